@@ -1,0 +1,51 @@
+import { defineConfig } from 'oxlint'
+
+export default defineConfig({
+  plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
+  jsPlugins: ['./tools/import-order.ts'],
+  options: { typeAware: true },
+  categories: { correctness: 'error' },
+  ignorePatterns: ['**/*.gen.ts'],
+  rules: {
+    'house/import-order': 'error',
+    'import/no-cycle': 'error',
+    'typescript/no-floating-promises': 'error',
+    'typescript/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],
+    'typescript/no-explicit-any': 'error',
+    'typescript/no-non-null-assertion': 'error',
+    'typescript/consistent-type-imports': 'error',
+    'typescript/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
+    'react/rules-of-hooks': 'error',
+    'react/exhaustive-deps': 'error',
+    'eslint/eqeqeq': 'error',
+    'eslint/no-console': 'error',
+    // Classes and ids given through a component of ours are out of this rule's sight.
+    'jsx-a11y/label-has-associated-control': 'off',
+  },
+  overrides: [
+    {
+      files: ['src/model/**'],
+      rules: {
+        'no-restricted-imports': [
+          'error',
+          {
+            paths: [
+              { name: 'zod', message: 'Import z from #model/base/schema.ts, which sets it up first.' },
+              { name: 'react', message: 'The model knows no screen.' },
+            ],
+          },
+        ],
+        'no-restricted-properties': [
+          'error',
+          {
+            object: 'Math',
+            property: 'random',
+            message: 'Take the roll source as an argument: server and device must agree.',
+          },
+        ],
+      },
+    },
+    { files: ['src/model/base/schema.ts'], rules: { 'no-restricted-imports': 'off' } },
+    { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },
+  ],
+})

@@ -1,0 +1,61 @@
+import { type Coin, type Coins, coinNames, coinWorth } from './coins.ts'
+
+const minus = '\u2212'
+
+/** A whole number with thousands separators, the same in every browser language. */
+export function formatCount(count: number): string {
+  const digits = String(Math.abs(count)).replace(/\B(?=(\d{3})+$)/g, ',')
+  return count < 0 ? minus + digits : digits
+}
+
+/** Money in gold, silver and copper: "12 gp, 3 sp". */
+export function formatCopper(copper: number): string {
+  if (copper < 0) return minus + formatCopper(-copper)
+  const parts: [number, Coin][] = [
+    [Math.floor(copper / 100), 'gp'],
+    [Math.floor((copper % 100) / 10), 'sp'],
+    [copper % 10, 'cp'],
+  ]
+  return listCoins(parts) || '0 cp'
+}
+
+/** The coins themselves, largest first: "2 pp, 1 ep". */
+export function formatCoins(coins: Coins): string {
+  return listCoins(coinNames.toReversed().map((coin) => [coins[coin], coin])) || 'none'
+}
+
+function listCoins(parts: [number, Coin][]): string {
+  return parts
+    .filter(([count]) => count !== 0)
+    .map(([count, coin]) => `${formatCount(count)} ${coin}`)
+    .join(', ')
+}
+
+/** A full purse is heavy: fifty coins weigh a pound. Says nothing of a light one. */
+export function coinNote(coins: Coins): string {
+  const pounds = Math.floor(coinNames.reduce((sum, coin) => sum + coins[coin], 0) / 50)
+  return pounds < 1 ? '' : `The coins weigh about ${formatCount(pounds)} lb.`
+}
+
+const coinPart = /^(\d{1,3}(?:,\d{3})+|\d+) ?(cp|sp|ep|gp|pp)$/i
+
+/** Reads money text such as "1 gp 5 sp" or "1,000 gp, 3 cp" as whole copper; anything else gives null. */
+export function parseCoinText(text: string): number | null {
+  let copper = 0
+  for (const part of text.trim().split(/,\s+|\s+(?=\d)/)) {
+    const [, count, coin] = coinPart.exec(part) ?? []
+    if (!count || !coin) return null
+    copper += Number(count.replaceAll(',', '')) * coinWorth[coin.toLowerCase() as Coin]
+  }
+  return Number.isSafeInteger(copper) ? copper : null
+}
+
+/** What an amount would be in modern money, for a rate of dollars per gold piece. */
+export function copperToDollars(copper: number, gpDollars: number): string {
+  const cents = Math.round(Math.abs(copper) * gpDollars)
+  const whole = cents >= 10_000 || cents % 100 === 0
+  const text = whole
+    ? formatCount(Math.round(cents / 100))
+    : `${formatCount(Math.floor(cents / 100))}.${String(cents % 100).padStart(2, '0')}`
+  return `${copper < 0 && cents > 0 ? minus : ''}$${text}`
+}

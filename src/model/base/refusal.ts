@@ -1,0 +1,30 @@
+import type { z } from './schema.ts'
+
+/**
+ * An action that may not happen. The message is a whole sentence and reaches the user as it stands;
+ * every other kind of error is a fault of the program.
+ */
+export class Refusal extends Error {
+  override name = 'Refusal'
+}
+
+export function refuse(sentence: string): never {
+  throw new Refusal(sentence)
+}
+
+/** Refuses with `sentence` unless the condition holds. */
+export function must(condition: unknown, sentence: string): asserts condition {
+  if (!condition) throw new Refusal(sentence)
+}
+
+/** Reads a value by its schema, or refuses with the sentence of its first fault. */
+export function parseOrRefuse<S extends z.ZodType>(schema: S, value: unknown): z.output<S> {
+  const result = schema.safeParse(value)
+  if (result.success) return result.data
+  throw new Refusal(firstFault(result.error), { cause: result.error })
+}
+
+/** The first fault's sentence; a union's fault lies in the member that came closest. */
+export function firstFault(error: z.ZodError): string {
+  return error.issues[0]?.message ?? 'This record isn’t valid.'
+}

@@ -1,0 +1,21 @@
+/** How a caller runs a command; on the device all are off but `source`, `random` and, for the DM, `manualRolls`. */
+export interface ApplyOptions {
+  /** Where rolls are made; handlers that roll refuse without it and `random`, and store it with each roll. */
+  source?: 'local' | 'server'
+  /** A d100 for the roll that a key names. */
+  random?: (key: string) => number
+  /** The DM may enter rolls by hand. */
+  manualRolls?: boolean
+  /** A projection on a copy that isn't the authority and may lack records. */
+  preview?: boolean
+  /** A sale to a merchant who secretly can't afford it goes through for now; the end of the turn settles it. */
+  staged?: boolean
+  /** Collects such shortfalls over a batch instead of refusing at once. */
+  merchantShortfalls?: string[]
+  /** The client that built the command can't show these price rules: a price they change is refused. */
+  marketEventsUnsupported?: boolean
+  factionsUnsupported?: boolean
+  settlementLimitsUnsupported?: boolean
+  /** The seats of a shared room with their accounts. */
+  playerSeats?: readonly { id: string; purseIds: readonly string[] }[]
+}

@@ -1,0 +1,101 @@
+import { type Coins, coinsToCopper, addCopperToCoins, maxCopper } from '../base/money/coins.ts'
+import { subtractCopper } from '../base/money/pay-coins.ts'
+import { must, refuse } from '../base/refusal.ts'
+import { cutText } from '../base/text.ts'
+import type { Actor } from '../records/actor.ts'
+import type { CampaignTable, TableDraft, TableRecords } from '../records/campaign-table.ts'
+import type { Purse } from '../records/characters/purse.ts'
+import type { ActivityEvent } from '../records/journal/activity-event.ts'
+import type { LedgerLine, TransactionType } from '../records/ledger/ledger-line.ts'
+import type { ApplyOptions } from './apply-options.ts'
+import { findDraft } from './find-draft.ts'
+
+/** What one command works with: the campaign before and under change, who acts, and the checks and writers all share. */
+export class CommandContext {
+  /** The campaign as it was before this command. Search here: scanning thousands of records through a draft is slow. */
+  readonly before: CampaignTable
+  /** The campaign under change. Touch only the records that change. */
+  readonly draft: TableDraft
+  readonly actor: Actor
+  readonly options: ApplyOptions
+  readonly command: { readonly id: string; readonly kind: string }
+  /** The one time that everything of this command is written with. */
+  readonly now: number
+
+  constructor(given: Pick<CommandContext, 'before' | 'draft' | 'actor' | 'options' | 'command' | 'now'>) {
+    this.before = given.before
+    this.draft = given.draft
+    this.actor = given.actor
+    this.options = given.options
+    this.command = given.command
+    this.now = given.now
+  }
+
+  /** The record under change with this id, found by way of the frozen table. */
+  find<K extends StoreById>(store: K, id: string): TableRecords[K] | undefined {
+    return findDraft<TableRecords[K]>(this.draft[store], this.before[store], id)
+  }
+
+  assertDm(): void {
+    must(this.actor.role === 'dm', 'Only the DM can perform this action.')
+  }
+
+  /** The account a player may spend from, or a refusal. */
+  ownAccount(purseId: string): Purse {
+    must(
+      this.actor.role === 'dm' || this.actor.purseIds.includes(purseId),
+      'You do not have permission to spend from this account.',
+    )
+    return this.find('purses', purseId) ?? refuse('Account no longer exists.')
+  }
+
+  /** Pays from an account (a negative amount) or into it. */
+  changeCoins(purseId: string, copper: number): void {
+    const purse = this.find('purses', purseId) ?? refuse('Account no longer exists.')
+    const total = coinsToCopper(purse.coins) + copper
+    must(Number.isSafeInteger(total) && total >= 0 && total <= maxCopper, 'Insufficient funds or invalid amount.')
+    purse.coins = coinsAfter(purse.coins, copper)
+  }
+
+  /** Books a movement of money. The command's own line takes its id; a further one takes a suffix. */
+  writeLedgerLine(
+    line: Pick<LedgerLine, 'purseId' | 'summary' | 'copper'> & Partial<LedgerLine>,
+    suffix = '',
+  ): LedgerLine {
+    const written: LedgerLine = {
+      id: this.command.id + suffix,
+      at: this.now,
+      shopId: null,
+      transactionType: lineTypes[this.command.kind] ?? 'payment',
+      ...line,
+    }
+    this.draft.ledger.push(written)
+    return written
+  }
+
+  writeEvent(event: Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>): void {
+    const { events } = this.draft.journal
+    events.push({
+      id: `${this.command.id}-event-${events.length}`,
+      at: this.now,
+      kind: 'management',
+      ...event,
+      summary: cutText(event.summary, 500),
+    })
+  }
+}
+
+type StoreById = Exclude<keyof TableRecords, 'sheets'>
+
+const lineTypes: Partial<Record<string, TransactionType>> = {
+  give: 'transfer',
+  buy: 'purchase',
+  listing: 'purchase',
+  sell: 'sale',
+  decision: 'loan',
+}
+
+function coinsAfter(coins: Coins, copper: number): Coins {
+  if (copper >= 0) return addCopperToCoins(coins, copper)
+  return subtractCopper(coins, -copper) ?? refuse('Insufficient funds or invalid amount.')
+}

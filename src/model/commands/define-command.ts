@@ -1,0 +1,34 @@
+import { id } from '../records/fields.ts'
+import { z } from '../base/schema.ts'
+import type { CommandContext } from './command-context.ts'
+
+/** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
+export const nothingChanged = Symbol('nothing changed')
+
+/** One user action: its name, the fields it carries, and what it does. */
+export interface CommandDefinition<Kind extends string = string, Fields extends z.ZodObject = z.ZodObject> {
+  kind: Kind
+  schema: Fields
+  /** Changes the draft in the context, or refuses with a sentence and leaves no trace. */
+  run(context: CommandContext, command: z.output<Fields>): void | typeof nothingChanged
+}
+
+/**
+ * Defines a command by its own fields; `id` and `kind` are added here. Use `z.strictObject` where unknown fields must
+ * be refused and `z.object` where they are dropped.
+ */
+export function defineCommand<
+  const Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+>(command: {
+  kind: Kind
+  schema: z.ZodObject<Shape, Config>
+  run(
+    context: CommandContext,
+    command: z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind },
+  ): void | typeof nothingChanged
+}) {
+  const schema = command.schema.extend({ id, kind: z.literal(command.kind) })
+  return { ...command, schema } as unknown as CommandDefinition<Kind, typeof schema>
+}

@@ -1,0 +1,3 @@
+import { buy } from './buy.ts'
+
+export const moneyCommands = [buy] as const

@@ -1,0 +1,38 @@
+import { createDraft, finishDraft } from 'immer'
+import { deepFreeze } from '../base/frozen.ts'
+import { parseOrRefuse, refuse } from '../base/refusal.ts'
+import { checkCampaign } from '../checks/check-campaign.ts'
+import type { ApplyOptions } from '../commands/apply-options.ts'
+import { CommandContext } from '../commands/command-context.ts'
+import { nothingChanged } from '../commands/define-command.ts'
+import type { Actor } from '../records/actor.ts'
+import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
+import { readJournal } from '../records/journal/journal.ts'
+import { commandDefinition, commandSchema } from './vocabulary.ts'
+
+/**
+ * The one place where a campaign changes: applies a command and gives back the new table, or refuses with the sentence
+ * for the user. The given table is never touched, and whatever the command leaves alone is the same object in both.
+ */
+export function applyCommand(
+  table: CampaignTable,
+  actor: Actor,
+  input: unknown,
+  options: ApplyOptions = {},
+): CampaignTable {
+  const command = parseOrRefuse(commandSchema, input)
+  const definition = commandDefinition(command.kind) ?? refuse("This action isn't available yet.")
+  const before = withReadJournal(table)
+  const draft = createDraft(before) as TableDraft
+  const context = new CommandContext({ before, draft, actor, options, command, now: Date.now() })
+  if (definition.run(context, command) === nothingChanged) return before
+  const after = withReadJournal(finishDraft(draft) as CampaignTable)
+  checkCampaign(after, { relaxed: options.preview })
+  return after
+}
+
+/** The table with its journal's defaults in place; a journal that doesn't read refuses the command. */
+function withReadJournal(table: CampaignTable): CampaignTable {
+  const journal = readJournal(table.journal)
+  return deepFreeze(journal === table.journal ? table : { ...table, journal })
+}

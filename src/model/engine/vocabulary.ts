@@ -1,0 +1,43 @@
+import { z } from '../base/schema.ts'
+import type { CommandDefinition } from '../commands/define-command.ts'
+import { moneyCommands } from '../commands/money/index.ts'
+
+/** Every command there is, domain by domain. */
+const definitions = [...moneyCommands] as const
+
+export type Command = z.output<(typeof definitions)[number]['schema']>
+export type CommandKind = Command['kind']
+
+/** Joins the definitions by their kind; two handlers for one kind would leave one of them silently unused. */
+export function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<string, CommandDefinition> {
+  const kinds = new Map<string, CommandDefinition>()
+  for (const command of commands) {
+    if (kinds.has(command.kind)) throw new Error(`The command "${command.kind}" is defined twice.`)
+    kinds.set(command.kind, command)
+  }
+  return kinds
+}
+
+const vocabulary = byKind(definitions as readonly unknown[] as readonly CommandDefinition[])
+
+export function commandDefinition(kind: string): CommandDefinition | undefined {
+  return vocabulary.get(kind)
+}
+
+/** The single validator of every command, by its kind. */
+export const commandSchema: z.ZodType<Command> = z.unknown().transform((value, context) => {
+  const kind = typeof value === 'object' && value !== null && 'kind' in value ? value.kind : undefined
+  const definition = typeof kind === 'string' ? vocabulary.get(kind) : undefined
+  if (!definition) {
+    context.addIssue({
+      code: 'custom',
+      message: "This version of Coinreckoner doesn't know that action. Reload the page and try again.",
+    })
+    return z.NEVER
+  }
+  const result = definition.schema.safeParse(value)
+  if (result.success) return result.data as Command
+  for (const issue of result.error.issues)
+    context.addIssue({ code: 'custom', path: issue.path, message: issue.message })
+  return z.NEVER
+})

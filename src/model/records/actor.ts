@@ -1,0 +1,8 @@
+/** Who applies a command: the DM may do everything, a player acts for the accounts of the seat. */
+export interface Actor {
+  /** The seat; `local` on a device without a shared room. */
+  id: string
+  name: string
+  role: 'dm' | 'player'
+  purseIds: readonly string[]
+}

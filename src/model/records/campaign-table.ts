@@ -1,0 +1,37 @@
+import type { Purse } from './characters/purse.ts'
+import type { Holding } from './items/holding.ts'
+import type { Journal } from './journal/journal.ts'
+import type { LedgerLine } from './ledger/ledger-line.ts'
+import type { RealmConditions } from './realm.ts'
+import type { Shop } from './shops/shop.ts'
+import type { StockLine } from './shops/stock-line.ts'
+
+/** The stores that are lists, with the record each of them holds. */
+export interface TableRecords {
+  purses: Purse
+  holdings: Holding
+  shops: Shop
+  stock: StockLine
+  ledger: LedgerLine
+  listings: { id: string }
+  loans: { id: string }
+  sheets: { purseId: string }
+  handouts: { id: string }
+  notes: { id: string }
+}
+
+/**
+ * One campaign's whole state. A table is deeply frozen: every change makes a new table in which untouched records are
+ * the very same objects, and that identity is what checks, views, storage and screens go by.
+ * Change one only through a draft (`TableDraft`).
+ */
+export type CampaignTable = { readonly [K in keyof TableRecords]: readonly TableRecords[K][] } & {
+  readonly realm: RealmConditions
+  readonly journal: Journal
+}
+
+/** A table under change, inside a command. Records and lists may be written in place. */
+export type TableDraft = { [K in keyof TableRecords]: TableRecords[K][] } & {
+  realm: RealmConditions
+  journal: Journal
+}

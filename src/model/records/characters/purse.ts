@@ -1,0 +1,29 @@
+import { coinsSchema } from '../../base/money/coins.ts'
+import { z } from '../../base/schema.ts'
+import { checkedLater, image, storedId } from '../fields.ts'
+import { characterSheetSchema } from './character-sheet.ts'
+import { sheetPermissionsSchema } from './sheet-permissions.ts'
+
+/** An account: the party fund, or the money and goods of one character. */
+export const purseSchema = z.object({
+  id: storedId,
+  name: z.string(),
+  kind: z.enum(['party', 'character']),
+  coins: coinsSchema,
+  portrait: image.optional(),
+  /** `npc`: the DM runs this character. */
+  control: z.enum(['player', 'npc']).optional(),
+  nonParty: z.boolean().optional(),
+  sheet: characterSheetSchema.optional(),
+  /** Raised at every change of the sheet, so that a roll made from an older one is noticed. */
+  sheetRevision: z.int().min(0).optional(),
+  editingAllowed: z.boolean().optional(),
+  /** The sheet as it stood when the DM opened editing: the edit report starts from it. */
+  editBaseline: characterSheetSchema.optional(),
+  permissions: sheetPermissionsSchema.optional(),
+  profileId: z.string().max(150).optional(),
+  sheetReadOnlyForDm: z.boolean().optional(),
+  attunementLimit: checkedLater<number>(),
+})
+
+export type Purse = z.infer<typeof purseSchema>

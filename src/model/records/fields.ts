@@ -1,0 +1,44 @@
+import { maxCopper } from '../base/money/coins.ts'
+import { z } from '../base/schema.ts'
+
+/** Field types that many records share. */
+
+/** The id of a record that a command or a journal section names. */
+export const id = z.string().min(1).max(150)
+
+/** An id as the five money and goods stores keep it: older campaigns have longer ones. */
+export const storedId = z.string().min(1)
+
+/** Copper that a command may carry or move. */
+export const copper = z.int().min(0).max(maxCopper)
+
+/** Copper as a stored record may hold it. */
+export const storedCopper = z.int().min(0)
+
+/** How many units one command may buy, sell or give. */
+export const quantity = z.int().min(1).max(100_000)
+
+/** Milliseconds since the epoch. */
+export const time = z.int().min(0)
+
+/** The key of an offer, commodity, material or template. */
+export const key = z
+  .string()
+  .max(80)
+  .regex(/^[a-z0-9][a-z0-9._-]*$/, 'A key has lower-case letters, digits, dots, lines and hyphens only.')
+
+const picture = /^data:image\/(?:png|jpeg|webp);base64,[A-Za-z0-9+/]+={0,2}$/
+const artwork = /^\/art\/[a-z0-9-]+\.webp$/
+
+/** A picture: data of a PNG, JPEG or WebP file, or the application's own artwork. Nothing else reaches a page. */
+export const image = z
+  .string()
+  .refine((text) => artwork.test(text) || picture.test(text), 'A picture must be a PNG, JPEG or WebP file.')
+
+/**
+ * A field that a plain store schema lets pass, because a check of the whole campaign has its own sentence for it:
+ * the user reads that sentence instead of the validator's.
+ */
+export function checkedLater<T>() {
+  return z.custom<T>(() => true).optional()
+}

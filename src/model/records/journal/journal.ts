@@ -1,0 +1,71 @@
+import { listReader, type Reader } from '../../base/remembered.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { activityEventSchema } from './activity-event.ts'
+
+/** A section whose feature isn't part of this version yet: kept as it came, so that nothing of a campaign is lost. */
+const keptAsItIs: Reader<unknown> = (value) => value
+
+/**
+ * Everything of a campaign that has no store of its own, section by section. A feature adds its section's reader here;
+ * a section stays absent until its feature first writes it.
+ */
+const sections = {
+  coinSplit: keptAsItIs,
+  lootClaims: keptAsItIs,
+  quests: keptAsItIs,
+  downtimeActivities: keptAsItIs,
+  blacksmith: keptAsItIs,
+  services: keptAsItIs,
+  referenceAccess: keptAsItIs,
+  resourceLibrary: keptAsItIs,
+  tradeEconomy: keptAsItIs,
+  world: keptAsItIs,
+  propertyOperations: keptAsItIs,
+  fleet: keptAsItIs,
+  market: keptAsItIs,
+  downtimePrompt: keptAsItIs,
+  blackMarketMarkup: keptAsItIs,
+  marketEvents: keptAsItIs,
+  marketAdjustments: keptAsItIs,
+  factions: keptAsItIs,
+  factionAdjustments: keptAsItIs,
+  settlements: keptAsItIs,
+  shopLists: keptAsItIs,
+  finance: keptAsItIs,
+  reports: keptAsItIs,
+  entries: keptAsItIs,
+  editReports: keptAsItIs,
+} satisfies Record<string, Reader<unknown>>
+
+/** The campaign's own history: always there, empty at first. */
+const histories = {
+  sessions: listReader(z.unknown()),
+  requests: listReader(z.unknown()),
+  events: listReader(activityEventSchema),
+}
+
+type Sections = typeof sections
+type Histories = typeof histories
+
+export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
+  [K in keyof Histories]: ReturnType<Histories[K]>
+}
+
+/**
+ * The journal with every default in place and nothing that isn't a section; the very same object when that changes
+ * nothing. A section that doesn't read refuses the whole journal.
+ */
+export function readJournal(value: unknown): Journal {
+  const stored = (value ?? {}) as Record<string, unknown>
+  must(typeof stored === 'object' && !Array.isArray(stored), "The campaign's journal can't be read.")
+  const journal: Record<string, unknown> = {}
+  for (const [name, read] of Object.entries(sections)) {
+    if (stored[name] !== undefined) journal[name] = read(stored[name])
+  }
+  for (const [name, read] of Object.entries(histories)) journal[name] = read(stored[name])
+  const names = Object.keys(stored)
+  const unchanged =
+    names.length === Object.keys(journal).length && names.every((name) => journal[name] === stored[name])
+  return (unchanged ? stored : journal) as unknown as Journal
+}

@@ -1,0 +1,90 @@
+import { dirname, relative, resolve } from 'node:path'
+
+/**
+ * The house rule for imports: a folder uses only the folders above it in its list.
+ * ARCHITECTURE.md says what each folder is for.
+ */
+const project = resolve(import.meta.dirname, '..')
+
+const floors: Record<string, readonly string[]> = {
+  src: [
+    'model',
+    'contract',
+    'platform',
+    'storage',
+    'rooms',
+    'ledger',
+    'ui',
+    'shell',
+    'party',
+    'treasure',
+    'market',
+    'maps',
+    'tabletop',
+    'encounters',
+    'world',
+    'trade',
+    'estates',
+    'desk',
+    'library',
+    'account',
+    'site',
+    'app',
+  ],
+  'src/model': ['base', 'records', 'rules', 'checks', 'view', 'commands', 'engine'],
+}
+
+/** Says what is wrong with an import between two project files (paths from the project's root), if anything is. */
+export function importFault(from: string, to: string): string | undefined {
+  if (to.startsWith('server/') && !from.startsWith('server/')) return 'Only the server imports server/.'
+  if (from.startsWith('server/') && to.startsWith('src/') && !/^src\/(model|contract)\//.test(to))
+    return 'Of src/, the server imports only model/ and contract/.'
+  for (const [parent, order] of Object.entries(floors)) {
+    if (!from.startsWith(`${parent}/`) || !to.startsWith(`${parent}/`)) continue
+    const [fromFolder = '', toFolder = ''] = [from, to].map((path) => path.slice(parent.length + 1).split('/')[0])
+    if (fromFolder === toFolder) continue
+    const [fromFloor, toFloor] = [order.indexOf(fromFolder), order.indexOf(toFolder)]
+    // Files that stand beside the folders (an entry module) may use them all, and nothing may use those files.
+    if (fromFloor < 0) continue
+    if (toFloor < 0) return `${parent}/${toFolder} has no place in the order of folders (tools/import-order.ts).`
+    if (toFloor > fromFloor) return `${parent}/${fromFolder} stands above ${parent}/${toFolder} and must not import it.`
+  }
+  return undefined
+}
+
+/** The project path an import names, or undefined for a package. */
+export function importTarget(fromFile: string, specifier: string): string | undefined {
+  if (specifier.startsWith('#')) return `src/${specifier.slice(1)}`
+  if (specifier.startsWith('.')) return relative(project, resolve(dirname(fromFile), specifier))
+  return undefined
+}
+
+interface ImportNode {
+  source: { value: string } | null
+}
+
+interface RuleContext {
+  filename: string
+  report(fault: { node: unknown; message: string }): void
+}
+
+export default {
+  meta: { name: 'house' },
+  rules: {
+    'import-order': {
+      create(context: RuleContext) {
+        const check = (node: ImportNode) => {
+          const target = node.source && importTarget(context.filename, node.source.value)
+          const fault = target && importFault(relative(project, context.filename), target)
+          if (fault) context.report({ node, message: fault })
+        }
+        return {
+          ImportDeclaration: check,
+          ImportExpression: check,
+          ExportNamedDeclaration: check,
+          ExportAllDeclaration: check,
+        }
+      },
+    },
+  },
+}

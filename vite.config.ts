@@ -1,0 +1,22 @@
+import { fileURLToPath } from 'node:url'
+import tailwind from '@tailwindcss/vite'
+import { tanstackRouter } from '@tanstack/router-plugin/vite'
+import react from '@vitejs/plugin-react'
+import icons from 'unplugin-icons/vite'
+import { defineConfig } from 'vite'
+
+export default defineConfig({
+  plugins: [
+    tanstackRouter({
+      target: 'react',
+      autoCodeSplitting: true,
+      routesDirectory: 'src/app/routes',
+      generatedRouteTree: 'src/app/route-tree.gen.ts',
+    }),
+    react(),
+    tailwind(),
+    icons({ compiler: 'jsx', jsx: 'react' }),
+  ],
+  build: { outDir: 'dist/client', manifest: true, target: 'es2023' },
+  root: fileURLToPath(new URL('.', import.meta.url)),
+})

@@ -1,0 +1,24 @@
+import react from '@vitejs/plugin-react'
+import icons from 'unplugin-icons/vite'
+import { defineConfig } from 'vitest/config'
+
+const plugins = () => [react(), icons({ compiler: 'jsx', jsx: 'react' })]
+
+export default defineConfig({
+  test: {
+    // One process for all files keeps thousands of small tests quick; a test cleans up what it changes.
+    isolate: false,
+    pool: 'threads',
+    projects: [
+      {
+        extends: true,
+        test: { name: 'unit', environment: 'node', include: ['{src,server,tools,scripts}/**/*.test.ts'] },
+      },
+      {
+        extends: true,
+        plugins: plugins(),
+        test: { name: 'screens', environment: 'happy-dom', include: ['src/**/*.test.tsx'] },
+      },
+    ],
+  },
+})
