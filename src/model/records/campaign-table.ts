@@ -30,8 +30,10 @@ export type CampaignTable = { readonly [K in keyof TableRecords]: readonly Table
   readonly journal: Journal
 }
 
+export type DraftLists = { [K in keyof TableRecords]: TableRecords[K][] }
+
 /** A table under change, inside a command. Records and lists may be written in place. */
-export type TableDraft = { [K in keyof TableRecords]: TableRecords[K][] } & {
+export type TableDraft = DraftLists & {
   realm: RealmConditions
   journal: Journal
 }
