@@ -3,7 +3,7 @@ import { subtractCopper } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
 import { cutText } from '../base/text.ts'
 import type { Actor } from '../records/actor.ts'
-import type { CampaignTable, DraftLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
+import type { CampaignTable, DraftLists, FrozenLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { LedgerLine, TransactionType } from '../records/ledger/ledger-line.ts'
@@ -34,7 +34,8 @@ export class CommandContext {
   /** The record under change with this id, found by way of the frozen table. */
   find<K extends StoreById>(store: K, id: string): TableRecords[K] | undefined {
     const lists: DraftLists = this.draft
-    return findDraft<TableRecords[K]>(lists[store], this.before[store], id)
+    const listsBefore: FrozenLists = this.before
+    return findDraft<TableRecords[K]>(lists[store], listsBefore[store], id)
   }
 
   assertDm(): void {

@@ -20,17 +20,18 @@ export interface TableRecords {
   notes: { id: string }
 }
 
+export type FrozenLists = { readonly [K in keyof TableRecords]: readonly TableRecords[K][] }
+export type DraftLists = { [K in keyof TableRecords]: TableRecords[K][] }
+
 /**
  * One campaign's whole state. A table is deeply frozen: every change makes a new table in which untouched records are
  * the very same objects, and that identity is what checks, views, storage and screens go by.
  * Change one only through a draft (`TableDraft`).
  */
-export type CampaignTable = { readonly [K in keyof TableRecords]: readonly TableRecords[K][] } & {
+export type CampaignTable = FrozenLists & {
   readonly realm: RealmConditions
   readonly journal: Journal
 }
-
-export type DraftLists = { [K in keyof TableRecords]: TableRecords[K][] }
 
 /** A table under change, inside a command. Records and lists may be written in place. */
 export type TableDraft = DraftLists & {
