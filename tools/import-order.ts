@@ -31,11 +31,13 @@ const floors: Record<string, readonly string[]> = {
     'site',
     'app',
   ],
-  'src/model': ['base', 'records', 'rules', 'checks', 'view', 'commands', 'engine'],
+  'src/model': ['base', 'records', 'rules', 'checks', 'view', 'commands', 'engine', 'testing'],
 }
 
 /** Says what is wrong with an import between two project files (paths from the project's root), if anything is. */
 export function importFault(from: string, to: string): string | undefined {
+  // A test may bring together whatever it needs.
+  if (/\.(test|journey)\.tsx?$/.test(from)) return undefined
   if (to.startsWith('server/') && !from.startsWith('server/')) return 'Only the server imports server/.'
   if (from.startsWith('server/') && to.startsWith('src/') && !/^src\/(model|contract)\//.test(to))
     return 'Of src/, the server imports only model/ and contract/.'

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { importFault } from './import-order.ts'
+
+test.each([
+  ['src/storage/db/open.ts', 'src/model/base/text.ts', true],
+  ['src/model/base/text.ts', 'src/storage/db/open.ts', false],
+  ['src/model/rules/prices/list-price.ts', 'src/model/records/realm.ts', true],
+  ['src/model/records/realm.ts', 'src/model/rules/prices/list-price.ts', false],
+  ['src/party/funds.tsx', 'src/ui/button.tsx', true],
+  ['src/party/funds.tsx', 'src/desk/home.tsx', false],
+  ['src/ui/button.tsx', 'src/unheard-of/thing.ts', false],
+  ['server/app.ts', 'src/contract/page-heads.ts', true],
+  ['server/app.ts', 'src/ledger/use-ledger.ts', false],
+  ['src/app/router.tsx', 'server/app.ts', false],
+  ['src/model/base/text.test.ts', 'src/model/engine/apply-command.ts', true],
+])('%s may import %s: %s', (from, to, allowed) => {
+  expect(importFault(from, to) === undefined).toBe(allowed)
+})
