@@ -4,10 +4,14 @@ import { checkRecords } from './check-records.ts'
 export interface CheckOptions {
   /** The table is a projection that may lack records: references to other records are not followed. */
   relaxed?: boolean
+  /** The table this one came from: what both share needs no second look. */
+  before?: CampaignTable
 }
 
+export type CampaignCheck = (table: CampaignTable, options: CheckOptions) => void
+
 /** The whole campaign's rules, in their fixed order: the first that is broken refuses the command with its sentence. */
-const checks: readonly ((table: CampaignTable, options: CheckOptions) => void)[] = [checkRecords]
+const checks: readonly CampaignCheck[] = [(table, { before }) => checkRecords(table, before)]
 
 export function checkCampaign(table: CampaignTable, options: CheckOptions = {}): void {
   for (const check of checks) check(table, options)

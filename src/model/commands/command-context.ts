@@ -1,34 +1,34 @@
 import { type Coins, coinsToCopper, addCopperToCoins, maxCopper } from '../base/money/coins.ts'
 import { subtractCopper } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
-import { cutText } from '../base/text.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, DraftLists, FrozenLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { LedgerLine, TransactionType } from '../records/ledger/ledger-line.ts'
 import type { ApplyOptions } from './apply-options.ts'
+import type { CommandRun } from './command-run.ts'
 import { findDraft } from './find-draft.ts'
+import { writeEvent } from './write-event.ts'
 
-/** What one command works with: the campaign before and under change, who acts, and the checks and writers all share. */
+/** What a command's handler works with: the campaign under change, and the checks and writers that all share. */
 export class CommandContext {
-  /** The campaign as it was before this command. Search here: scanning thousands of records through a draft is slow. */
+  readonly run: CommandRun
+  /** The campaign as it was. Search here: scanning thousands of records through a draft is slow. */
   readonly before: CampaignTable
   /** The campaign under change. Touch only the records that change. */
   readonly draft: TableDraft
   readonly actor: Actor
   readonly options: ApplyOptions
-  readonly command: { readonly id: string; readonly kind: string }
-  /** The one time that everything of this command is written with. */
   readonly now: number
 
-  constructor(given: Pick<CommandContext, 'before' | 'draft' | 'actor' | 'options' | 'command' | 'now'>) {
-    this.before = given.before
-    this.draft = given.draft
-    this.actor = given.actor
-    this.options = given.options
-    this.command = given.command
-    this.now = given.now
+  constructor(run: CommandRun, draft: TableDraft) {
+    this.run = run
+    this.draft = draft
+    this.before = run.before
+    this.actor = run.actor
+    this.options = run.options
+    this.now = run.now
   }
 
   /** The record under change with this id, found by way of the frozen table. */
@@ -65,10 +65,10 @@ export class CommandContext {
     suffix = '',
   ): LedgerLine {
     const written: LedgerLine = {
-      id: this.command.id + suffix,
+      id: this.run.command.id + suffix,
       at: this.now,
       shopId: null,
-      transactionType: lineTypes[this.command.kind] ?? 'payment',
+      transactionType: lineTypes[this.run.command.kind] ?? 'payment',
       ...line,
     }
     this.draft.ledger.push(written)
@@ -76,14 +76,7 @@ export class CommandContext {
   }
 
   writeEvent(event: Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>): void {
-    const { events } = this.draft.journal
-    events.push({
-      id: `${this.command.id}-event-${events.length}`,
-      at: this.now,
-      kind: 'management',
-      ...event,
-      summary: cutText(event.summary, 500),
-    })
+    writeEvent(this.draft, this.run, event)
   }
 }
 

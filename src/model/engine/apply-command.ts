@@ -4,10 +4,12 @@ import { parseOrRefuse, refuse } from '../base/refusal.ts'
 import { checkCampaign } from '../checks/check-campaign.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
+import type { CommandRun } from '../commands/command-run.ts'
 import { nothingChanged } from '../commands/define-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
+import { closingSteps } from './closing-steps.ts'
 import { commandDefinition, commandSchema } from './vocabulary.ts'
 
 /**
@@ -23,11 +25,16 @@ export function applyCommand(
   const command = parseOrRefuse(commandSchema, input)
   const definition = commandDefinition(command.kind) ?? refuse("This action isn't available yet.")
   const before = withReadJournal(table)
+  const run: CommandRun = { command, actor, options, now: Date.now(), before }
+
   const draft = createDraft(before) as TableDraft
-  const context = new CommandContext({ before, draft, actor, options, command, now: Date.now() })
-  if (definition.run(context, command) === nothingChanged) return before
-  const after = withReadJournal(finishDraft(draft) as CampaignTable)
-  checkCampaign(after, { relaxed: options.preview })
+  if (definition.run(new CommandContext(run, draft), command) === nothingChanged) return before
+  let after = finishDraft(draft) as CampaignTable
+  for (const step of closingSteps) after = step(after, run)
+
+  // What a command wrote is read as strictly as what is stored: a section that fails later would lock the campaign.
+  after = withReadJournal(after)
+  checkCampaign(after, { relaxed: options.preview, before })
   return after
 }
 

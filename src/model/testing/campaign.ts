@@ -1,0 +1,74 @@
+import { deepFreeze } from '../base/frozen.ts'
+import { copperToCoins } from '../base/money/coins.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { Purse } from '../records/characters/purse.ts'
+import type { Holding } from '../records/items/holding.ts'
+import { readJournal } from '../records/journal/journal.ts'
+import type { Shop } from '../records/shops/shop.ts'
+import type { StockLine } from '../records/shops/stock-line.ts'
+
+/** Small valid records for tests: each takes only what the test is about. */
+
+export function purse(fields: Partial<Purse> & { copper?: number } = {}): Purse {
+  const { copper = 10_000, ...rest } = fields
+  return { id: 'ana', name: 'Ana', kind: 'character', coins: copperToCoins(copper), ...rest }
+}
+
+export function holding(fields: Partial<Holding> = {}): Holding {
+  return { id: 'rope', purseId: 'ana', name: 'Rope', kind: 'item', quantity: 1, unitCopper: 100, notes: '', ...fields }
+}
+
+export function shop(fields: Partial<Shop> = {}): Shop {
+  return {
+    id: 'shop',
+    name: 'The Full Sack',
+    keeper: 'Mira',
+    place: '',
+    notes: '',
+    sellRate: 1,
+    buyRate: 0.5,
+    wealth: 'modest',
+    category: 'general',
+    priceScale: 1,
+    ...fields,
+  }
+}
+
+export function stockLine(fields: Partial<StockLine> = {}): StockLine {
+  return {
+    id: 'lantern',
+    shopId: 'shop',
+    name: 'Lantern',
+    copper: 500,
+    quantity: 3,
+    notes: '',
+    baseCopper: 500,
+    rarity: 'common',
+    ...fields,
+  }
+}
+
+export function campaign(stores: Partial<CampaignTable> = {}): CampaignTable {
+  return deepFreeze({
+    purses: [purse()],
+    holdings: [],
+    shops: [shop()],
+    stock: [stockLine()],
+    ledger: [],
+    listings: [],
+    loans: [],
+    sheets: [],
+    handouts: [],
+    notes: [],
+    realm: { inflation: 1, scarcity: 1, gpDollars: 250, season: 1, shortage: 0, war: 0, plague: 0, roads: 1 },
+    ...stores,
+    journal: readJournal(stores.journal),
+  })
+}
+
+export const dm = { id: 'local', name: 'Dungeon master', role: 'dm', purseIds: [] } as const
+
+/** A player who acts for these accounts. */
+export function player(...purseIds: string[]) {
+  return { id: 'seat', name: 'Player', role: 'player', purseIds } as const
+}

@@ -1,0 +1,51 @@
+import { deepFreeze } from '../base/frozen.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { LedgerLine } from '../records/ledger/ledger-line.ts'
+import { campaign, holding, purse, shop, stockLine } from './campaign.ts'
+
+function list<T>(length: number, make: (index: number) => T): T[] {
+  return Array.from({ length }, (_, index) => make(index))
+}
+
+/** Years of play in one campaign: what every speed promise is measured on. */
+export function largeCampaign(): CampaignTable {
+  const purses = list(40, (index) => purse({ id: `purse-${index}`, name: `Character ${index}`, copper: 5_000_000 }))
+  const purseOf = (index: number) => `purse-${index % purses.length}`
+  const ledger = list(20_000, (index): LedgerLine => ({
+    id: `line-${index}`,
+    purseId: purseOf(index),
+    shopId: index % 3 ? null : `shop-${index % 20}`,
+    summary: `Bought 1 torch from a shop on day ${index}`,
+    copper: -(index % 500),
+    at: 1_700_000_000_000 + index * 60_000,
+    transactionType: 'purchase',
+  }))
+  return deepFreeze({
+    ...campaign(),
+    purses,
+    ledger,
+    holdings: list(5000, (index) => holding({ id: `item-${index}`, purseId: purseOf(index), name: `Item ${index}` })),
+    shops: list(20, (index) => shop({ id: `shop-${index}`, name: `Shop ${index}` })),
+    stock: list(2000, (index) =>
+      stockLine({ id: `stock-${index}`, shopId: `shop-${index % 20}`, name: `Good ${index}`, quantity: 100_000 }),
+    ),
+    journal: {
+      ...campaign().journal,
+      events: list(5000, (index) => ({
+        id: `old-${index}-event-${index}`,
+        at: 1_700_000_000_000 + index,
+        kind: 'management' as const,
+        summary: `Something happened for the ${index}th time`,
+      })),
+      world: { maps: list(50, (index) => largeMap(index)) },
+    },
+  })
+}
+
+function largeMap(index: number) {
+  return {
+    id: `map-${index}`,
+    name: `Map ${index}`,
+    tokens: list(100, (token) => ({ id: `token-${index}-${token}`, name: `Goblin ${token}`, x: 0.5, y: 0.5 })),
+  }
+}
