@@ -1,3 +1,4 @@
+import type { ImportedSheet } from './characters/imported-sheet.ts'
 import type { Purse } from './characters/purse.ts'
 import type { Holding } from './items/holding.ts'
 import type { Journal } from './journal/journal.ts'
@@ -15,7 +16,7 @@ export interface TableRecords {
   ledger: LedgerLine
   listings: { id: string }
   loans: { id: string }
-  sheets: { purseId: string }
+  sheets: ImportedSheet
   handouts: { id: string }
   notes: { id: string }
 }

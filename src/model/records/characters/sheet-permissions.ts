@@ -1,6 +1,42 @@
 import { z } from '../../base/schema.ts'
 
-/** What the DM lets a player change on a sheet, field by field; a field without an entry follows the general rule. */
-export const sheetPermissionsSchema = z.record(z.string(), z.boolean())
+/** The sheet's fields that the DM can open or lock for the player, with the names the DM reads. */
+export const sheetFieldLabels = {
+  name: 'Character name',
+  portrait: 'Portrait',
+  species: 'Species / subrace',
+  classes: 'Classes / subclasses',
+  background: 'Background',
+  level: 'Level',
+  edition: 'Rules edition',
+  description: 'Personality & description',
+  scores: 'Ability scores',
+  proficiency: 'Proficiency bonus',
+  saves: 'Saving throw training',
+  skills: 'Skill training',
+  maxHp: 'Maximum HP',
+  ac: 'Armor class',
+  speed: 'Speed',
+  initiative: 'Initiative bonus',
+  hitDice: 'Hit dice',
+  spellAbility: 'Spellcasting ability',
+  spellAttackExtra: 'Spell attack bonus',
+  spellDcExtra: 'Spell save DC bonus',
+  attacks: 'Attacks & damage',
+  spells: 'Known spells',
+  slots: 'Spell slot limits',
+  resources: 'Resource definitions & limits',
+  equipment: 'Add / edit inventory',
+  coins: 'Adjust currency',
+  features: 'Features & traits',
+  source: 'Source credits',
+} as const
+
+export type SheetPermissionKey = keyof typeof sheetFieldLabels
+
+export const sheetPermissionKeys = Object.keys(sheetFieldLabels) as SheetPermissionKey[]
+
+/** What the DM lets a player change, field by field; a field without an entry follows the general rule. */
+export const sheetPermissionsSchema = z.partialRecord(z.enum(sheetPermissionKeys), z.boolean())
 
 export type SheetPermissions = z.infer<typeof sheetPermissionsSchema>

@@ -1,0 +1,58 @@
+import { describe, expect, test } from 'vitest'
+import { coinsToCopper } from '../base/money/coins.ts'
+import { campaign, dm, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { applyCommand } from './apply-command.ts'
+
+const buyLantern = { id: 'c1', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 }
+
+describe('one command', () => {
+  test('moves money and goods together, and leaves everything else the very same', () => {
+    const before = campaign({ purses: [purse({ copper: 5000 }), purse({ id: 'ben' })] })
+    const after = applyCommand(before, player('ana'), buyLantern)
+    expect(coinsToCopper(after.purses[0]?.coins ?? purse().coins)).toBe(4000)
+    expect(after.stock[0]?.quantity).toBe(1)
+    expect(after.holdings).toMatchObject([
+      { id: 'c1-item', purseId: 'ana', name: 'Lantern', quantity: 2, unitCopper: 500 },
+    ])
+    expect(after.ledger).toMatchObject([
+      { id: 'c1', copper: -1000, summary: 'Bought 2 Lantern from The Full Sack', transactionType: 'purchase' },
+    ])
+    expect(after.purses[1]).toBe(before.purses[1])
+    expect(after.shops).toBe(before.shops)
+    expect(after.journal).toBe(before.journal)
+    expect(coinsToCopper(before.purses[0]?.coins ?? purse().coins)).toBe(5000)
+  })
+
+  test.each([
+    ['an unknown kind', { id: 'c1', kind: 'wish' }, "doesn't know that action"],
+    ['a kind that every object has', { id: 'c1', kind: 'constructor' }, "doesn't know that action"],
+    ['no record at all', 'buy', "doesn't know that action"],
+    ['a missing field', { ...buyLantern, purseId: undefined }, '"purseId" is missing.'],
+    ['a broken quantity', { ...buyLantern, quantity: 0 }, '"quantity" must be at least 1.'],
+    ['a price that changed', { ...buyLantern, expect: { unit: 499, name: 'Lantern' } }, 'The price changed.'],
+    ['another item at that place', { ...buyLantern, expect: { unit: 500, name: 'Rope' } }, 'The price changed.'],
+    ['more than the shop has', { ...buyLantern, quantity: 4 }, 'Not enough stock.'],
+    ['a purse that is short', { ...buyLantern, stockId: 'crown' }, 'Insufficient funds or invalid amount.'],
+    ['an account of somebody else', { ...buyLantern, purseId: 'ben' }, 'You do not have permission'],
+  ])('%s is refused in words', (_, command, sentence) => {
+    const table = campaign({
+      purses: [purse(), purse({ id: 'ben' })],
+      stock: [stockLine(), stockLine({ id: 'crown', copper: 900_000 })],
+    })
+    expect(() => applyCommand(table, player('ana'), command)).toThrow(sentence)
+  })
+
+  test('a campaign that holds a broken record refuses every command', () => {
+    const table = campaign({ shops: [shop({ buyRate: -1 })] })
+    expect(() => applyCommand(table, dm, buyLantern)).toThrow(
+      'The shops contain invalid or missing data. The current campaign was not changed.',
+    )
+  })
+
+  test('a service leaves nothing to hold', () => {
+    const table = campaign({ stock: [stockLine({ notes: ' Service ', quantity: null })] })
+    const after = applyCommand(table, dm, buyLantern)
+    expect(after.holdings).toEqual([])
+    expect(after.ledger[0]?.purchase?.holding).toBeNull()
+  })
+})

@@ -1,0 +1,50 @@
+import { emptyCoins } from '../../base/money/coins.ts'
+import { abilityKeys, skillNames } from './abilities.ts'
+import { type CharacterSheet, characterSheetSchema } from './character-sheet.ts'
+
+function forEach<K extends string, T>(keys: readonly K[], make: () => T): Record<K, T> {
+  return Object.fromEntries(keys.map((key) => [key, make()])) as Record<K, T>
+}
+
+/** The sheet a new character starts from. */
+export function blankCharacterSheet(): CharacterSheet {
+  const untrained = () => ({ rank: 0, extra: 0 })
+  return characterSheetSchema.parse({
+    version: 1,
+    name: 'New adventurer',
+    species: '',
+    classes: '',
+    background: '',
+    level: 1,
+    edition: '2014',
+    description: '',
+    portrait: '',
+    scores: forEach(abilityKeys, () => 10),
+    proficiency: 2,
+    saves: forEach(abilityKeys, untrained),
+    skills: forEach(skillNames, untrained),
+    hp: 10,
+    maxHp: 10,
+    tempHp: 0,
+    ac: 10,
+    speed: '30 ft',
+    initiative: 0,
+    inspiration: false,
+    deathSuccesses: 0,
+    deathFailures: 0,
+    conditions: '',
+    hitDice: '1d8',
+    spellAbility: 'int',
+    spellAttackExtra: 0,
+    spellDcExtra: 0,
+    attacks: [],
+    spells: [],
+    slots: [],
+    resources: [],
+    equipment: [],
+    coins: emptyCoins(),
+    features: '',
+    notes: '',
+    source: '',
+  })
+}

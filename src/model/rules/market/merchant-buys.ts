@@ -1,0 +1,38 @@
+import { refuse } from '../../base/refusal.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+import type { StockLine } from '../../records/shops/stock-line.ts'
+import { shownCategory } from '../items/shown-holding.ts'
+
+/** A service is done, not owned: it makes no holding and can't be sold again. */
+export function isServiceHolding(goods: Pick<Holding, 'service' | 'notes'>): boolean {
+  return goods.service === true || goods.notes.trim().toLowerCase() === 'service'
+}
+
+/** The share of its rate at which a merchant still buys what isn't on its list; 0 when it doesn't. */
+export function offListPercent(shop: Pick<Shop, 'offListPercent'>): number {
+  const percent = shop.offListPercent ?? 0
+  return Number.isInteger(percent) && percent >= 1 && percent <= 100 ? percent : 0
+}
+
+type BuyList = Pick<Shop, 'acceptAnyCategory' | 'acceptedCategories'> & { category?: string }
+
+export function merchantBuysCategory(holding: Pick<Holding, 'category' | 'unidentified'>, shop: BuyList): boolean {
+  if (shop.acceptAnyCategory || shop.category === 'mixed') return true
+  const category = shownCategory(holding)
+  if (!category) return false
+  return shop.acceptedCategories ? shop.acceptedCategories.includes(category) : category === shop.category
+}
+
+export function assertMerchantBuys(holding: Holding, shop: Shop): void {
+  if (isServiceHolding(holding)) refuse('Services cannot be resold.')
+  if (holding.unidentified && holding.unidentified.value === undefined)
+    refuse('This item is unidentified and its value is unknown. The DM can set a value for it or identify it first.')
+  if (!merchantBuysCategory(holding, shop) && offListPercent(shop) === 0)
+    refuse('This merchant does not buy that item category. Ask the DM to configure an exception.')
+}
+
+/** The category a stock line is priced by. */
+export function stockCategory(line: Pick<StockLine, 'category'>, shop: Pick<Shop, 'category'>): string {
+  return line.category ?? (shop.category === 'mixed' ? 'general' : shop.category)
+}

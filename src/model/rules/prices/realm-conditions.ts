@@ -1,0 +1,41 @@
+import { clamp } from '../../base/clamp.ts'
+import type { RealmConditions } from '../../records/realm.ts'
+
+export const seasonNames = ['Winter', 'Spring', 'Summer', 'Harvest', 'Autumn'] as const
+
+/** Each setting's range and the value it has when none is stored. */
+const ranges: { readonly [K in keyof RealmConditions]: readonly [least: number, most: number, usual: number] } = {
+  inflation: [0.5, 2.5, 1],
+  scarcity: [0, 2, 1],
+  gpDollars: [25, 2000, 250],
+  season: [0, 4, 1],
+  shortage: [0, 2, 0],
+  war: [0, 2, 0],
+  plague: [0, 2, 0],
+  roads: [0, 2, 1],
+}
+
+export const realmDefaults: Readonly<RealmConditions> = Object.freeze(normalizeRealm(undefined))
+
+/** Reads a stored realm. No price rule trusts the record itself: whatever it holds, there is a price. */
+export function normalizeRealm(value: unknown): RealmConditions {
+  const stored = (typeof value === 'object' && value !== null ? value : {}) as Partial<Record<string, unknown>>
+  const read = (field: keyof RealmConditions) => {
+    const [least, most, usual] = ranges[field]
+    return clamp(stored[field] === undefined ? Number.NaN : Number(stored[field]), least, most, usual)
+  }
+  return {
+    inflation: read('inflation'),
+    scarcity: read('scarcity'),
+    gpDollars: read('gpDollars'),
+    season: Math.round(read('season')),
+    shortage: read('shortage'),
+    war: read('war'),
+    plague: read('plague'),
+    roads: read('roads'),
+  }
+}
+
+export function seasonName(season: number): string {
+  return seasonNames[season] ?? seasonNames[1]
+}

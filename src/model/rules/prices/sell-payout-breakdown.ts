@@ -1,0 +1,102 @@
+import { formatCopper } from '../../base/money/money-text.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+import { coverPricing } from '../items/shown-holding.ts'
+import { merchantBuysCategory, offListPercent } from '../market/merchant-buys.ts'
+import { copperText, factorPercent, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
+import { type FactionPriceEntry, factionSellMultiplier, marketEventMultiplier, type PriceEvent } from './price-rates.ts'
+import { factionLines, marketEventLines } from './rate-lines.ts'
+import { shopPriceBreakdown } from './shop-price-breakdown.ts'
+
+/** What the shops of a town pay at most for one item, and what happens above it. */
+export interface SettlementLimit {
+  copper: number
+  mode: 'refuse' | 'pay-limit'
+  place: string
+}
+
+export interface SellPayoutOptions {
+  events?: readonly PriceEvent[]
+  factions?: readonly FactionPriceEntry[]
+  seller?: { cha: number | null }
+  settlementLimit?: SettlementLimit
+  /** The DM sells past the limit, and is told so. */
+  settlementExempt?: boolean
+}
+
+type BuyingShop = Pick<Shop, 'buyRate'> & Partial<Shop>
+
+/** What a shop pays for one unit of a holding, and for all that are sold. */
+export function sellPayoutBreakdown(
+  shop: BuyingShop,
+  value: number,
+  quantity = 1,
+  holding?: Holding,
+  { events = [], factions = [], seller, settlementLimit, settlementExempt }: SellPayoutOptions = {},
+): PriceBreakdown {
+  const lot = holding?.unidentified ? coverPricing(holding) : holding
+  const lotValue = holding?.unidentified ? (holding.unidentified.value ?? 0) : value
+  const factors: PriceFactor[] = []
+  const running = factionLines(factors, marketEventLines(factors, lotValue, events), factions, 'sell')
+
+  const rate = marketEventMultiplier(events) * factionSellMultiplier(factions) * shop.buyRate
+  let unit = Math.max(0, Math.round(lotValue * rate))
+  if (unit !== running.shown)
+    factors.push(
+      shop.buyRate === 1
+        ? { key: 'rounding', label: 'Rounded to whole copper', copper: unit - running.shown }
+        : {
+            key: 'buy-rate',
+            label: `Shop buys at ${rateText(shop.buyRate)}`,
+            percent: factorPercent(shop.buyRate),
+            copper: unit - running.shown,
+          },
+    )
+  const limitTo = (copper: number, line: Omit<PriceFactor, 'copper'>) => {
+    factors.push({ ...line, copper: copper - unit })
+    unit = copper
+  }
+
+  const offList = offListPercent(shop)
+  if (lot && shop.category && offList > 0 && !merchantBuysCategory(lot, shop))
+    limitTo(Math.floor((unit * offList) / 100), {
+      key: 'off-list',
+      label: `Not on its buy list: ${offList}% of its rate (rounded down)`,
+      percent: offList - 100,
+    })
+  if (shop.purchaseLimit !== undefined && shop.purchaseLimit < unit)
+    limitTo(shop.purchaseLimit, {
+      key: 'purchase-limit',
+      label: `Pays at most ${copperText(shop.purchaseLimit)} for one item`,
+    })
+  if (seller) {
+    const asking = shopPriceBreakdown({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, seller.cha, 1, {
+      events,
+      factions,
+    })
+    // Or buying from a shop and selling back to it would make money out of nothing.
+    if (unit > asking.unit)
+      limitTo(asking.unit, {
+        key: 'asking-cap',
+        label: `Capped at what this shop charges the seller for it (${copperText(asking.unit)})`,
+      })
+  }
+
+  const outcome: Pick<PriceBreakdown, 'refused' | 'warning'> = {}
+  if (settlementLimit && unit > settlementLimit.copper) {
+    const { place, mode } = settlementLimit
+    const limit = formatCopper(settlementLimit.copper)
+    if (settlementExempt) {
+      const players = mode === 'refuse' ? 'players would be refused.' : `players would be paid ${limit} each.`
+      outcome.warning = `Over ${place}'s limit of ${limit} for one item; ${players} You're the DM, so this sale goes through at ${formatCopper(unit)} each.`
+    } else if (mode === 'refuse') {
+      outcome.refused = `Shops in ${place} pay at most ${limit} for one item; this one would fetch ${formatCopper(unit)}, so this shop won't buy it.`
+    } else {
+      limitTo(settlementLimit.copper, {
+        key: 'settlement-limit',
+        label: `Shops in ${place} pay at most ${limit} for one item`,
+      })
+    }
+  }
+  return { base: { label: 'Lot value', copper: lotValue }, factors, unit, quantity, total: unit * quantity, ...outcome }
+}

@@ -1,0 +1,75 @@
+import { charismaPrice } from '../../base/money/charisma-price.ts'
+import { type PricedShop, shopAskingPrice } from './asking-price.ts'
+import { type MarkupMode, markupLabel, markupPercentText, shopBlackMarketPremium } from './black-market.ts'
+import { charismaLine } from './negotiator.ts'
+import { factorPercent, type Negotiator, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
+import { factionMultiplier, type FactionPriceEntry, marketEventMultiplier, type PriceEvent } from './price-rates.ts'
+import { factionLines, marketEventLines } from './rate-lines.ts'
+
+export interface ShopPriceOptions {
+  events?: readonly PriceEvent[]
+  factions?: readonly FactionPriceEntry[]
+  negotiator?: Negotiator
+  markup?: MarkupMode
+  /** Only the DM's screens give it. */
+  listDerivation?: PriceFactor[]
+}
+
+/** What a buyer pays for one unit at a shop, and for all of them: the very numbers that a purchase charges. */
+export function shopPriceBreakdown(
+  shop: PricedShop,
+  listCopper: number,
+  charisma: number | null,
+  quantity = 1,
+  { events = [], factions = [], negotiator, markup = 'descriptions', listDerivation }: ShopPriceOptions = {},
+): PriceBreakdown {
+  const asking = shopAskingPrice(shop, listCopper, marketEventMultiplier(events), factionMultiplier(factions))
+  const unit = charismaPrice(asking, charisma)
+  const factors: PriceFactor[] = []
+  const running = factionLines(factors, marketEventLines(factors, listCopper, events), factions, 'buy')
+
+  const marked = shop.sellRate === 1 ? running.shown : Math.round(running.exact * shop.sellRate)
+  if (shop.sellRate !== 1)
+    factors.push({
+      key: 'markup',
+      label: `Shop sells at ${rateText(shop.sellRate)}`,
+      percent: factorPercent(shop.sellRate),
+      copper: marked - running.shown,
+    })
+  if (shop.blackMarket) factors.push(blackMarketLine(shopBlackMarketPremium(shop), markup, asking - marked))
+  else if (asking !== marked)
+    factors.push({ key: 'rounding', label: 'Rounded to whole copper', copper: asking - marked })
+  const negotiated = charismaLine(asking, charisma, negotiator?.name)
+  if (negotiated) factors.push(negotiated)
+
+  return {
+    base: { label: 'List price', copper: listCopper },
+    ...(listDerivation && { listDerivation }),
+    factors,
+    unit,
+    quantity,
+    total: unit * quantity,
+    ...(negotiator && { negotiator }),
+  }
+}
+
+function blackMarketLine(premium: number, mode: MarkupMode, copper: number): PriceFactor {
+  const percent = factorPercent(premium)
+  const markup = `Black-market markup ${markupPercentText(premium)}`
+  const label = markupLabel(premium)
+  return mode === 'percentages'
+    ? {
+        key: 'black-market',
+        label: `${markup} (players see the percent)`,
+        percent,
+        copper,
+        player: { label: markup, percent },
+      }
+    : {
+        key: 'black-market',
+        label: `${markup} (players see "${label}")`,
+        percent,
+        copper,
+        player: { label: `Black-market markup: ${label}` },
+      }
+}
