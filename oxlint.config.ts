@@ -19,6 +19,10 @@ export default defineConfig({
     'react/exhaustive-deps': 'error',
     'eslint/eqeqeq': 'error',
     'eslint/no-console': 'error',
+    // Sorting texts by code unit is what we want where no order is given.
+    'typescript/require-array-sort-compare': 'off',
+    // <output> is no good home for a screen that loads.
+    'jsx-a11y/prefer-tag-over-role': 'off',
     // Classes and ids given through a component of ours are out of this rule's sight.
     'jsx-a11y/label-has-associated-control': 'off',
   },

@@ -4,6 +4,7 @@ import { tanstackRouter } from '@tanstack/router-plugin/vite'
 import react from '@vitejs/plugin-react'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vite'
+import { apiInDev } from './tools/api-in-dev.ts'
 
 export default defineConfig({
   plugins: [
@@ -16,7 +17,9 @@ export default defineConfig({
     react(),
     tailwind(),
     icons({ compiler: 'jsx', jsx: 'react' }),
+    apiInDev(),
   ],
+  server: { host: '127.0.0.1', port: 5301 },
   build: { outDir: 'dist/client', manifest: true, target: 'es2023' },
   root: fileURLToPath(new URL('.', import.meta.url)),
 })

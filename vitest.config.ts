@@ -19,6 +19,15 @@ export default defineConfig({
         plugins: plugins(),
         test: { name: 'screens', environment: 'happy-dom', include: ['src/**/*.test.tsx'] },
       },
+      {
+        extends: true,
+        test: {
+          name: 'journeys',
+          include: ['journeys/**/*.journey.ts'],
+          globalSetup: ['journeys/setup.ts'],
+          testTimeout: 60_000,
+        },
+      },
     ],
   },
 })

@@ -38,7 +38,8 @@ const floors: Record<string, readonly string[]> = {
 export function importFault(from: string, to: string): string | undefined {
   // A test may bring together whatever it needs.
   if (/\.(test|journey)\.tsx?$/.test(from)) return undefined
-  if (to.startsWith('server/') && !from.startsWith('server/')) return 'Only the server imports server/.'
+  if (to.startsWith('server/') && from.startsWith('src/'))
+    return 'The client reaches the server through src/contract/ only.'
   if (from.startsWith('server/') && to.startsWith('src/') && !/^src\/(model|contract)\//.test(to))
     return 'Of src/, the server imports only model/ and contract/.'
   for (const [parent, order] of Object.entries(floors)) {

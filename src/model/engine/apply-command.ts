@@ -10,6 +10,7 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { closingSteps } from './closing-steps.ts'
+import { inIdOrder } from './in-id-order.ts'
 import { commandDefinition, commandSchema } from './vocabulary.ts'
 
 /**
@@ -24,7 +25,7 @@ export function applyCommand(
 ): CampaignTable {
   const command = parseOrRefuse(commandSchema, input)
   const definition = commandDefinition(command.kind) ?? refuse("This action isn't available yet.")
-  const before = withReadJournal(table)
+  const before = inIdOrder(withReadJournal(table))
   const run: CommandRun = { command, actor, options, now: Date.now(), before }
 
   const draft = createDraft(before) as TableDraft
@@ -33,7 +34,7 @@ export function applyCommand(
   for (const step of closingSteps) after = step(after, run)
 
   // What a command wrote is read as strictly as what is stored: a section that fails later would lock the campaign.
-  after = withReadJournal(after)
+  after = inIdOrder(withReadJournal(after), before)
   checkCampaign(after, { relaxed: options.preview, before })
   return after
 }

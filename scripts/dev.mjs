@@ -1,0 +1,7 @@
+import { installWhatIsMissing } from './lib/install.mjs'
+import { projectNode } from './lib/paths.mjs'
+import { run } from './lib/run.mjs'
+
+await installWhatIsMissing()
+const { code } = await run(projectNode(), ['node_modules/vite/bin/vite.js', ...process.argv.slice(2)])
+process.exitCode = code

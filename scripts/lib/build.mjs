@@ -1,0 +1,49 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { project, projectNode } from './paths.mjs'
+import { runOrStop } from './run.mjs'
+
+const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', 'package.json']
+const stampFile = resolve(project, 'dist/built-from')
+
+function filesIn(path) {
+  try {
+    return readdirSync(resolve(project, path), { withFileTypes: true }).flatMap((entry) =>
+      entry.isDirectory() ? filesIn(join(path, entry.name)) : [join(path, entry.name)],
+    )
+  } catch (error) {
+    if (error.code === 'ENOTDIR') return [path]
+    if (error.code === 'ENOENT') return []
+    throw error
+  }
+}
+
+/** A fingerprint of everything that the build reads. */
+function sourceStamp() {
+  const hash = createHash('sha256')
+  for (const file of sources.flatMap((path) => filesIn(path)).toSorted()) {
+    if (!/\.test\.tsx?$/.test(file))
+      hash
+        .update(file)
+        .update('\0')
+        .update(readFileSync(resolve(project, file)))
+  }
+  return hash.digest('hex')
+}
+
+function builtStamp() {
+  try {
+    return readFileSync(stampFile, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
+export async function buildWhatIsStale() {
+  const stamp = sourceStamp()
+  if (stamp === builtStamp()) return
+  console.log('Building the application.')
+  await runOrStop('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
+  writeFileSync(stampFile, stamp)
+}

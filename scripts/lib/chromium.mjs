@@ -1,0 +1,30 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
+
+function onPath() {
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return folders.flatMap((folder) => names.map((name) => join(folder, name))).find((file) => existsSync(file))
+}
+
+/** The browser that the journeys run in: named by the setting CHROMIUM, found on PATH, or installed where we may. */
+export function findChromium() {
+  const named = process.env.CHROMIUM
+  if (named && !existsSync(named)) throw new Error(`The setting CHROMIUM names ${named}, which doesn't exist.`)
+  const found = named || onPath()
+  if (found) return found
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    console.log('Installing Chromium for the journeys.')
+    const options = {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    }
+    spawnSync('apt-get', ['update', '-qq'], options)
+    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], options)
+    const installed = onPath()
+    if (installed) return installed
+  }
+  throw new Error('The journeys need Chromium. Install it, or name its program in the setting CHROMIUM.')
+}

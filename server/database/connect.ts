@@ -1,0 +1,30 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { Kysely, PostgresDialect, SqliteDialect } from 'kysely'
+import type { Schema } from './schema.ts'
+
+export interface Database {
+  db: Kysely<Schema>
+  type: 'sqlite' | 'postgres'
+}
+
+/** Opens the database that the address names: `file:` is embedded, `postgres:` any server that speaks its protocol. */
+export async function connectDatabase(url: string): Promise<Database> {
+  if (/^postgres(?:ql)?:/.test(url)) {
+    const { default: pg } = await import('pg')
+    // Whole numbers of eight bytes arrive as text by default; our counters and times stay exact in a number.
+    pg.types.setTypeParser(20, Number)
+    return {
+      db: new Kysely({ dialect: new PostgresDialect({ pool: new pg.Pool({ connectionString: url }) }) }),
+      type: 'postgres',
+    }
+  }
+  const { default: Sqlite } = await import('better-sqlite3')
+  const file = url.replace(/^file:/, '')
+  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+  const sqlite = new Sqlite(file)
+  sqlite.pragma('journal_mode = WAL')
+  sqlite.pragma('synchronous = FULL')
+  sqlite.pragma('foreign_keys = ON')
+  return { db: new Kysely({ dialect: new SqliteDialect({ database: sqlite }) }), type: 'sqlite' }
+}

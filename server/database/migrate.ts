@@ -1,0 +1,12 @@
+import type { Kysely } from 'kysely'
+import { type Migration, Migrator } from 'kysely/migration'
+
+/** Every change of the database, by name: they run in this order, each once. Names never change. */
+const migrations: Record<string, Migration> = {}
+
+/** Brings the database up to date before the server answers anybody. */
+export async function migrateDatabase<S>(db: Kysely<S>, all: Record<string, Migration> = migrations): Promise<void> {
+  const migrator = new Migrator({ db, provider: { getMigrations: () => Promise.resolve(all) } })
+  const { error } = await migrator.migrateToLatest()
+  if (error) throw error
+}

@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs'
+import { createServer as createSecureServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { resolve } from 'node:path'
+import { serve } from '@hono/node-server'
+import { startApp } from './app.ts'
+import { servePages } from './pages.ts'
+import { reachWarning, readSettings, SettingFault, type Settings } from './settings.ts'
+
+const closingTime = 5000
+
+/** Starts the server and says where it is; a fault that the person at the terminal can mend gets one sentence. */
+try {
+  const settings = readSettings(process.env)
+  const running = await startApp(settings)
+  await servePages(running.app, resolve(import.meta.dirname, '../dist/client'))
+  const server = serve(
+    {
+      fetch: running.app.fetch,
+      hostname: settings.host,
+      port: settings.port,
+      ...(settings.tls && {
+        createServer: createSecureServer,
+        serverOptions: {
+          cert: readFileSync(settings.tls.certificateFile),
+          key: readFileSync(settings.tls.keyFile),
+        },
+      }),
+    },
+    (address) => {
+      console.log(`Coinreckoner is open at ${addressOf(settings, address)}`)
+      const warning = reachWarning(settings)
+      if (warning) console.log(warning)
+    },
+  )
+  server.on('error', (error) => stop(faultSentence(error, settings)))
+  const close = () => {
+    server.close(() => void running.close().then(() => process.exit(0)))
+    setTimeout(() => process.exit(0), closingTime).unref()
+  }
+  process.once('SIGINT', close)
+  process.once('SIGTERM', close)
+} catch (error) {
+  if (!(error instanceof SettingFault)) throw error
+  stop(error.message)
+}
+
+function addressOf(settings: Settings, { port }: AddressInfo): string {
+  const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
+  return settings.publicUrl ?? `${settings.tls ? 'https' : 'http'}://${host}:${port}`
+}
+
+function faultSentence(error: Error, { port, host }: Settings): string {
+  const code = 'code' in error ? error.code : undefined
+  if (code === 'EADDRINUSE') return `Port ${port} is taken. Stop the other program, or set PORT to another number.`
+  if (code === 'EACCES') return `This user may not listen on port ${port}. Set PORT to a number above 1023.`
+  if (code === 'EADDRNOTAVAIL') return `This machine has no address ${host}. Set HOST to one that it has.`
+  return error.message
+}
+
+function stop(sentence: string): never {
+  console.error(sentence)
+  process.exit(1)
+}

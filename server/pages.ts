@@ -1,0 +1,36 @@
+import { readFile } from 'node:fs/promises'
+import { serveStatic } from '@hono/node-server/serve-static'
+import type { Context, Hono } from 'hono'
+import { notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
+
+/** Serves the built client: its files, and for every page the shell with the page's own head written into it. */
+export async function servePages(app: Hono, folder: string): Promise<void> {
+  const shell = await readFile(`${folder}/index.html`, 'utf8')
+  const page = (context: Context) => {
+    const head = pageHeadAt(context.req.path)
+    return context.html(withHead(shell, head ?? notFoundHead), head ? 200 : 404, { 'cache-control': 'no-cache' })
+  }
+  // A file under /assets/ carries its content's hash in its name and never changes.
+  app.use('/assets/*', async (context, next) => {
+    await next()
+    if (context.res.ok) context.header('cache-control', 'public, max-age=31536000, immutable')
+  })
+  app.get('/', page)
+  app.get('/index.html', (context) => context.redirect('/'))
+  app.get('*', serveStatic({ root: folder }))
+  app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
+  app.get('*', page)
+}
+
+/** The shell's own title and description give way to the page's: search engines and link previews run no scripts. */
+export function withHead(shell: string, head: PageHead): string {
+  const description = `<meta name="description" content="${escapeHtml(head.description)}">`
+  const robots = head.robots ? `<meta name="robots" content="${head.robots}">` : ''
+  return shell
+    .replace(/<title>[^<]*<\/title>/, () => `<title>${escapeHtml(head.title)}</title>${robots}`)
+    .replace(/<meta name="description"[^>]*>/, () => description)
+}
+
+function escapeHtml(text: string): string {
+  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)
+}

@@ -1,0 +1,98 @@
+import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { callServer } from '#contract/call-server.ts'
+import { notFoundHead } from '#contract/page-heads.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { connectDatabase } from './database/connect.ts'
+import { migrateDatabase } from './database/migrate.ts'
+import { withHead } from './pages.ts'
+import { readServerSecret } from './secret.ts'
+import { serverFunctions } from './server-functions.ts'
+import { reachWarning, readSettings } from './settings.ts'
+
+let folder = ''
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'coinreckoner-'))
+})
+afterAll(() => rm(folder, { recursive: true }))
+
+describe('settings', () => {
+  test.each([
+    [{ PORT: 'eighty' }, 'The setting PORT must be a port number from 0 to 65535, not "eighty".'],
+    [
+      { PUBLIC_URL: 'campaigns' },
+      'The setting PUBLIC_URL must be an address such as https://campaigns.example, not "campaigns".',
+    ],
+    [{ DATABASE_URL: 'mysql://here' }, 'The setting DATABASE_URL must begin with "file:" or "postgres:".'],
+    [{ TLS_CERT: '/cert.pem' }, 'TLS_CERT and TLS_KEY belong together: set both or neither.'],
+    [{ TLS_CERT: '/no.pem', TLS_KEY: '/no.key' }, "The certificate file /no.pem doesn't exist."],
+  ])('%o are refused in one sentence', (variables, sentence) => expect(() => readSettings(variables)).toThrow(sentence))
+
+  test('only a plain address that others reach needs a warning', () => {
+    const warns = (variables: Record<string, string | undefined>) => reachWarning(readSettings(variables)) !== undefined
+    expect([{}, { HOST: '0.0.0.0' }, { HOST: '0.0.0.0', PUBLIC_URL: 'https://a.example' }].map(warns)).toEqual([
+      false,
+      true,
+      false,
+    ])
+  })
+})
+
+test('the secret is made once, for its owner only', async () => {
+  const [first, again] = await Promise.all([readServerSecret(folder), readServerSecret(folder)])
+  expect(first).toMatch(/^[0-9a-f]{64}$/)
+  expect(again).toBe(first)
+  expect(((await stat(join(folder, 'secret'))).mode & 0o777).toString(8)).toBe('600')
+  expect(await readFile(join(folder, 'secret'), 'utf8')).toBe(first)
+})
+
+test('a migration runs once, however often the server starts', async () => {
+  const runs: string[] = []
+  const migrations = { '001-first': { up: () => Promise.resolve(void runs.push('first')) } }
+  for (let start = 0; start < 2; start += 1) {
+    const { db } = await connectDatabase(`file:${join(folder, 'test.db')}`)
+    await migrateDatabase(db, migrations)
+    await db.destroy()
+  }
+  expect(runs).toEqual(['first'])
+})
+
+describe('server functions', () => {
+  interface Table {
+    double: { in: number; out: number }
+    refuse: { in: null; out: null }
+    fail: { in: null; out: null }
+  }
+  const call = async <Name extends keyof Table>(name: Name, data: Table[Name]['in']) => {
+    const app = await serverFunctions<Table>({
+      double: { bodyLimit: 40, run: (number) => Promise.resolve(number * 2) },
+      refuse: { run: () => refuse('This room is closed.') },
+      fail: { run: () => Promise.reject(new TypeError('secret detail')) },
+    })
+    const send = ((input: string, init?: RequestInit) => Promise.resolve(app.request(input, init))) as typeof fetch
+    return callServer<Name, Table>(name, data, send)
+  }
+
+  test('answer, refuse in their own words and keep their faults to themselves', async () => {
+    expect(await call('double', 21)).toBe(42)
+    await expect(call('refuse', null)).rejects.toThrow('This room is closed.')
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    await expect(call('fail', null)).rejects.toThrow('The server could not do this. Try again in a moment.')
+    expect(log).toHaveBeenCalledOnce()
+    log.mockRestore()
+    await expect(call('double', Number('1'.repeat(50)))).resolves.toBeDefined()
+    await expect(call('double', '1'.repeat(50) as unknown as number)).rejects.toThrow(
+      'That is too much to send at once.',
+    )
+  })
+})
+
+test('the shell carries the page’s own head, and no text breaks out of it', () => {
+  const shell = '<head><title>x</title><meta name="description" content="y"></head>'
+  expect(withHead(shell, { title: '$& <b>', description: '"><script>' })).toBe(
+    '<head><title>$&#38; &#60;b&#62;</title><meta name="description" content="&#34;&#62;&#60;script&#62;"></head>',
+  )
+  expect(withHead(shell, notFoundHead)).toContain('<meta name="robots" content="noindex">')
+})

@@ -1,0 +1,75 @@
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { z } from '#model/base/schema.ts'
+
+/** A setting that can't be read: its sentence is all that the person at the terminal needs. */
+export class SettingFault extends Error {}
+
+const text = z.string().trim()
+
+const environment = z.object({
+  PORT: z.coerce.number().int().min(0).max(65_535).default(5300),
+  HOST: text.min(1).default('127.0.0.1'),
+  PUBLIC_URL: z.url({ protocol: /^https?$/ }).optional(),
+  DATABASE_URL: text.optional(),
+  DATA_DIR: text.min(1).default('data'),
+  TLS_CERT: text.optional(),
+  TLS_KEY: text.optional(),
+})
+
+const expectations: Record<string, string> = {
+  PORT: 'a port number from 0 to 65535',
+  PUBLIC_URL: 'an address such as https://campaigns.example',
+}
+
+export interface Settings {
+  port: number
+  host: string
+  /** Where people reach this server, when that differs from where it listens. */
+  publicUrl?: string
+  databaseUrl: string
+  dataFolder: string
+  tls?: { certificateFile: string; keyFile: string }
+}
+
+/** Reads the settings from the environment; an empty one counts as not set. */
+export function readSettings(variables: Readonly<Record<string, string | undefined>>): Settings {
+  const given = Object.fromEntries(Object.entries(variables).filter(([, value]) => value?.trim()))
+  const result = environment.safeParse(given)
+  if (!result.success) {
+    const name = String(result.error.issues[0]?.path[0])
+    throw new SettingFault(`The setting ${name} must be ${expectations[name] ?? 'text'}, not "${given[name]}".`)
+  }
+  const { PORT, HOST, PUBLIC_URL, DATABASE_URL, DATA_DIR, TLS_CERT, TLS_KEY } = result.data
+  if (DATABASE_URL && !/^(?:file|postgres|postgresql):/.test(DATABASE_URL))
+    throw new SettingFault('The setting DATABASE_URL must begin with "file:" or "postgres:".')
+  return {
+    port: PORT,
+    host: HOST,
+    publicUrl: PUBLIC_URL?.replace(/\/+$/, ''),
+    databaseUrl: DATABASE_URL ?? `file:${resolve(DATA_DIR, 'coinreckoner.db')}`,
+    dataFolder: resolve(DATA_DIR),
+    tls: readTls(TLS_CERT, TLS_KEY),
+  }
+}
+
+function readTls(certificateFile: string | undefined, keyFile: string | undefined): Settings['tls'] {
+  if (!certificateFile && !keyFile) return undefined
+  if (!certificateFile || !keyFile) throw new SettingFault('TLS_CERT and TLS_KEY belong together: set both or neither.')
+  for (const file of [certificateFile, keyFile])
+    if (!existsSync(file)) throw new SettingFault(`The certificate file ${file} doesn't exist.`)
+  return { certificateFile, keyFile }
+}
+
+export function isLoopback(host: string): boolean {
+  return host === 'localhost' || host === '::1' || host.startsWith('127.')
+}
+
+/**
+ * What to say when people on other devices would find the application broken: without a secure address, their browsers
+ * give a page neither cryptography nor locks.
+ */
+export function reachWarning(settings: Settings): string | undefined {
+  if (isLoopback(settings.host) || settings.tls || settings.publicUrl?.startsWith('https:')) return undefined
+  return 'Other devices need a secure address: set TLS_CERT and TLS_KEY, or put an HTTPS proxy in front and name it in PUBLIC_URL.'
+}

@@ -1,0 +1,7 @@
+export function RouteLoadingScreen() {
+  return (
+    <div className="opening" role="status" aria-label="Loading Coinreckoner">
+      Coinreckoner
+    </div>
+  )
+}
