@@ -20,7 +20,7 @@ export interface TravelOptions extends BrowserContextOptions {
 export interface Traveller {
   page: Page
   /** Another window of the same person. */
-  openWindow(path?: string): Promise<Page>
+  openWindow: (path?: string) => Promise<Page>
 }
 
 /**

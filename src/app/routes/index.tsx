@@ -1,9 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { StartPage } from '../../desk/start-page.tsx'
 
-export const Route = createFileRoute('/')({
-  component: () => (
-    <main className="page">
-      <h1>Coinreckoner</h1>
-    </main>
-  ),
-})
+export const Route = createFileRoute('/')({ component: StartPage })

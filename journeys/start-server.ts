@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process'
+
+/** Starts the built server on a free port and waits until it says where it is. */
+export async function startServer(dataFolder: string): Promise<{ site: string; stop: () => Promise<void> }> {
+  const server = spawn(process.execPath, ['server/main.ts'], {
+    env: { ...process.env, PORT: '0', HOST: '127.0.0.1', PUBLIC_URL: '', DATABASE_URL: '', DATA_DIR: dataFolder },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const closed = new Promise<void>((done) => server.once('close', () => done()))
+  const site = await new Promise<string>((done, fail) => {
+    let text = ''
+    server.stdout.on('data', (chunk: Buffer) => {
+      text += chunk.toString()
+      const address = /open at (\S+)/.exec(text)?.[1]
+      if (address) done(address)
+    })
+    server.once('close', () => fail(new Error(`The server stopped before it was open. ${text}`)))
+  })
+  return {
+    site,
+    stop: () => {
+      server.kill('SIGTERM')
+      return closed
+    },
+  }
+}

@@ -1,0 +1,63 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { seedSampleCampaign } from '#storage/ops/seed-campaign.ts'
+
+/** The open campaign as this window's screens see it. */
+export interface Snapshot {
+  ready: boolean
+  table?: CampaignTable
+  /** Why the campaign could not be read. */
+  fault?: string
+}
+
+let snapshot: Snapshot = { ready: false }
+const listeners = new Set<() => void>()
+
+function show(next: Snapshot): void {
+  snapshot = next
+  for (const listener of listeners) listener()
+}
+
+export function getSnapshot(): Snapshot {
+  return snapshot
+}
+
+export function subscribeSnapshot(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Shows what an action of this window committed, without reading it again, and lets the other windows know. */
+export function publishTable(table: CampaignTable): void {
+  if (table !== snapshot.table) show({ ready: true, table })
+  broadcastWorkspaceEvent()
+}
+
+async function reload(): Promise<void> {
+  try {
+    show({ ready: true, table: await readCampaign() })
+  } catch (error) {
+    show({ ...snapshot, fault: error instanceof Error ? error.message : String(error) })
+  }
+}
+
+/** How long a burst of changes in other windows is gathered before one reading. */
+const burst = 100
+
+/** Opens the campaign and keeps up with what other windows do; gives the way to stop. */
+export function followCampaign(): () => void {
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
+    if (kind !== 'data') return
+    waiting ??= setTimeout(() => {
+      waiting = undefined
+      void reload()
+    }, burst)
+  })
+  void seedSampleCampaign().then(reload, reload)
+  return () => {
+    unsubscribe()
+    clearTimeout(waiting)
+  }
+}

@@ -1,0 +1,69 @@
+import { refuse } from '#model/base/refusal.ts'
+import { campaignDatabaseName } from '../state/active-campaign.ts'
+
+const version = 3
+
+/** The stores, each keyed by `id`, with the field that an index finds records by. */
+const stores = {
+  books: undefined,
+  articles: 'bookId',
+  purses: undefined,
+  holdings: 'purseId',
+  shops: undefined,
+  stock: 'shopId',
+  ledger: undefined,
+  meta: undefined,
+  catalog: undefined,
+  lexicon: undefined,
+} as const satisfies Record<string, string | undefined>
+
+export type StoreName = keyof typeof stores
+
+let connection: { name: string; opening: Promise<IDBDatabase> } | undefined
+
+/** The open campaign's database, opened once and shared by all that ask. */
+export function openCampaignDb(): Promise<IDBDatabase> {
+  const name = campaignDatabaseName()
+  if (connection?.name === name) return connection.opening
+  const factory = globalThis.indexedDB ?? refuse('Library storage is only available in the browser.')
+  const opening = open(factory, name)
+  const opened = { name, opening }
+  connection = opened
+  const forget = () => {
+    if (connection === opened) connection = undefined
+  }
+  // A failed opening is forgotten, so that the next call tries again.
+  opening.then((db) => {
+    db.onversionchange = () => {
+      db.close()
+      forget()
+    }
+    db.onclose = forget
+  }, forget)
+  return opening
+}
+
+/** Forgets the connection and closes it; the next call opens whatever campaign is active then. */
+export async function closeCampaignDb(): Promise<void> {
+  const closing = connection?.opening
+  connection = undefined
+  const db = await closing?.catch(() => undefined)
+  db?.close()
+}
+
+function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
+  return new Promise((done, fail) => {
+    const request = factory.open(name, version)
+    request.onupgradeneeded = () => {
+      const db = request.result
+      for (const [store, indexed] of Object.entries(stores)) {
+        if (db.objectStoreNames.contains(store)) continue
+        const created = db.createObjectStore(store, { keyPath: 'id' })
+        if (indexed) created.createIndex(indexed, indexed)
+      }
+    }
+    request.onblocked = () => fail(new Error('Close other Coinreckoner tabs, then reload.'))
+    request.onerror = () => fail(request.error ?? new Error('Could not open the library.'))
+    request.onsuccess = () => done(request.result)
+  })
+}

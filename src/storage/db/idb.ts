@@ -1,0 +1,19 @@
+/**
+ * The browser's own database interface with promises. Between the requests of a transaction nothing else may be awaited:
+ * it ends as soon as it has nothing to do.
+ */
+export function idbRequest<T>(request: IDBRequest<T>, otherwise = 'Library storage failed.'): Promise<T> {
+  return new Promise((done, fail) => {
+    request.onsuccess = () => done(request.result)
+    request.onerror = () => fail(request.error ?? new Error(otherwise))
+  })
+}
+
+/** Waits until everything of a transaction is written, or nothing. */
+export function idbTransaction(transaction: IDBTransaction, otherwise = 'Library storage failed.'): Promise<void> {
+  return new Promise((done, fail) => {
+    transaction.oncomplete = () => done()
+    transaction.onerror = () => fail(transaction.error ?? new Error(otherwise))
+    transaction.onabort = () => fail(transaction.error ?? new Error(otherwise))
+  })
+}

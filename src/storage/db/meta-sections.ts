@@ -1,0 +1,31 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+
+/** The parts of a campaign that are kept whole, each as one record of the `meta` store. */
+export const metaSections: { readonly [K in MetaSection]: Section<K> } = {
+  realm: { id: 'settings', read: (record) => record, write: (realm) => ({ ...realm }) },
+  listings: listSection('listings'),
+  loans: listSection('loans'),
+  sheets: listSection('sheets'),
+  notes: listSection('notes', 'chat'),
+  handouts: listSection('handouts'),
+  journal: { id: 'journal', read: (record) => record?.value, write: (value) => ({ value }) },
+}
+
+export type MetaSection = 'realm' | 'listings' | 'loans' | 'sheets' | 'notes' | 'handouts' | 'journal'
+
+type StoredRecord = Record<string, unknown>
+
+interface Section<K extends MetaSection> {
+  /** The record's id in the store. */
+  id: string
+  read: (record: StoredRecord | undefined) => unknown
+  write: (value: CampaignTable[K]) => StoredRecord
+}
+
+function listSection<K extends MetaSection>(field: K, id: string = field) {
+  return {
+    id,
+    read: (record: StoredRecord | undefined) => (Array.isArray(record?.[field]) ? record[field] : []),
+    write: (list: CampaignTable[K]) => ({ [field]: list }),
+  }
+}

@@ -1,0 +1,38 @@
+import { getActiveCampaignId } from '../state/active-campaign.ts'
+
+/** What one window tells the others: the campaign's records changed, or who is signed in. */
+export interface WorkspaceEvent {
+  campaignId: string
+  kind: 'data' | 'account'
+}
+
+type Listener = (event: WorkspaceEvent) => void
+
+const listeners = new Set<Listener>()
+let channel: BroadcastChannel | undefined
+
+function openChannel(): BroadcastChannel | undefined {
+  if (channel || typeof BroadcastChannel === 'undefined') return channel
+  channel = new BroadcastChannel('coinreckoner.workspace.v1')
+  channel.onmessage = ({ data }: MessageEvent<unknown>) => {
+    if (isForThisWindow(data)) for (const listener of listeners) listener(data)
+  }
+  return channel
+}
+
+function isForThisWindow(data: unknown): data is WorkspaceEvent {
+  const { kind, campaignId } = (data ?? {}) as Partial<Record<keyof WorkspaceEvent, unknown>>
+  if (typeof campaignId !== 'string') return false
+  return kind === 'account' || (kind === 'data' && campaignId === getActiveCampaignId())
+}
+
+/** Tells the other windows of this device; this one doesn't hear itself. */
+export function broadcastWorkspaceEvent(kind: WorkspaceEvent['kind'] = 'data'): void {
+  openChannel()?.postMessage({ campaignId: getActiveCampaignId(), kind } satisfies WorkspaceEvent)
+}
+
+export function subscribeWorkspaceEvents(listener: Listener): () => void {
+  openChannel()
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}

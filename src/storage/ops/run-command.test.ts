@@ -1,0 +1,84 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { closeCampaignDb, openCampaignDb } from '../db/campaign-db.ts'
+import { changeCampaign, readCampaign } from '../db/change-table.ts'
+import { idbRequest } from '../db/idb.ts'
+import { runDeviceCommand } from './run-command.ts'
+import { seedSampleCampaign } from './seed-campaign.ts'
+
+beforeEach(seedSampleCampaign)
+afterEach(async () => {
+  await closeCampaignDb()
+  await idbRequest(indexedDB.deleteDatabase('velto'))
+})
+
+/** The Party fund buys a rope. */
+async function ropePurchase(quantity = 1) {
+  const { purses, stock } = await readCampaign()
+  const rope = stock.find((line) => line.name.startsWith('Hempen rope'))
+  const fund = purses.find((purse) => purse.kind === 'party')
+  return { id: 'press-1', kind: 'buy', stockId: rope?.id ?? '', purseId: fund?.id ?? '', quantity } as const
+}
+
+const ropesLeft = async () => (await readCampaign()).stock.find((line) => line.name.startsWith('Hempen rope'))?.quantity
+
+/** What a window sees that has just been opened. */
+async function readAfresh() {
+  const db = await openCampaignDb()
+  const ledger = await idbRequest<{ id: string }[]>(db.transaction('ledger').objectStore('ledger').getAll())
+  const receipts = await idbRequest<{ receipts: unknown[] } | undefined>(
+    db.transaction('meta').objectStore('meta').get('commandReceipts'),
+  )
+  return { ledger: ledger.map((line) => line.id), receipts: receipts?.receipts.length ?? 0 }
+}
+
+describe('a command on the device', () => {
+  test('counts once for its id, however often it is sent', async () => {
+    const purchase = await ropePurchase()
+    await Promise.all([runDeviceCommand(purchase), runDeviceCommand(purchase), runDeviceCommand(purchase)])
+    expect(await ropesLeft()).toBe(5)
+    expect(await readAfresh()).toEqual({ ledger: ['press-1'], receipts: 1 })
+  })
+
+  test('is refused when its id already stands for something else', async () => {
+    await runDeviceCommand(await ropePurchase())
+    await expect(runDeviceCommand(await ropePurchase(2))).rejects.toThrow('already used for a different action')
+    expect(await ropesLeft()).toBe(5)
+  })
+
+  test('leaves no receipt when it is refused, so that it can be sent again', async () => {
+    const purchase = await ropePurchase(6)
+    await runDeviceCommand({ ...purchase, id: 'other', quantity: 1 })
+    await expect(runDeviceCommand(purchase)).rejects.toThrow('Not enough stock.')
+    expect((await readAfresh()).receipts).toBe(1)
+    await changeCampaign((table) => ({
+      ...table,
+      stock: table.stock.map((line) => (line.id === purchase.stockId ? { ...line, quantity: 6 } : line)),
+    }))
+    await runDeviceCommand(purchase)
+    expect(await ropesLeft()).toBe(0)
+  })
+})
+
+test('what another window wrote is read, never overwritten', async () => {
+  const purchase = await ropePurchase()
+  const db = await openCampaignDb()
+  const transaction = db.transaction(['stock', 'meta'], 'readwrite')
+  const line = await idbRequest<object>(transaction.objectStore('stock').get(purchase.stockId))
+  transaction.objectStore('stock').put({ ...line, quantity: 3, notes: 'written elsewhere' })
+  transaction.objectStore('meta').put({ id: 'revision', stamp: 'elsewhere' })
+  const after = await runDeviceCommand(purchase)
+  expect(after.stock.find(({ id }) => id === purchase.stockId)).toMatchObject({
+    quantity: 2,
+    notes: 'written elsewhere',
+  })
+})
+
+test('a removed record is removed from the database, and nothing else is touched', async () => {
+  const [first, ...others] = (await readCampaign()).stock
+  await changeCampaign((table) => ({ ...table, stock: table.stock.slice(1) }))
+  const db = await openCampaignDb()
+  const stored = await idbRequest<{ id: string }[]>(db.transaction('stock').objectStore('stock').getAll())
+  expect(stored.map(({ id }) => id)).toEqual(others.map(({ id }) => id))
+  expect(stored.some(({ id }) => id === first?.id)).toBe(false)
+})

@@ -1,0 +1,78 @@
+import { emptyCoins } from '#model/base/money/coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
+
+const characters = ['Drugis Falkson', 'Sigurdr Falkson', 'Hemi', 'Hrogvir', 'Kaito']
+
+const goods: readonly [name: string, copper: number, quantity: number | null, rarity?: StockLine['rarity']][] = [
+  ['Day-old loaf', 2, 20],
+  ['Lamp oil, flask', 4, 12],
+  ['Hempen rope, 50 ft', 20, 6],
+  ['Iron pot', 40, 3],
+  ['Wool cloak', 50, 4],
+  ["Healer's kit", 500, 2, 'uncommon'],
+  ['Night in the common room', 8, null],
+]
+
+export interface SampleCampaign {
+  purses: Purse[]
+  holdings: Holding[]
+  shops: Shop[]
+  stock: StockLine[]
+}
+
+/** What a first campaign begins with: enough to buy, give and split something within a minute. */
+export function sampleCampaign(newId: () => string): SampleCampaign {
+  const fundId = newId()
+  const shopId = newId()
+  const belongings = { purseId: fundId, quantity: 1 }
+  return {
+    purses: [
+      { id: fundId, name: 'Party fund', kind: 'party', coins: { ...emptyCoins(), cp: 30, sp: 18, gp: 45 } },
+      ...characters.map((name): Purse => ({
+        id: newId(),
+        name,
+        kind: 'character',
+        control: 'player',
+        coins: emptyCoins(),
+      })),
+    ],
+    holdings: [
+      {
+        ...belongings,
+        id: newId(),
+        name: 'Rooms above the tannery',
+        kind: 'property',
+        unitCopper: 8000,
+        notes: 'Two rooms, a lock, and a smell the neighbors already know.',
+      },
+      { ...belongings, id: newId(), name: 'Pack mule', kind: 'item', unitCopper: 800, notes: '' },
+    ],
+    shops: [
+      {
+        id: shopId,
+        name: 'Hearth & Nail',
+        keeper: 'Nedda Pell',
+        place: 'Lower market',
+        notes: 'A sample shop. Change the items, the rates, or delete it.',
+        sellRate: 1,
+        buyRate: 0.5,
+        wealth: 'modest',
+        category: 'general',
+        priceScale: 1,
+      },
+    ],
+    stock: goods.map(([name, copper, quantity, rarity = 'common']) => ({
+      id: newId(),
+      shopId,
+      name,
+      copper,
+      quantity,
+      notes: '',
+      baseCopper: copper,
+      rarity,
+    })),
+  }
+}
