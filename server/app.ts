@@ -18,7 +18,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   await migrateDatabase(db)
 
   const app = new Hono()
-  app.use(secureHeaders({ xFrameOptions: false }))
+  app.use(secureHeaders({ xFrameOptions: false, strictTransportSecurity: false }))
   app.route('/', await serverFunctions({}))
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
