@@ -1,0 +1,48 @@
+import { z } from '../../base/schema.ts'
+import { id, image } from '../fields.ts'
+import { mapConnectionsSchema } from './connected-map.ts'
+import { mapGridSchema } from './map-grid.ts'
+import { mapScaleSchema } from './map-scale.ts'
+import { mapTokenSchema } from './map-token.ts'
+import { fraction, name, visibility } from './value-kinds.ts'
+
+export const mapKinds = ['regional', 'city', 'dungeon', 'property', 'wilderness', 'battle', 'ship', 'other'] as const
+
+export type MapKind = (typeof mapKinds)[number]
+
+/** Where a market location lies on a map. */
+export const mapAnchorSchema = z.strictObject({ x: fraction, y: fraction, locationId: id })
+
+export const mapMarkerSchema = z.strictObject({
+  x: fraction,
+  y: fraction,
+  id,
+  label: name,
+  description: z.string().max(2000),
+  visibility,
+})
+
+export const mapRecordSchema = z.strictObject({
+  connected: mapConnectionsSchema.optional(),
+  /** The map's settings for play on it: kept as they are. */
+  tabletop: z.unknown().optional(),
+  id,
+  name,
+  image,
+  locationId: id.nullable(),
+  /** Players may open it. */
+  visible: z.boolean(),
+  anchors: z.array(mapAnchorSchema).max(500),
+  markers: z.array(mapMarkerSchema).max(500),
+  type: z.enum(mapKinds).optional(),
+  /** The property that this map shows. */
+  propertyId: id.optional(),
+  grid: mapGridSchema.optional(),
+  scale: mapScaleSchema.optional(),
+  tokens: z.array(mapTokenSchema).max(200).optional(),
+  encounterId: id.optional(),
+})
+
+export type MapAnchor = z.infer<typeof mapAnchorSchema>
+export type MapMarker = z.infer<typeof mapMarkerSchema>
+export type MapRecord = z.infer<typeof mapRecordSchema>
