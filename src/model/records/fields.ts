@@ -42,3 +42,28 @@ export const image = z
 export function checkedLater<T>() {
   return z.custom<T>(() => true).optional()
 }
+
+/** A name as people read it. */
+export const name = z.string().trim().min(1).max(160)
+
+/** A day of the campaign, and a minute of that day. */
+export const day = z.int().min(0)
+export const minuteOfDay = z.int().min(0).max(1439)
+
+/** A share of a map image's width or height, from its top left corner. */
+export const fraction = z.number().min(0).max(1)
+
+/** Milliseconds since the epoch, as older records may hold them: with a fraction. */
+export const timestamp = z.number()
+
+export const visibility = z.enum(['party', 'dm'])
+
+/** Whether all values differ; lists refuse repeated ids with a sentence of their own. */
+export function allDistinct(values: readonly unknown[]): boolean {
+  return new Set(values).size === values.length
+}
+
+/** Text that is kept without surrounding blanks, of a length within these limits. */
+export function trimmed(least: number, most: number) {
+  return z.string().trim().min(least).max(most)
+}

@@ -1,6 +1,10 @@
 import { deepFreeze } from '../base/frozen.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
+import { mapGridSchema } from '../records/world/map-grid.ts'
+import type { MapRecord } from '../records/world/map-record.ts'
+import type { MapToken } from '../records/world/map-token.ts'
+import { emptyWorld } from '../records/world/world-state.ts'
 import { campaign, holding, purse, shop, stockLine } from './campaign.ts'
 
 function list<T>(length: number, make: (index: number) => T): T[] {
@@ -37,15 +41,29 @@ export function largeCampaign(): CampaignTable {
         kind: 'management' as const,
         summary: `Something happened for the ${index}th time`,
       })),
-      world: { maps: list(50, (index) => largeMap(index)) },
+      world: { ...emptyWorld(), maps: list(50, (index) => largeMap(index)) },
     },
   })
 }
 
-function largeMap(index: number) {
+/** Each of the campaign's characters and a crowd of goblins. */
+function largeMap(index: number): MapRecord {
   return {
     id: `map-${index}`,
     name: `Map ${index}`,
-    tokens: list(100, (token) => ({ id: `token-${index}-${token}`, name: `Goblin ${token}`, x: 0.5, y: 0.5 })),
+    image: '/art/map.webp',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: mapGridSchema.parse({ columns: 40, rows: 40 }),
+    tokens: list(100, (token): MapToken => ({
+      id: `token-${index}-${token}`,
+      label: `Token ${token}`,
+      ...(token < 40 ? { kind: 'character', entityId: `purse-${token}` } : { kind: 'other' }),
+      column: token % 40,
+      row: Math.floor(token / 40),
+      visibility: 'party',
+    })),
   }
 }

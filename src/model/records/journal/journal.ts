@@ -1,6 +1,10 @@
-import { listReader, type Reader } from '../../base/remembered.ts'
+import { listReader, type Reader, recordReader } from '../../base/remembered.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { readMarket } from '../places/market-state.ts'
+import { readServices } from '../places/services-state.ts'
+import { markupModeSchema } from '../shops/markup-mode.ts'
+import { readWorld } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
 
 /** A section whose feature isn't part of this version yet: kept as it came, so that nothing of a campaign is lost. */
@@ -16,16 +20,16 @@ const sections = {
   quests: keptAsItIs,
   downtimeActivities: keptAsItIs,
   blacksmith: keptAsItIs,
-  services: keptAsItIs,
+  services: readServices,
   referenceAccess: keptAsItIs,
   resourceLibrary: keptAsItIs,
   tradeEconomy: keptAsItIs,
-  world: keptAsItIs,
+  world: readWorld,
   propertyOperations: keptAsItIs,
   fleet: keptAsItIs,
-  market: keptAsItIs,
+  market: readMarket,
   downtimePrompt: keptAsItIs,
-  blackMarketMarkup: keptAsItIs,
+  blackMarketMarkup: recordReader(markupModeSchema),
   marketEvents: keptAsItIs,
   marketAdjustments: keptAsItIs,
   factions: keptAsItIs,

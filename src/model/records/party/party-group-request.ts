@@ -1,6 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
-import { timeStamp, trimmed } from '../world/value-kinds.ts'
+import { id, timestamp, trimmed } from '../fields.ts'
 import { dmReasonSchema } from './dm-reason.ts'
 
 /** A player asks to move a group to a location. */
@@ -12,8 +11,8 @@ export const partyGroupRequestSchema = z.strictObject({
   message: trimmed(0, 500).optional(),
   status: z.enum(['pending', 'approved', 'denied', 'withdrawn']),
   reason: dmReasonSchema.optional(),
-  createdAt: timeStamp,
-  decidedAt: timeStamp.optional(),
+  createdAt: timestamp,
+  decidedAt: timestamp.optional(),
 })
 
 export type PartyGroupRequest = z.infer<typeof partyGroupRequestSchema>

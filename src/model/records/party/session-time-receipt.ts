@@ -1,6 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
-import { minuteOfDay, timeStamp } from '../world/value-kinds.ts'
+import { id, minuteOfDay, timestamp } from '../fields.ts'
 
 /** One advance of the campaign's clock by time played. */
 export const sessionTimeReceiptSchema = z.strictObject({
@@ -14,7 +13,7 @@ export const sessionTimeReceiptSchema = z.strictObject({
   purseIds: z.array(id),
   allowDowntime: z.boolean(),
   note: z.string().max(1000),
-  at: timeStamp,
+  at: timestamp,
 })
 
 export type SessionTimeReceipt = z.infer<typeof sessionTimeReceiptSchema>

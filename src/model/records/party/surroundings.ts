@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { trimmed } from '../world/value-kinds.ts'
+import { trimmed } from '../fields.ts'
 
 export const travelEnvironments = [
   'Roads',

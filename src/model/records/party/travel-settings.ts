@@ -1,6 +1,6 @@
 import { parseOrRefuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { trimmed } from '../world/value-kinds.ts'
+import { trimmed } from '../fields.ts'
 
 const milesPerDay = z.int().min(1).max(200)
 

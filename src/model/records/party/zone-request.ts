@@ -1,7 +1,6 @@
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
+import { id, timestamp } from '../fields.ts'
 import { squareIndex } from '../world/square-position.ts'
-import { timeStamp } from '../world/value-kinds.ts'
 import { voteMajorities } from './split-rule.ts'
 import { placeKeySchema } from './zone.ts'
 
@@ -24,14 +23,14 @@ export const zoneRequestSchema = z.strictObject({
   mode: z.enum(['session-end', 'vote']),
   status: z.enum(['open', 'applied', 'declined', 'withdrawn', 'cancelled', 'failed', 'rejected', 'not-needed']),
   reason: z.string().max(300).optional(),
-  createdAt: timeStamp,
-  deadline: timeStamp.optional(),
+  createdAt: timestamp,
+  deadline: timestamp.optional(),
   majority: z.enum(voteMajorities).optional(),
   votes: z.array(z.strictObject({ seatId, vote })).max(20).optional(),
   /** The count that a player's copy shows in place of the votes. */
   tally: z.strictObject({ yes: count, no: count, waiting: count, mine: vote.optional() }).optional(),
   sessionId: z.string().max(150).optional(),
-  decidedAt: timeStamp.optional(),
+  decidedAt: timestamp.optional(),
   groupId: z.string().max(150).optional(),
   /** Where the token stood when the player asked. */
   tokenAt: z.string().max(300).optional(),

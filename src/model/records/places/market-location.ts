@@ -1,6 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { id, image } from '../fields.ts'
-import { name } from '../world/value-kinds.ts'
+import { id, image, name } from '../fields.ts'
 
 export const marketLocationKinds = ['region', 'city', 'town', 'area'] as const
 

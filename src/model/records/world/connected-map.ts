@@ -1,8 +1,7 @@
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
+import { fraction, id, name, visibility } from '../fields.ts'
 import { mapCameraSchema } from './map-point.ts'
 import { recordReferenceSchema } from './record-reference.ts'
-import { fraction, name, visibility } from './value-kinds.ts'
 
 /** A record pinned to an exact spot of a map. */
 export const recordPlacementSchema = z.strictObject({

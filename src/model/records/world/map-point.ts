@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { fraction } from './value-kinds.ts'
+import { fraction } from '../fields.ts'
 
 /** A point on a map image. */
 export const mapPointSchema = z.strictObject({ x: fraction, y: fraction })

@@ -1,7 +1,6 @@
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
+import { id, timestamp } from '../fields.ts'
 import { squarePositionSchema } from './square-position.ts'
-import { timeStamp } from './value-kinds.ts'
 
 /** A player's token move that waits for the DM. */
 export const moveRequestSchema = z.strictObject({
@@ -13,8 +12,8 @@ export const moveRequestSchema = z.strictObject({
   after: squarePositionSchema,
   status: z.enum(['pending', 'approved', 'denied', 'withdrawn', 'cancelled']),
   reason: z.string().max(300).optional(),
-  createdAt: timeStamp,
-  decidedAt: timeStamp.optional(),
+  createdAt: timestamp,
+  decidedAt: timestamp.optional(),
 })
 
 export type MoveRequest = z.infer<typeof moveRequestSchema>

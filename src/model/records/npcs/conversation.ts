@@ -1,0 +1,27 @@
+import { z } from '../../base/schema.ts'
+import { id, timestamp, trimmed } from '../fields.ts'
+
+export const conversationMessageSchema = z.strictObject({
+  /** The id of the command that wrote it, for letters, answers and rumours with an ending of its own. */
+  id,
+  author: z.enum(['character', 'npc']),
+  text: trimmed(1, 2000),
+  at: timestamp,
+})
+
+export type ConversationMessage = z.infer<typeof conversationMessageSchema>
+
+/** All that one character and one NPC have said to each other. */
+export const npcConversationThreadSchema = z.strictObject({
+  /** Two ids and a colon, so it may be longer than other ids. */
+  id: z.string().min(1).max(301),
+  npcId: id,
+  purseId: id,
+  messages: z.array(conversationMessageSchema),
+})
+
+export type NpcConversationThread = z.infer<typeof npcConversationThreadSchema>
+
+export function conversationId(npcId: string, purseId: string): string {
+  return `${npcId}:${purseId}`
+}

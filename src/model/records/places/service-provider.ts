@@ -1,0 +1,54 @@
+import { z } from '../../base/schema.ts'
+import { copper, id, key, name, trimmed } from '../fields.ts'
+import { providerPresets, serviceProviderKinds, settlementSizes } from './service-kinds.ts'
+import { serviceOfferSchema } from './service-offer.ts'
+import { coachRouteSchema, courierDestinationSchema, courierRecipientSchema } from './service-routes.ts'
+import { serviceRumourSchema } from './service-rumour.ts'
+
+const periodDays = z.int().min(1).max(3650)
+
+export const hireRoleSchema = z.strictObject({ key, name, wageCopper: copper, periodDays, npcId: id.optional() })
+
+export const bankLoanTermsSchema = z.strictObject({
+  /** Interest of each period, in hundredths of a percent. */
+  rateBps: z.int().min(0).max(100_000),
+  periodDays,
+  compound: z.boolean(),
+  maxCopper: copper,
+})
+
+/** What a provider that leads to another screen offers there. */
+export const serviceLinkSchema = z.strictObject({
+  loan: bankLoanTermsSchema.optional(),
+  roles: z.array(hireRoleSchema).max(20).optional(),
+})
+
+/** Somebody who does things for money: a temple, an inn, a courier. */
+export const serviceProviderSchema = z.strictObject({
+  id,
+  kind: z.enum(serviceProviderKinds),
+  preset: z.enum(providerPresets),
+  specialty: trimmed(0, 60).optional(),
+  /** The shop where the service is given, and the NPC who gives it. */
+  shopId: id,
+  npcId: id,
+  name,
+  description: z.string().max(1500),
+  /** It takes no orders for now. */
+  paused: z.strictObject({ reason: trimmed(1, 500) }).optional(),
+  /** Orders that cost more wait for the DM. */
+  reviewAboveCopper: copper.optional(),
+  settlement: z.enum(settlementSizes).optional(),
+  offers: z.array(serviceOfferSchema).max(200),
+  rumours: z.array(serviceRumourSchema).max(200).optional(),
+  link: serviceLinkSchema.optional(),
+  routes: z.array(coachRouteSchema).max(50).optional(),
+  destinations: z.array(courierDestinationSchema).max(200).optional(),
+  /** Only in a viewer's copy. */
+  recipients: z.array(courierRecipientSchema).max(500).optional(),
+})
+
+export type HireRole = z.infer<typeof hireRoleSchema>
+export type BankLoanTerms = z.infer<typeof bankLoanTermsSchema>
+export type ServiceLink = z.infer<typeof serviceLinkSchema>
+export type ServiceProvider = z.infer<typeof serviceProviderSchema>

@@ -1,0 +1,69 @@
+import { sameCanonical } from '../base/canonical-json.ts'
+import { type Reader, remembered } from '../base/remembered.ts'
+import { parseOrRefuse } from '../base/refusal.ts'
+import { z } from '../base/schema.ts'
+
+/**
+ * Reads a big section of the journal by its schema, but part by part, and its lists entry by entry: a token that moves
+ * costs the reading of one map, not of the whole world. What doesn't change stays the very same object.
+ * Rules that the schema sets for the section as a whole are not looked at: a section that has some needs `recordReader`.
+ */
+export function sectionReader<S extends z.ZodObject>(schema: S): Reader<z.output<S>> {
+  const readers = Object.entries<z.ZodType>(schema.shape).map(([name, part]) => [name, partReader(name, part)] as const)
+  const names = new Set(Object.keys(schema.shape))
+  const frame = z.strictObject(Object.fromEntries([...names].map((name) => [name, z.unknown().optional()])))
+
+  const read = (section: object): z.output<S> => {
+    parseOrRefuse(frame, section)
+    const stored = section as Record<string, unknown>
+    const result: Record<string, unknown> = {}
+    for (const [name, readPart] of readers) {
+      const part = readPart(stored[name])
+      if (part !== undefined) result[name] = part
+    }
+    const unchanged = Object.keys(result).every((name) => result[name] === stored[name])
+    return (unchanged ? section : result) as z.output<S>
+  }
+  const readObject = remembered(read)
+
+  return (value) => (isRecord(value) ? readObject(value) : parseOrRefuse(schema, value))
+}
+
+/** Reads one part. The faults of a part name it, as those of the whole section would. */
+function partReader(name: string, part: z.ZodType): Reader<unknown> {
+  const inner = withoutWrapping(part)
+  const readWhole = namedReader(name, part)
+  if (inner instanceof z.ZodObject && !inner.def.checks?.length) {
+    const readInner = sectionReader(inner)
+    return (value) => (isRecord(value) ? readInner(value) : readWhole(value))
+  }
+  if (!(inner instanceof z.ZodArray)) return readWhole
+  const readEntry = namedReader(name, inner.element as z.ZodType)
+  const readLength = namedReader(name, inner.clone({ ...inner.def, element: z.unknown() }))
+  const readList = remembered((list: object) => {
+    readLength(list)
+    const entries = (list as unknown[]).map((entry) => readEntry(entry))
+    return entries.every((entry, index) => entry === (list as unknown[])[index]) ? list : entries
+  })
+  return (value) => (Array.isArray(value) ? readList(value) : readWhole(value))
+}
+
+function namedReader(name: string, schema: z.ZodType): Reader<unknown> {
+  const frame = z.object({ [name]: schema })
+  const read = (value: unknown): unknown => {
+    const parsed = parseOrRefuse(frame, { [name]: value })[name]
+    return sameCanonical(parsed, value) ? value : parsed
+  }
+  const readObject = remembered(read)
+  return (value) => (typeof value === 'object' && value !== null ? readObject(value) : read(value))
+}
+
+function withoutWrapping(part: z.ZodType): z.ZodType {
+  return part instanceof z.ZodOptional || part instanceof z.ZodDefault
+    ? withoutWrapping(part.unwrap() as z.ZodType)
+    : part
+}
+
+function isRecord(value: unknown): value is object {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
