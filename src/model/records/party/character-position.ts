@@ -1,32 +1,34 @@
 import { z } from '../../base/schema.ts'
-import { id } from '../fields.ts'
+import { id, trimmed } from '../fields.ts'
 
-const campaignMinute = z.int().min(0)
-
-/** A timed absence, and where the character goes afterwards. */
+/** A timed absence from the party. Its minutes count from the start of day 0. */
 export const characterDowntimeSchema = z.strictObject({
   id,
-  name: z.string().trim().min(1).max(200),
-  startedMinute: campaignMinute,
-  finishMinute: campaignMinute,
+  name: trimmed(1, 200),
+  startedMinute: z.int().min(0),
+  finishMinute: z.int().min(0),
   returnInParty: z.boolean(),
   returnLocationId: id.nullable(),
   returnGroupId: id.optional(),
 })
 
-/** Where one character is. One without an entry travels with the party, unless the account is marked non-party. */
+export type CharacterDowntime = z.infer<typeof characterDowntimeSchema>
+
+/** Where one character is. */
 export const characterPositionSchema = z.strictObject({
   purseId: id,
-  /** Filled in while the character is aboard a ship; never stored. */
+  /** The ship the character is aboard, and whether it goes back to the party: readers fill these in, nobody stores them. */
   shipId: id.optional(),
   shipReturnInParty: z.boolean().optional(),
   inParty: z.boolean(),
   locationId: id.nullable(),
+  /** Players see the character; a hidden one's sheet is closed to them. */
   visible: z.boolean(),
+  /** Players may open the sheet of a character that the DM runs. */
   sheetVisible: z.boolean(),
+  /** The group split off from the party that the character travels with. */
   groupId: id.optional(),
   downtime: characterDowntimeSchema.optional(),
 })
 
 export type CharacterPosition = z.infer<typeof characterPositionSchema>
-export type CharacterDowntime = z.infer<typeof characterDowntimeSchema>

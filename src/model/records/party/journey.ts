@@ -1,10 +1,11 @@
 import { z } from '../../base/schema.ts'
-import { copper, fraction, id, timestamp } from '../fields.ts'
-import { mapGridSchema, mapScaleSchema } from '../world/map-grid.ts'
-import { dmReasonSchema } from './party-group.ts'
-import { lacksBiome, strayBiome, terrain } from './party-position.ts'
+import { copper, fraction, id, timestamp, trimmed } from '../fields.ts'
+import { mapGridSchema } from '../world/map-grid.ts'
+import { mapPointSchema } from '../world/map-point.ts'
+import { mapScaleSchema } from '../world/map-scale.ts'
+import { dmReasonSchema } from './dm-reason.ts'
+import { hasStrayBiome, lacksBiome, surroundingsFields } from './surroundings.ts'
 
-export const travelPaces = ['slow', 'normal', 'fast'] as const
 export const journeyStatuses = [
   'proposed',
   'planned',
@@ -15,103 +16,84 @@ export const journeyStatuses = [
   'cancelled',
   'denied',
 ] as const
-export const openJourneyStatuses: readonly (typeof journeyStatuses)[number][] = [
-  'proposed',
-  'planned',
-  'active',
-  'arrived',
-]
 
-const milesPerDay = z.int().min(1).max(200)
-const extraHours = z.int().min(0).max(8)
-const journeyMinutes = z.int().min(0).max(5_256_000)
-const provisionCopper = z.int().min(0).max(1_000_000)
-const provision = z.strictObject({ name: z.string().trim().min(1).max(160), unitCopper: provisionCopper })
+export type JourneyStatus = (typeof journeyStatuses)[number]
 
-export const travelSettingsSchema = z.strictObject({
-  paces: z.strictObject({ slow: milesPerDay, normal: milesPerDay, fast: milesPerDay }),
-  forcedMarch: z.strictObject({ allowed: z.boolean(), maxExtraHours: extraHours }),
-  /** What each traveller, and each mount, eats in a day. */
-  rations: provision.optional(),
-  mounts: provision.optional(),
-})
+/** A group can have one journey of these at a time. */
+export const openJourneyStatuses: readonly JourneyStatus[] = ['proposed', 'planned', 'active', 'arrived']
 
-export type TravelSettings = z.infer<typeof travelSettingsSchema>
+export const travelPaces = ['slow', 'normal', 'fast'] as const
 
-export const defaultTravelSettings: Readonly<Required<TravelSettings>> = {
-  paces: { slow: 18, normal: 24, fast: 30 },
-  forcedMarch: { allowed: false, maxExtraHours: 0 },
-  rations: { name: "Day's trail rations", unitCopper: 5 },
-  mounts: { name: 'Nosebag of oats', unitCopper: 8 },
-}
+/** The longest journey: 3,650 days. */
+const mostMinutes = 5_256_000
 
-/** The campaign's travel rules; what is stored takes the place of the defaults field by field. */
-export function travelSettings(stored: unknown): Required<TravelSettings> {
-  return { ...structuredDefaults(), ...(stored === undefined ? {} : travelSettingsSchema.parse(stored)) }
-}
-
-function structuredDefaults(): Required<TravelSettings> {
-  const { paces, forcedMarch, rations, mounts } = defaultTravelSettings
-  return { paces: { ...paces }, forcedMarch: { ...forcedMarch }, rations: { ...rations }, mounts: { ...mounts } }
-}
-
+/** A waypoint. */
 export const routePointSchema = z.strictObject({ x: fraction, y: fraction, locationId: id.optional() })
 
-export const journeyLegSchema = z
-  .strictObject({ ...terrain, description: z.string().trim().max(200).optional() })
-  .refine((leg) => !lacksBiome(leg), 'Choose a wilderness biome for each wilderness leg.')
-  .refine((leg) => !strayBiome(leg), 'Biomes apply to wilderness legs.')
+export type RoutePoint = z.infer<typeof routePointSchema>
 
-/** What a reviewed route was measured on. */
+/** The land between two waypoints. */
+export const journeyLegSchema = z
+  .strictObject({ ...surroundingsFields, description: surroundingsFields.description.optional() })
+  .refine((leg) => !lacksBiome(leg), 'Choose a wilderness biome for each wilderness leg.')
+  .refine((leg) => !hasStrayBiome(leg), 'Biomes apply to wilderness legs.')
+
+export type JourneyLeg = z.infer<typeof journeyLegSchema>
+
+/** What a route was measured on. */
 export const journeyFrameSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('grid'), grid: mapGridSchema }),
   z.strictObject({ kind: z.literal('scale'), scale: mapScaleSchema }),
 ])
 
+export type JourneyFrame = z.infer<typeof journeyFrameSchema>
+
+/** The route as the DM's review fixed it: later changes of the map don't move a party on its way. */
+export const frozenRouteSchema = z.strictObject({
+  frame: journeyFrameSchema.optional(),
+  fingerprint: z.string().max(5000).optional(),
+  /** The length of each leg, in tenths of a mile. */
+  legDeciMiles: z.array(z.int().min(0).max(1_000_000_000)).max(99).optional(),
+  durationMinutes: z.int().min(1).max(mostMinutes),
+  travellerIds: z.array(id).max(500),
+  /** What a day's food cost when the route was fixed. */
+  unitCopper: z
+    .strictObject({ rations: z.int().min(0).max(1_000_000), mounts: z.int().min(0).max(1_000_000) })
+    .optional(),
+})
+
+export type FrozenRoute = z.infer<typeof frozenRouteSchema>
+
+const journeyCostsSchema = z.strictObject({
+  rations: z.boolean(),
+  mounts: z.boolean(),
+  payerId: id.nullable(),
+  mountHoldingIds: z.array(id).max(50),
+  /** A seat on a coach, ordered as a service. */
+  fare: z.strictObject({ orderId: id, copper, payerId: id }).optional(),
+})
+
 export const journeySchema = z
   .strictObject({
     id,
     status: z.enum(journeyStatuses),
-    /** `dm`, or the character who proposed it. */
+    /** `dm`, or the purse of the character who proposed it. */
     requestedBy: id,
     groupId: id.optional(),
-    message: z.string().trim().max(500).optional(),
+    message: trimmed(0, 500).optional(),
     reason: dmReasonSchema.optional(),
     mapId: id.optional(),
     points: z.array(routePointSchema).min(2).max(100).optional(),
-    runs: z
-      .array(
-        z
-          .array(z.strictObject({ x: fraction, y: fraction }))
-          .min(2)
-          .max(2500),
-      )
-      .max(200)
-      .optional(),
+    /** The visible stretches of a route that a player sees only in part. */
+    runs: z.array(z.array(mapPointSchema).min(2).max(2500)).max(200).optional(),
     legs: z.array(journeyLegSchema).min(1).max(99),
     originLocationId: id.nullable().optional(),
     destinationLocationId: id.nullable().optional(),
-    pace: z.strictObject({ preset: z.enum([...travelPaces, 'custom']), milesPerDay }),
-    forcedMarchHours: extraHours,
-    costs: z.strictObject({
-      rations: z.boolean(),
-      mounts: z.boolean(),
-      payerId: id.nullable(),
-      mountHoldingIds: z.array(id).max(50),
-      fare: z.strictObject({ orderId: id, copper, payerId: id }).optional(),
-    }),
-    /** The route as the DM's review fixed it. */
-    frozen: z
-      .strictObject({
-        frame: journeyFrameSchema.optional(),
-        fingerprint: z.string().max(5000).optional(),
-        legDeciMiles: z.array(z.int().min(0).max(1_000_000_000)).max(99).optional(),
-        durationMinutes: journeyMinutes.min(1),
-        travellerIds: z.array(id).max(500),
-        unitCopper: z.strictObject({ rations: provisionCopper, mounts: provisionCopper }).optional(),
-      })
-      .optional(),
-    elapsedMinutes: journeyMinutes,
+    pace: z.strictObject({ preset: z.enum([...travelPaces, 'custom']), milesPerDay: z.int().min(1).max(200) }),
+    forcedMarchHours: z.int().min(0).max(8),
+    costs: journeyCostsSchema,
+    frozen: frozenRouteSchema.optional(),
+    elapsedMinutes: z.int().min(0).max(mostMinutes),
     downtimeIds: z.array(id).max(3650),
     createdAt: timestamp,
     decidedAt: timestamp.optional(),
@@ -127,5 +109,3 @@ export const journeySchema = z
   )
 
 export type Journey = z.infer<typeof journeySchema>
-export type JourneyLeg = z.infer<typeof journeyLegSchema>
-export type JourneyFrame = z.infer<typeof journeyFrameSchema>

@@ -1,24 +1,27 @@
 import { z } from '../../base/schema.ts'
-import { id, timestamp } from '../fields.ts'
+import { id, timestamp, trimmed } from '../fields.ts'
 import { partyPositionSchema } from './party-position.ts'
 
 export const groupColours = ['green', 'blue', 'amber', 'plum', 'teal', 'red'] as const
 export const groupLetters = ['A', 'B', 'C', 'D', 'E', 'F'] as const
 
-/** The id under which the part of the party that nobody split off is known. */
+/** The id of the group that the others split off from. It has no record of its own. */
 export const mainGroupId = 'main'
 
-const groupName = z.string().trim().min(1).max(60)
-const colour = z.enum(groupColours)
+export const mainGroupLetter = 'A'
+export const mainGroupColour = 'green'
 
-/** What the DM answered, and whether the player reads it. */
-export const dmReasonSchema = z.strictObject({ text: z.string().trim().max(500), showToPlayer: z.boolean() })
+/** The main group included. */
+export const mostGroups = 6
 
-/** A part of the party that went its own way; once merged it stays as history. */
+export type GroupColour = (typeof groupColours)[number]
+export type GroupLetter = (typeof groupLetters)[number]
+
+/** A group that has split off from the party. Merged groups stay as history. */
 export const partyGroupSchema = z.strictObject({
   id,
-  name: groupName,
-  colour,
+  name: trimmed(1, 60),
+  colour: z.enum(groupColours),
   letter: z.enum(groupLetters).optional(),
   status: z.enum(['active', 'merged']),
   locationId: id.nullable(),
@@ -29,20 +32,9 @@ export const partyGroupSchema = z.strictObject({
   mergedInto: id.optional(),
 })
 
-export const mainGroupSchema = z.strictObject({ name: groupName, colour })
-
-export const partyGroupRequestSchema = z.strictObject({
-  id,
-  groupId: id,
-  purseId: id,
-  locationId: id,
-  message: z.string().trim().max(500).optional(),
-  status: z.enum(['pending', 'approved', 'denied', 'withdrawn']),
-  reason: dmReasonSchema.optional(),
-  createdAt: timestamp,
-  decidedAt: timestamp.optional(),
-})
-
 export type PartyGroup = z.infer<typeof partyGroupSchema>
+
+/** What the main group is called while the party is split. */
+export const mainGroupSchema = z.strictObject({ name: trimmed(1, 60), colour: z.enum(groupColours) })
+
 export type MainGroup = z.infer<typeof mainGroupSchema>
-export type PartyGroupRequest = z.infer<typeof partyGroupRequestSchema>

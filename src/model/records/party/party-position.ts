@@ -1,61 +1,20 @@
 import { z } from '../../base/schema.ts'
 import { fraction, id } from '../fields.ts'
+import { hasStrayBiome, lacksBiome, surroundingsFields } from './surroundings.ts'
 
-export const travelEnvironments = [
-  'Roads',
-  'Wilderness',
-  'River',
-  'Sea',
-  'Coast',
-  'Underground',
-  'Dungeon',
-  'Settlement',
-  'Other',
-] as const
-
-export const wildernessBiomes = [
-  'Forest',
-  'Grassland',
-  'Desert',
-  'Mountains',
-  'Hills',
-  'Swamp',
-  'Arctic',
-  'Tundra',
-  'Jungle',
-  'Savanna',
-  'Coastal',
-  'Underdark',
-] as const
-
-/** The ground that a party stands on or crosses. */
-export const terrain = {
-  environment: z.enum(travelEnvironments),
-  biome: z.enum(wildernessBiomes).optional(),
-}
-
-interface Terrain {
-  environment: (typeof travelEnvironments)[number]
-  biome?: (typeof wildernessBiomes)[number]
-}
-
-export const lacksBiome = ({ environment, biome }: Terrain) => environment === 'Wilderness' && !biome
-export const strayBiome = ({ environment, biome }: Terrain) => environment !== 'Wilderness' && biome !== undefined
-
-/** Where the party is when it stands at no place of the campaign. */
+/** Where the party is while it is at no market location: out on the road, on a map or only in words. */
 export const partyPositionSchema = z
   .strictObject({
     x: fraction.optional(),
     y: fraction.optional(),
     mapId: id.optional(),
-    ...terrain,
-    description: z.string().trim().max(200),
+    ...surroundingsFields,
   })
   .refine(
-    ({ x, y, mapId }) => new Set([x === undefined, y === undefined, mapId === undefined]).size === 1,
+    ({ x, y, mapId }) => new Set([x, y, mapId].map((part) => part === undefined)).size === 1,
     'Party map coordinates must be complete.',
   )
   .refine((position) => !lacksBiome(position), 'Choose a wilderness biome.')
-  .refine((position) => !strayBiome(position), 'Biomes apply to wilderness positions.')
+  .refine((position) => !hasStrayBiome(position), 'Biomes apply to wilderness positions.')
 
 export type PartyPosition = z.infer<typeof partyPositionSchema>

@@ -1,40 +1,27 @@
 import { z } from '../../base/schema.ts'
 import { fraction } from '../fields.ts'
 
-const span = z.number().min(0.01).max(1)
+/** How a diagonal step is counted. */
+export const gridDiagonals = ['equal', 'euclidean', 'orthogonal', 'alternating'] as const
 
-/** The squares laid over a map's picture, from its top left corner. */
+/** Fractions such as 0.1 + 0.9 may add up to a hair more than the whole image. */
+const wholeImage = 1.000000001
+
+/** The square grid over a map. Squares count from 0 at its top-left corner. */
 export const mapGridSchema = z
   .strictObject({
     columns: z.int().min(1).max(200),
     rows: z.int().min(1).max(200),
     feetPerTile: z.number().min(0.1).max(1_000_000).default(5),
-    diagonal: z.enum(['equal', 'euclidean', 'orthogonal', 'alternating']).default('equal'),
+    diagonal: z.enum(gridDiagonals).default('equal'),
     x: fraction.default(0),
     y: fraction.default(0),
-    width: span.default(1),
-    height: span.default(1),
+    width: z.number().min(0.01).max(1).default(1),
+    height: z.number().min(0.01).max(1).default(1),
   })
   .refine(
-    (grid) => grid.x + grid.width <= 1.000000001 && grid.y + grid.height <= 1.000000001,
+    ({ x, y, width, height }) => x + width <= wholeImage && y + height <= wholeImage,
     'Grid must fit inside the map image.',
   )
 
 export type MapGrid = z.infer<typeof mapGridSchema>
-
-export const mapPointSchema = z.strictObject({ x: fraction, y: fraction })
-
-export type MapPoint = z.infer<typeof mapPointSchema>
-
-/** A measured distance between two handles; `aspect` is the picture's width over its height. */
-export const mapScaleSchema = z
-  .strictObject({
-    a: mapPointSchema,
-    b: mapPointSchema,
-    distance: z.number().gt(0).max(1_000_000),
-    unit: z.enum(['mi', 'km', 'ft']),
-    aspect: z.number().min(0.01).max(100),
-  })
-  .refine(({ a, b, aspect }) => Math.hypot((b.x - a.x) * aspect, b.y - a.y) >= 0.001, 'Drag the scale handles apart.')
-
-export type MapScale = z.infer<typeof mapScaleSchema>

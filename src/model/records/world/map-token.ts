@@ -1,58 +1,66 @@
 import { z } from '../../base/schema.ts'
 import { id, name, visibility } from '../fields.ts'
+import { squareIndex, squareOffset } from './square-position.ts'
+import { tokenFootprint, tokenSizeClasses } from './token-size.ts'
 
-export const tokenSizeSquares = { tiny: 0.25, small: 1, medium: 1, large: 2, huge: 3, gargantuan: 4 } as const
+/** How a token is drawn, what it sees and who may move it. */
+export const tokenExtensionFields = {
+  /** Only the DM moves it. */
+  locked: z.boolean().optional(),
+  controllerPurseIds: z.array(id).max(100).optional(),
+  offsetX: squareOffset.optional(),
+  offsetY: squareOffset.optional(),
+  style: z
+    .strictObject({
+      color: z
+        .string()
+        .regex(/^#[0-9a-f]{6}$/i, 'A colour is written as # and six hexadecimal digits.')
+        .optional(),
+      size: z.number().min(0.25).max(8).default(1),
+      labels: z.enum(['always', 'selected', 'never']).default('always'),
+    })
+    .optional(),
+  vision: z
+    .strictObject({
+      enabled: z.boolean().default(true),
+      rangeFeet: z.number().positive().max(1_000_000).default(60),
+      darkvisionFeet: z.number().min(0).max(1_000_000).default(0),
+    })
+    .optional(),
+  sizeClass: z.enum(tokenSizeClasses).optional(),
+  /** Its side in squares, where that differs from its size class: a quarter, or whole squares. */
+  footprint: z.union([z.literal(0.25), z.int().min(1).max(8)]).optional(),
+  /** `corner`: column and row name its top-left square. */
+  anchor: z.literal('corner').optional(),
+}
 
-export type TokenSizeClass = keyof typeof tokenSizeSquares
-
-const offset = z.number().min(-0.5).max(0.5)
-const square = z.int().min(0).max(199)
-
-/** A place on the grid; the offsets are in squares. */
-export const squarePositionSchema = z.strictObject({
-  column: square,
-  row: square,
-  offsetX: offset.optional(),
-  offsetY: offset.optional(),
-})
-
-export type SquarePosition = z.infer<typeof squarePositionSchema>
-
-/** A character, ship, creature or thing on a map's grid. */
+/** A token on a map's grid. */
 export const mapTokenSchema = z
   .strictObject({
-    locked: z.boolean().optional(),
-    controllerPurseIds: z.array(id).max(100).optional(),
-    offsetX: offset.optional(),
-    offsetY: offset.optional(),
-    // The tabletop's own look and sight of a token come with the tabletop; until then they are kept as they are.
-    style: z.unknown().optional(),
-    vision: z.unknown().optional(),
-    sizeClass: z.enum(Object.keys(tokenSizeSquares) as TokenSizeClass[]).optional(),
-    footprint: z.union([z.literal(0.25), z.int().min(1).max(8)]).optional(),
-    anchor: z.literal('corner').optional(),
+    ...tokenExtensionFields,
     id,
     label: name,
     kind: z.enum(['character', 'ship', 'creature', 'other']),
+    /** The character's purse, or the ship's property holding. */
     entityId: id.optional(),
     encounterId: id.optional(),
     combatantId: id.optional(),
-    column: square,
-    row: square,
+    column: squareIndex,
+    row: squareIndex,
     visibility,
   })
-  .check(({ value: token, issues }) => {
-    const fault = (message: string) => issues.push({ code: 'custom', message, input: token })
-    if ((token.kind === 'character' || token.kind === 'ship') && !token.entityId)
-      fault('Choose an existing character or ship.')
-    if (token.kind === 'creature' && !(token.encounterId && token.combatantId)) fault('Choose an encounter combatant.')
-    if (tokenFootprint(token) > 1 && token.anchor !== 'corner')
-      fault('A token wider than one square is placed by its top-left square.')
-  })
+  .refine(
+    ({ kind, entityId }) => (kind !== 'character' && kind !== 'ship') || entityId !== undefined,
+    'Choose an existing character or ship.',
+  )
+  .refine(
+    ({ kind, encounterId, combatantId }) =>
+      kind !== 'creature' || (encounterId !== undefined && combatantId !== undefined),
+    'Choose an encounter combatant.',
+  )
+  .refine(
+    (token) => tokenFootprint(token) <= 1 || token.anchor === 'corner',
+    'A token wider than one square is placed by its top-left square.',
+  )
 
 export type MapToken = z.infer<typeof mapTokenSchema>
-
-/** A token's side in squares. */
-export function tokenFootprint(token: { footprint?: number; sizeClass?: TokenSizeClass }): number {
-  return token.footprint ?? (token.sizeClass ? tokenSizeSquares[token.sizeClass] : 1)
-}
