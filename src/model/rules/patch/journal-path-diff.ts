@@ -1,0 +1,90 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import type { JournalPath, JournalStep } from './journal-path.ts'
+
+export interface JournalPathChange {
+  path: JournalPath
+  /** Null where there was, or is to be, nothing. */
+  before: unknown
+  after: unknown
+}
+
+type Fields = Record<string, unknown>
+
+/** Up to this length a value travels whole, however little of it changed. */
+const wholeLength = 4096
+
+/** What turns one journal into another, each change as deep inside as its size is worth it. */
+export function journalPathDiff(before: unknown, after: unknown): JournalPathChange[] {
+  const changes: JournalPathChange[] = []
+  if (isFields(before) && isFields(after)) compareFields(before, after, [], changes)
+  else compare(before, after, [], changes)
+  return changes
+}
+
+function compareFields(before: Fields, after: Fields, path: JournalPath, changes: JournalPathChange[]): void {
+  for (const name of unionOf(Object.keys(before), Object.keys(after)))
+    compare(before[name], after[name], [...path, name], changes)
+}
+
+function compare(before: unknown, after: unknown, path: JournalPath, changes: JournalPathChange[]): void {
+  // What no command touched is the same object: the text of a large section is only made when something in it changed.
+  if (Object.is(before, after)) return
+  const [textBefore, textAfter] = [textOf(before), textOf(after)]
+  if (textBefore === textAfter) return
+  if (Math.max(textBefore.length, textAfter.length) > wholeLength) {
+    if (isFields(before) && isFields(after)) return compareFields(before, after, path, changes)
+    const [recordsBefore, recordsAfter] = [recordsById(before), recordsById(after)]
+    if (recordsBefore && recordsAfter && keepsOrder([...recordsBefore.keys()], [...recordsAfter.keys()]))
+      return compareRecords(recordsBefore, recordsAfter, path, changes)
+  }
+  changes.push({ path, before: before ?? null, after: after ?? null })
+}
+
+function compareRecords(
+  before: ReadonlyMap<string, Fields>,
+  after: ReadonlyMap<string, Fields>,
+  path: JournalPath,
+  changes: JournalPathChange[],
+): void {
+  const at = (id: string): JournalStep[] => [...path, { id }]
+  for (const [id, record] of before) if (!after.has(id)) changes.push({ path: at(id), before: record, after: null })
+  for (const [id, record] of after) {
+    const earlier = before.get(id)
+    if (earlier === record) continue
+    if (earlier && textOf(earlier).length > wholeLength) compare(earlier, record, at(id), changes)
+    else if (!earlier || textOf(earlier) !== textOf(record))
+      changes.push({ path: at(id), before: earlier ?? null, after: record })
+  }
+}
+
+/** A list whose entries are all records with an id of their own, by that id. */
+function recordsById(list: unknown): Map<string, Fields> | undefined {
+  if (!Array.isArray(list)) return undefined
+  const records = new Map<string, Fields>()
+  for (const record of list as unknown[]) {
+    if (!isFields(record) || typeof record.id !== 'string' || !record.id || records.has(record.id)) return undefined
+    records.set(record.id, record)
+  }
+  return records
+}
+
+/** Records can be removed anywhere and added at the end; any other order travels as the whole list. */
+function keepsOrder(before: readonly string[], after: readonly string[]): boolean {
+  const [old, current] = [new Set(before), new Set(after)]
+  const firstNew = after.findIndex((id) => !old.has(id))
+  const kept = firstNew < 0 ? after : after.slice(0, firstNew)
+  const surviving = before.filter((id) => current.has(id))
+  return surviving.length === kept.length && surviving.every((id, index) => id === kept[index])
+}
+
+function textOf(value: unknown): string {
+  return value === undefined ? '' : canonicalJson(value)
+}
+
+function isFields(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+function unionOf(first: readonly string[], second: readonly string[]): Set<string> {
+  return new Set([...first, ...second])
+}
