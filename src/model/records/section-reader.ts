@@ -6,12 +6,11 @@ import { z } from '../base/schema.ts'
 /**
  * Reads a big section of the journal by its schema, but part by part, and its lists entry by entry: a token that moves
  * costs the reading of one map, not of the whole world. What doesn't change stays the very same object.
- * Rules that the schema sets for the section as a whole are not looked at: a section that has some needs `recordReader`.
+ * It is for closed records (`strictObject`) without rules of their own: others need `recordReader`.
  */
 export function sectionReader<S extends z.ZodObject>(schema: S): Reader<z.output<S>> {
   const readers = Object.entries<z.ZodType>(schema.shape).map(([name, part]) => [name, partReader(name, part)] as const)
-  const names = new Set(Object.keys(schema.shape))
-  const frame = z.strictObject(Object.fromEntries([...names].map((name) => [name, z.unknown().optional()])))
+  const frame = z.strictObject(Object.fromEntries(readers.map(([name]) => [name, z.unknown().optional()])))
 
   const read = (section: object): z.output<S> => {
     parseOrRefuse(frame, section)
@@ -29,29 +28,34 @@ export function sectionReader<S extends z.ZodObject>(schema: S): Reader<z.output
   return (value) => (isRecord(value) ? readObject(value) : parseOrRefuse(schema, value))
 }
 
-/** Reads one part. The faults of a part name it, as those of the whole section would. */
 function partReader(name: string, part: z.ZodType): Reader<unknown> {
+  const readWhole = keepingReader(namedParser(name, part))
   const inner = withoutWrapping(part)
-  const readWhole = namedReader(name, part)
   if (inner instanceof z.ZodObject && !inner.def.checks?.length) {
     const readInner = sectionReader(inner)
     return (value) => (isRecord(value) ? readInner(value) : readWhole(value))
   }
   if (!(inner instanceof z.ZodArray)) return readWhole
-  const readEntry = namedReader(name, inner.element as z.ZodType)
-  const readLength = namedReader(name, inner.clone({ ...inner.def, element: z.unknown() }))
-  const readList = remembered((list: object) => {
-    readLength(list)
-    const entries = (list as unknown[]).map((entry) => readEntry(entry))
-    return entries.every((entry, index) => entry === (list as unknown[])[index]) ? list : entries
+  const readEntry = keepingReader(namedParser(name, inner.element as z.ZodType))
+  const checkLength = namedParser(name, inner.clone({ ...inner.def, element: z.unknown() }))
+  const readList = remembered((list: readonly unknown[]) => {
+    checkLength(list)
+    const entries = list.map((entry) => readEntry(entry))
+    return entries.every((entry, index) => entry === list[index]) ? list : entries
   })
   return (value) => (Array.isArray(value) ? readList(value) : readWhole(value))
 }
 
-function namedReader(name: string, schema: z.ZodType): Reader<unknown> {
+/** Parses a part so that a fault's sentence names it, as that of the whole section would. */
+function namedParser(name: string, schema: z.ZodType): Reader<unknown> {
   const frame = z.object({ [name]: schema })
+  return (value) => parseOrRefuse(frame, { [name]: value })[name]
+}
+
+/** Returns the very same object where parsing changes nothing. */
+function keepingReader(parse: Reader<unknown>): Reader<unknown> {
   const read = (value: unknown): unknown => {
-    const parsed = parseOrRefuse(frame, { [name]: value })[name]
+    const parsed = parse(value)
     return sameCanonical(parsed, value) ? value : parsed
   }
   const readObject = remembered(read)

@@ -13,7 +13,7 @@ export const npcBarterRulesSchema = z
     receivePercent: between(0, 100).default(50),
     /** From this share of what it gives on, an NPC accepts; below the refuse level it refuses; between them dice decide. */
     acceptPercent: between(100, 300).default(110),
-    refusePercent: between(10, 100).default(60),
+    refusePercent: z.int().min(10).default(60),
     /** A check that misses by no more than this brings a counter-offer. */
     counterMargin: between(0, 10).default(3),
     /** For so many campaign minutes an offer that isn't clearly better isn't heard, and a counter-offer stays open. */
@@ -38,5 +38,7 @@ export const npcBarterRulesSchema = z
     ({ refusePercent, acceptPercent }) => refusePercent <= acceptPercent,
     'The refuse level must be at or below the accept level.',
   )
+  // After the rule above: its sentence says more to whoever set both levels.
+  .refine(({ refusePercent }) => refusePercent <= 100, 'The refuse level must be at most 100 percent.')
 
 export type NpcBarterRules = z.infer<typeof npcBarterRulesSchema>
