@@ -12,10 +12,6 @@ export function assertShopLocations(table: CampaignTable): void {
   )
 }
 
-const assertParticulars = remembered((particulars: object) => {
-  parseOrRefuse(propertyParticularsSchema, particulars)
-})
-
 /** What listings and holdings have in common. */
 interface Goods {
   readonly id: string
@@ -24,15 +20,30 @@ interface Goods {
   readonly locationId?: string
 }
 
+const missingLocation = 'A property refers to a missing location. The current campaign was not changed.'
+
+const assertParticulars = remembered((particulars: object) => {
+  parseOrRefuse(propertyParticularsSchema, particulars)
+})
+
+/** The places that a store's properties name. */
+const propertyLocations = remembered((goods: readonly Goods[]) => {
+  const placed: string[] = []
+  for (const { kind, property, locationId } of goods) {
+    if (property) assertParticulars(property)
+    if (locationId === undefined) continue
+    must(kind === 'property', missingLocation)
+    placed.push(locationId)
+  }
+  return placed
+})
+
 /** Only a property lies somewhere, and only at a place that exists. */
 export function assertPropertyLocations(table: CampaignTable): void {
   const locations = knownLocations(table)
-  const stores: readonly (readonly Goods[])[] = [table.listings, table.holdings]
-  for (const { kind, property, locationId } of stores.flat()) {
-    if (property) assertParticulars(property)
+  for (const goods of [table.listings, table.holdings])
     must(
-      locationId === undefined || (kind === 'property' && locations.has(locationId)),
-      'A property refers to a missing location. The current campaign was not changed.',
+      propertyLocations(goods).every((id) => locations.has(id)),
+      missingLocation,
     )
-  }
 }
