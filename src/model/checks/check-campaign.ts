@@ -1,5 +1,7 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { checkRecords } from './check-records.ts'
+import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
+import { validateWorld } from './world/validate-world.ts'
 
 export interface CheckOptions {
   /** The table is a projection that may lack records: references to other records are not followed. */
@@ -11,7 +13,12 @@ export interface CheckOptions {
 export type CampaignCheck = (table: CampaignTable, options: CheckOptions) => void
 
 /** The whole campaign's rules, in their fixed order: the first that is broken refuses the command with its sentence. */
-const checks: readonly CampaignCheck[] = [(table, { before }) => checkRecords(table, before)]
+const checks: readonly CampaignCheck[] = [
+  (table, { before }) => checkRecords(table, before),
+  assertShopLocations,
+  assertPropertyLocations,
+  validateWorld,
+]
 
 export function checkCampaign(table: CampaignTable, options: CheckOptions = {}): void {
   for (const check of checks) check(table, options)

@@ -79,7 +79,12 @@ test('a patch holds exactly the records that differ, store by store', () => {
 
 test('a change of the whole journal is cut into its paths, at its place', () => {
   const other = { store: 'realm', id: 'realm', before: null, after: null } as const
-  const whole = { store: 'journal', id: 'journal', before: null, after: { blackMarketMarkup: 'percentages' } } as const
+  const whole = {
+    store: 'journal',
+    id: 'journal',
+    before: null,
+    after: { ...campaign().journal, blackMarketMarkup: 'percentages' },
+  } as const
   const command = { kind: 'patch', changes: [whole, other] }
   expect(splitJournalPatch(command).changes.map((change) => change.id)).toEqual([
     'journal:["blackMarketMarkup"]',
