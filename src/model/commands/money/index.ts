@@ -1,3 +1,7 @@
 import { buy } from './buy.ts'
+import { post } from './post.ts'
+import { restock } from './restock.ts'
+import { coinExchange, setCoins } from './set-coins.ts'
 
-export const moneyCommands = [buy] as const
+/** Everything that moves money and goods between accounts, shops and the market. */
+export const moneyCommands = [buy, post, setCoins, coinExchange, restock] as const

@@ -1,0 +1,94 @@
+import { describe, expect, test } from 'vitest'
+import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import { campaign, dm, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+
+const gold = (gp: number) => ({ ...emptyCoins(), gp })
+const silver = (sp: number) => ({ ...emptyCoins(), sp })
+const before = gold(100)
+
+describe('the DM’s own bookings', () => {
+  test.each([
+    ['a player may not', player('ana'), { copper: 5, summary: 'Found it' }, 'Only the DM can perform this action.'],
+    ['nothing is no amount', dm, { copper: 0, summary: 'x' }, 'Enter a valid amount in whole copper.'],
+    ['blanks are no reason', dm, { copper: 5, summary: '  ' }, 'Write what the money was for.'],
+    ['nobody pays what isn’t there', dm, { copper: -10_001, summary: 'Fine' }, 'Insufficient funds.'],
+  ])('%s', (_, actor, fields, sentence) => {
+    expect(() => applyCommand(campaign(), actor, { id: 'c', kind: 'post', purseId: 'ana', ...fields })).toThrow(
+      sentence,
+    )
+  })
+
+  test('a payment leaves a line with its reason', () => {
+    const after = applyCommand(campaign(), dm, {
+      id: 'c',
+      kind: 'post',
+      purseId: 'ana',
+      copper: -250,
+      summary: ' Fine ',
+    })
+    expect(after.ledger).toMatchObject([{ id: 'c', copper: -250, summary: 'Fine', transactionType: 'payment' }])
+    expect(coinsToCopper(after.purses[0]?.coins ?? gold(0))).toBe(9750)
+  })
+
+  test('counting a purse anew books the difference, and only if there is one', () => {
+    const count = (coins: typeof before, summary?: string) =>
+      applyCommand(campaign(), dm, { id: 'c', kind: 'set-coins', purseId: 'ana', before, coins, summary }).ledger
+    expect(count(gold(90))).toMatchObject([
+      { copper: -1000, summary: 'Adjusted coin in Ana', transactionType: 'adjustment' },
+    ])
+    expect(count(silver(1000))).toEqual([])
+  })
+})
+
+test.each([
+  ['the purse changed meanwhile', { before: gold(99), after: silver(990) }, 'These coins changed.'],
+  ['the worth would change', { before, after: silver(999) }, "Making change can't change what the coins are worth."],
+  ['nothing is exchanged', { before, after: before }, 'Choose coins to exchange.'],
+])('making change is refused when %s', (_, coins, sentence) => {
+  const command = { id: 'c', kind: 'coin-exchange', purseId: 'ana', ...coins }
+  expect(() => applyCommand(campaign(), player('ana'), command)).toThrow(sentence)
+})
+
+test('making change writes no ledger line, but the history tells it', () => {
+  const after = applyCommand(campaign(), player('ana'), {
+    id: 'c',
+    kind: 'coin-exchange',
+    purseId: 'ana',
+    before,
+    after: silver(1000),
+  })
+  expect(after.ledger).toEqual([])
+  expect(after.journal.events).toMatchObject([
+    { id: 'c-event-0', purseId: 'ana', summary: 'Ana made change: 100 gp → 1,000 sp' },
+  ])
+})
+
+describe('restocking', () => {
+  const stock = [stockLine(), stockLine({ id: 'ale', quantity: null }), stockLine({ id: 'far', shopId: 'other' })]
+  const command = { id: 'c', kind: 'restock', shopId: 'shop', quantity: 5 }
+
+  test('adds to what can run out, tops up the merchant and tells players only the first', () => {
+    const rich = shop({ merchantPurse: 100, merchantPurseRefill: 300 })
+    const after = applyCommand(
+      campaign({ purses: [purse()], shops: [rich, shop({ id: 'other' })], stock }),
+      dm,
+      command,
+    )
+    expect(after.stock.map((line) => [line.id, line.quantity])).toEqual([
+      ['ale', null],
+      ['far', 3],
+      ['lantern', 8],
+    ])
+    expect(after.shops.find(({ id }) => id === 'shop')?.merchantPurse).toBe(300)
+    expect(after.journal.events.map((event) => [event.id, event.dmOnly ?? false, event.summary])).toEqual([
+      ['c-event-0', false, 'Restocked The Full Sack: +5 per finite stock line'],
+      ['c-purse', true, 'The Full Sack: merchant purse refilled 1 gp → 3 gp'],
+    ])
+  })
+
+  test('stops before a line overflows', () => {
+    const full = campaign({ stock: [stockLine({ quantity: 99_996 })] })
+    expect(() => applyCommand(full, dm, command)).toThrow('Stock quantity is too large.')
+  })
+})

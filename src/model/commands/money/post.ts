@@ -1,0 +1,33 @@
+import { addCopperToCoins, coinsToCopper, maxCopper } from '../../base/money/coins.ts'
+import { subtractCopper } from '../../base/money/pay-coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { defineCommand } from '../define-command.ts'
+
+const amount = 'Enter a valid amount in whole copper.'
+
+/** Money that comes from or goes to somebody outside the campaign. */
+export const post = defineCommand({
+  kind: 'post',
+  schema: z.strictObject({
+    purseId: id,
+    copper: z
+      .int(amount)
+      .min(-maxCopper, amount)
+      .max(maxCopper, amount)
+      .refine((copper) => copper !== 0, amount),
+    summary: z.string().trim().min(1, 'Write what the money was for.').max(500),
+  }),
+  run(context, { purseId, copper, summary }) {
+    context.assertDm()
+    const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
+    const total = coinsToCopper(purse.coins) + copper
+    must(Number.isSafeInteger(total) && total >= 0 && total <= maxCopper, 'Insufficient funds.')
+    purse.coins =
+      copper > 0
+        ? addCopperToCoins(purse.coins, copper)
+        : (subtractCopper(purse.coins, -copper) ?? refuse('Insufficient funds.'))
+    context.writeLedgerLine({ purseId, summary, copper })
+  },
+})

@@ -1,0 +1,35 @@
+import { formatCopper } from '../../base/money/money-text.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, quantity } from '../../records/fields.ts'
+import { merchantRefillStep } from '../../rules/market/merchant-purse.ts'
+import { defineCommand } from '../define-command.ts'
+
+const fullestStock = 100_000
+
+export const restock = defineCommand({
+  kind: 'restock',
+  schema: z.object({ shopId: id, quantity }),
+  run(context, command) {
+    context.assertDm()
+    const shop = context.find('shops', command.shopId) ?? refuse('Shop no longer exists.')
+    for (const { id: lineId, shopId } of context.before.stock) {
+      const line = shopId === shop.id ? context.find('stock', lineId) : undefined
+      if (!line || line.quantity === null) continue
+      line.quantity += command.quantity
+      must(line.quantity <= fullestStock, 'Stock quantity is too large.')
+    }
+    context.writeEvent({
+      summary: `Restocked ${shop.name}: +${command.quantity} per finite stock line`,
+      shopId: shop.id,
+    })
+    const refill = merchantRefillStep(shop)
+    if (!refill) return
+    shop.merchantPurse = refill.after
+    context.writeEvent({
+      id: `${command.id}-purse`,
+      summary: `${shop.name}: merchant purse refilled ${formatCopper(refill.before)} → ${formatCopper(refill.after)}`,
+      dmOnly: true,
+    })
+  },
+})

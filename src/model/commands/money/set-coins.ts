@@ -1,0 +1,48 @@
+import { coinsSchema, coinsToCopper, sameCoins } from '../../base/money/coins.ts'
+import { checkCoinEdit, coinExchangeText } from '../../base/money/exchange-coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { defineCommand } from '../define-command.ts'
+
+const changedElsewhere = 'These coins changed. Review the purse and try again.'
+
+/** The DM counts a purse anew. */
+export const setCoins = defineCommand({
+  kind: 'set-coins',
+  schema: z.strictObject({
+    purseId: id,
+    before: coinsSchema,
+    coins: coinsSchema,
+    summary: z.string().max(500).optional(),
+  }),
+  run(context, { purseId, before, coins, summary }) {
+    context.assertDm()
+    const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
+    must(sameCoins(purse.coins, before), changedElsewhere)
+    checkCoinEdit(before, coins)
+    purse.coins = coins
+    const copper = coinsToCopper(coins) - coinsToCopper(before)
+    if (copper !== 0)
+      context.writeLedgerLine({
+        purseId,
+        summary: summary?.trim() || `Adjusted coin in ${purse.name}`,
+        copper,
+        transactionType: 'adjustment',
+      })
+  },
+})
+
+/** Coins for other coins of the same worth: the ledger doesn't notice, the history does. */
+export const coinExchange = defineCommand({
+  kind: 'coin-exchange',
+  schema: z.strictObject({ purseId: id, before: coinsSchema, after: coinsSchema }),
+  run(context, { purseId, before, after }) {
+    const purse = context.ownAccount(purseId)
+    must(sameCoins(purse.coins, before), changedElsewhere)
+    must(coinsToCopper(after) === coinsToCopper(before), "Making change can't change what the coins are worth.")
+    must(!sameCoins(before, after), 'Choose coins to exchange.')
+    purse.coins = after
+    context.writeEvent({ summary: `${purse.name} made change: ${coinExchangeText(before, after)}`, purseId })
+  },
+})
