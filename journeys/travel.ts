@@ -1,16 +1,12 @@
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { afterAll, inject, onTestFailed, onTestFinished } from 'vitest'
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { inject, onTestFinished } from 'vitest'
 
 /** Widths that every screen is used at. */
 export const wide = { width: 1440, height: 900 }
 export const phone = { width: 360, height: 740 }
 
+/** The connection of this thread, which ends with it. */
 let browser: Promise<Browser> | undefined
-
-afterAll(async () => {
-  await (await browser)?.close()
-  browser = undefined
-})
 
 export interface TravelOptions extends BrowserContextOptions {
   /** An error that belongs to the journey. */
@@ -25,7 +21,7 @@ export interface Traveller {
 
 /**
  * A new person with an empty device, standing on a page. Anything that a page throws or logs as an error fails the
- * journey; a failed journey leaves a picture of its last page.
+ * journey; a failed journey leaves a picture of each of its windows in journeys/failures/.
  */
 export async function travel(path = '/', { expectedFault, ...options }: TravelOptions = {}): Promise<Traveller> {
   browser ??= chromium.connect(inject('browser'))
@@ -43,14 +39,19 @@ export async function travel(path = '/', { expectedFault, ...options }: TravelOp
     await page.goto(to)
     return page
   }
-  const page = await openWindow()
-  onTestFailed(async ({ task }) => {
-    await page.screenshot({ path: `journeys/failures/${task.name.replace(/\W+/g, '-')}.png` }).catch(() => undefined)
-  })
-  onTestFinished(async () => {
-    await context.close()
+  onTestFinished(async ({ task }) => {
     const surprises = faults.filter((fault) => !expectedFault?.test(fault))
+    if (surprises.length > 0 || task.result?.state === 'fail') await takePictures(context, task.name)
+    await context.close()
     if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
   })
-  return { page, openWindow }
+  return { page: await openWindow(), openWindow }
+}
+
+async function takePictures(context: BrowserContext, journey: string) {
+  for (const [index, page] of context.pages().entries()) {
+    const path = `journeys/failures/${journey.replace(/\W+/g, '-')}-${index + 1}.png`
+    // A page that can't be drawn any more must not hide why the journey failed.
+    await page.screenshot({ path }).catch((error: unknown) => console.error(error))
+  }
 }

@@ -5,16 +5,21 @@ import { findChromium } from './lib/chromium.mjs'
 import { installWhatIsMissing } from './lib/install.mjs'
 import { project, projectNode } from './lib/paths.mjs'
 import { run } from './lib/run.mjs'
+import { script } from './lib/script.mjs'
 
-await installWhatIsMissing()
-await buildWhatIsStale()
-const wanted = process.argv[2] ?? ''
-const benches = readdirSync(resolve(project, 'bench')).filter(
-  (name) => name.endsWith('.bench.ts') && name.includes(wanted),
-)
-// One after another, each alone in its process: they would slow each other down.
-for (const name of benches.sort()) {
-  console.log(`\n${name.replace('.bench.ts', '')}`)
-  const { code } = await run(projectNode(), [`bench/${name}`], { env: { CHROMIUM: findChromium() } })
-  if (code !== 0) process.exitCode = code
-}
+await script(async () => {
+  await installWhatIsMissing()
+  await buildWhatIsStale()
+  const wanted = process.argv[2] ?? ''
+  const benches = readdirSync(resolve(project, 'bench')).filter(
+    (name) => name.endsWith('.bench.ts') && name.includes(wanted),
+  )
+  let worst = 0
+  // One after another, each alone in its process: they would slow each other down.
+  for (const name of benches.toSorted()) {
+    console.log(`\n${name.replace('.bench.ts', '')}`)
+    const { code } = await run(projectNode(), [`bench/${name}`], { env: { CHROMIUM: findChromium() } })
+    worst = Math.max(worst, code)
+  }
+  return worst
+})

@@ -1,19 +1,26 @@
 import { installWhatIsMissing } from './lib/install.mjs'
 import { run } from './lib/run.mjs'
+import { script } from './lib/script.mjs'
 
-await installWhatIsMissing()
-
+const pretty = ['--pretty', String(Boolean(process.stdout.isTTY))]
 const checks = [
-  ['The types of the model', 'tsc', ['-p', 'src/model', '--pretty']],
-  ['The types', 'tsc', ['-p', '.', '--pretty']],
+  ['The types of the model', 'tsc', ['-p', 'src/model', ...pretty]],
+  ['The types', 'tsc', ['-p', '.', ...pretty]],
   ['The lint', 'oxlint', []],
   ['The format (npm run format mends it)', 'oxfmt', ['--check']],
 ]
-const results = await Promise.all(checks.map(([, command, parameters]) => run(command, parameters, { output: 'pipe' })))
-for (const [index, [what]] of checks.entries()) {
-  const { code, text } = results[index]
-  if (code === 0) continue
-  console.error(`${text.trim()}\n\n${String(what)}: not in order.\n`)
-  process.exitCode = 1
-}
-if (!process.exitCode) console.log('Types, lint and format are in order.')
+
+await script(async () => {
+  await installWhatIsMissing()
+  const results = await Promise.all(
+    checks.map(async ([what, command, parameters]) => ({
+      what,
+      ...(await run(command, parameters, { output: 'pipe' })),
+    })),
+  )
+  const faults = results.filter(({ code }) => code !== 0)
+  for (const { what, text } of faults) console.error(`${text.trim()}\n\n${what}: not in order.\n`)
+  if (faults.length > 0) return 1
+  console.log('Types, lint and format are in order.')
+  return 0
+})

@@ -1,51 +1,49 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildWhatIsStale } from './lib/build.mjs'
 import { findChromium } from './lib/chromium.mjs'
 import { installWhatIsMissing } from './lib/install.mjs'
 import { projectNode } from './lib/paths.mjs'
-import { run } from './lib/run.mjs'
+import { run, runStep } from './lib/run.mjs'
+import { Fault, script } from './lib/script.mjs'
 
-await installWhatIsMissing()
-
-const reports = mkdtempSync(join(tmpdir(), 'coinreckoner-test-'))
 const totals = { passed: 0, failed: 0 }
 
-async function vitest(projects, env = {}) {
-  const report = join(reports, `${projects[0]}.json`)
-  const { code } = await run(
-    projectNode(),
-    [
-      'node_modules/vitest/vitest.mjs',
-      'run',
-      ...projects.flatMap((name) => ['--project', name]),
-      '--reporter=dot',
-      '--reporter=json',
-      `--outputFile.json=${report}`,
-    ],
-    { env },
-  )
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
-  totals.passed += numPassedTests
-  totals.failed += numFailedTests
-  return code === 0
+async function runTests(projects, env = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'coinreckoner-test-'))
+  const report = join(folder, 'report.json')
+  const choice = projects.flatMap((name) => ['--project', name])
+  const reporters = ['--reporter=dot', '--reporter=json', `--outputFile.json=${report}`]
+  const { code } = await run(projectNode(), ['node_modules/vitest/vitest.mjs', 'run', ...choice, ...reporters], { env })
+  const counted = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
+  rmSync(folder, { recursive: true })
+  totals.passed += counted.numPassedTests ?? 0
+  // What breaks outside any test, such as a file that can't be loaded, counts as one.
+  totals.failed += Math.max(counted.numFailedTests ?? 0, code === 0 ? 0 : 1)
 }
 
-/** Each step needs the ones before it; a failed one ends the run. */
+/** Every step runs, whatever the others found: one run tells all that is wrong. */
 const steps = [
-  async () => (await run(process.execPath, ['scripts/check.mjs'])).code === 0,
-  () => vitest(['unit', 'screens']),
+  () => runStep('The check of types, lint and format', process.execPath, ['scripts/check.mjs']),
+  () => runTests(['unit', 'screens']),
   async () => {
     await buildWhatIsStale()
-    return vitest(['journeys'], { CHROMIUM: findChromium() })
+    await runTests(['journeys'], { CHROMIUM: findChromium() })
   },
 ]
-let sound = true
-for (const step of steps) {
-  sound = await step()
-  if (!sound) break
-}
-rmSync(reports, { recursive: true, force: true })
-console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
-if (!sound) process.exitCode = 1
+
+await script(async () => {
+  await installWhatIsMissing()
+  const faults = []
+  for (const step of steps) {
+    try {
+      await step()
+    } catch (error) {
+      if (!(error instanceof Fault)) throw error
+      faults.push(error.message)
+    }
+  }
+  console.log(['', ...faults, `${totals.passed} passed, ${totals.failed} failed`].join('\n'))
+  return faults.length + totals.failed > 0 ? 1 : 0
+})

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { project, projectNode } from './paths.mjs'
-import { runOrStop } from './run.mjs'
+import { runStep } from './run.mjs'
 
 const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', 'package.json']
 const stampFile = resolve(project, 'dist/built-from')
@@ -44,6 +44,6 @@ export async function buildWhatIsStale() {
   const stamp = sourceStamp()
   if (stamp === builtStamp()) return
   console.log('Building the application.')
-  await runOrStop('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
+  await runStep('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
   writeFileSync(stampFile, stamp)
 }

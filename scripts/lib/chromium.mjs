@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { Fault } from './script.mjs'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
 
@@ -12,7 +13,7 @@ function onPath() {
 /** The browser that the journeys run in: named by the setting CHROMIUM, found on PATH, or installed where we may. */
 export function findChromium() {
   const named = process.env.CHROMIUM
-  if (named && !existsSync(named)) throw new Error(`The setting CHROMIUM names ${named}, which doesn't exist.`)
+  if (named && !existsSync(named)) throw new Fault(`The setting CHROMIUM names ${named}, which doesn't exist.`)
   const found = named || onPath()
   if (found) return found
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
@@ -26,5 +27,5 @@ export function findChromium() {
     const installed = onPath()
     if (installed) return installed
   }
-  throw new Error('The journeys need Chromium. Install it, or name its program in the setting CHROMIUM.')
+  throw new Fault('The journeys need Chromium. Install it, or name its program in the setting CHROMIUM.')
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { project } from './paths.mjs'
-import { runOrStop } from './run.mjs'
+import { runStep } from './run.mjs'
 
 function readPackages(file) {
   try {
@@ -22,5 +22,6 @@ function isInstalled() {
 export async function installWhatIsMissing() {
   if (isInstalled()) return
   console.log('Installing what Coinreckoner needs. This takes a minute, once.')
-  await runOrStop('The installation', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  // The build tools are development dependencies, which npm leaves out where NODE_ENV says production.
+  await runStep('The installation', 'npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])
 }

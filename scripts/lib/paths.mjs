@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { Fault } from './script.mjs'
 
 export const project = fileURLToPath(new URL('../..', import.meta.url))
 
@@ -10,7 +11,7 @@ const ownNode = resolve(project, 'node_modules/node/bin', process.platform === '
 export function projectNode() {
   if (existsSync(ownNode)) return ownNode
   if (Number(process.versions.node.split('.')[0]) >= 24) return process.execPath
-  throw new Error(
+  throw new Fault(
     'There is no Node.js 24 for this machine in the npm registry. Install Node.js 24 or newer and try again.',
   )
 }
