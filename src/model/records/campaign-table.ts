@@ -6,6 +6,7 @@ import type { LedgerLine } from './ledger/ledger-line.ts'
 import type { RealmConditions } from './realm.ts'
 import type { Shop } from './shops/shop.ts'
 import type { StockLine } from './shops/stock-line.ts'
+import type { Listing } from './trade/listing.ts'
 
 /** The stores that are lists, with the record each of them holds. */
 export interface TableRecords {
@@ -14,7 +15,7 @@ export interface TableRecords {
   shops: Shop
   stock: StockLine
   ledger: LedgerLine
-  listings: { id: string }
+  listings: Listing
   loans: { id: string }
   sheets: ImportedSheet
   handouts: { id: string }
