@@ -1,5 +1,9 @@
 import { z } from '../../base/schema.ts'
-import { id, time } from '../fields.ts'
+import { copper, id, storedCopper, time } from '../fields.ts'
+import { lootFavourSchema } from '../treasure/loot-favour.ts'
+import { lootClaimNoteSchema, lootPoolNoteSchema } from '../treasure/loot-notes.ts'
+import { lootResolutionSchema } from '../treasure/loot-resolution.ts'
+import { splitRecordSchema } from './coin-split.ts'
 
 export const activityKinds = ['management', 'prices', 'request', 'session'] as const
 
@@ -17,12 +21,24 @@ export const activityChangeSchema = z.object({
 
 export type ActivityChange = z.infer<typeof activityChangeSchema>
 
+/** An unidentified item that left the inventory: older records that name it still show what players were told. */
+export const identityEndedSchema = z.strictObject({
+  /** The item, and those that had merged into it. */
+  holdingIds: z.array(id).min(1).max(51),
+  /** What one was truly worth, and what players were told. */
+  unitCopper: storedCopper,
+  value: copper.optional(),
+})
+
+export type IdentityEnded = z.infer<typeof identityEndedSchema>
+
 /** One entry of the campaign's history. */
 export const activityEventSchema = z.object({
   id,
   at: time,
   summary: z.string().max(500),
   kind: z.enum(activityKinds),
+  /** Only the DM sees it. */
   dmOnly: z.boolean().optional(),
   purseId: id.optional(),
   propertyId: id.optional(),
@@ -31,6 +47,12 @@ export const activityEventSchema = z.object({
   locationId: id.optional(),
   listingId: id.optional(),
   npcId: id.optional(),
+  split: splitRecordSchema.optional(),
+  lootClaim: lootClaimNoteSchema.optional(),
+  lootPool: lootPoolNoteSchema.optional(),
+  lootResolution: lootResolutionSchema.optional(),
+  lootFavour: lootFavourSchema.optional(),
+  identityEnded: identityEndedSchema.optional(),
   change: activityChangeSchema.optional(),
 })
 

@@ -1,11 +1,23 @@
 import { listReader, type Reader, recordReader } from '../../base/remembered.ts'
 import { must } from '../../base/refusal.ts'
-import { z } from '../../base/schema.ts'
+import { readPropertyOperations } from '../estates/property-operations.ts'
+import { parseFinance } from '../finance/finance-state.ts'
+import { readFleet } from '../fleet/fleet-state.ts'
 import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
+import { readTradeEconomy } from '../trade/trade-economy.ts'
+import { readLootClaims } from '../treasure/loot-claims.ts'
 import { readWorld } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
+import { campaignReportSchema } from './campaign-report.ts'
+import { coinSplitSettingsSchema } from './coin-split.ts'
+import { downtimePromptSchema } from './downtime-prompt.ts'
+import { editReportSchema } from './edit-report.ts'
+import { heavyRecord } from './heavy-record.ts'
+import { journalEntrySchema } from './journal-entry.ts'
+import { paymentRequestSchema } from './payment-request.ts'
+import { playSessionSchema } from './play-session.ts'
 
 /** A section whose feature isn't part of this version yet: kept as it came, so that nothing of a campaign is lost. */
 const keptAsItIs: Reader<unknown> = (value) => value
@@ -15,20 +27,20 @@ const keptAsItIs: Reader<unknown> = (value) => value
  * a section stays absent until its feature first writes it.
  */
 const sections = {
-  coinSplit: keptAsItIs,
-  lootClaims: keptAsItIs,
+  coinSplit: recordReader(coinSplitSettingsSchema),
+  lootClaims: readLootClaims,
   quests: keptAsItIs,
   downtimeActivities: keptAsItIs,
   blacksmith: keptAsItIs,
   services: readServices,
   referenceAccess: keptAsItIs,
   resourceLibrary: keptAsItIs,
-  tradeEconomy: keptAsItIs,
+  tradeEconomy: readTradeEconomy,
   world: readWorld,
-  propertyOperations: keptAsItIs,
-  fleet: keptAsItIs,
+  propertyOperations: readPropertyOperations,
+  fleet: readFleet,
   market: readMarket,
-  downtimePrompt: keptAsItIs,
+  downtimePrompt: recordReader(downtimePromptSchema),
   blackMarketMarkup: recordReader(markupModeSchema),
   marketEvents: keptAsItIs,
   marketAdjustments: keptAsItIs,
@@ -36,16 +48,16 @@ const sections = {
   factionAdjustments: keptAsItIs,
   settlements: keptAsItIs,
   shopLists: keptAsItIs,
-  finance: keptAsItIs,
-  reports: keptAsItIs,
-  entries: keptAsItIs,
-  editReports: keptAsItIs,
+  finance: parseFinance,
+  reports: listReader(heavyRecord(campaignReportSchema)),
+  entries: listReader(journalEntrySchema),
+  editReports: listReader(editReportSchema),
 } satisfies Record<string, Reader<unknown>>
 
 /** The campaign's own history: always there, empty at first. */
 const histories = {
-  sessions: listReader(z.unknown()),
-  requests: listReader(z.unknown()),
+  sessions: listReader(heavyRecord(playSessionSchema)),
+  requests: listReader(paymentRequestSchema),
   events: listReader(activityEventSchema),
 }
 

@@ -1,0 +1,33 @@
+import { cutText } from './text.ts'
+
+/** Stored records refuse longer ids. */
+const longestId = 150
+
+/**
+ * The id of a record that a command writes: the command's id with a suffix. One that would be too long to be read again
+ * is cut, and ends in a hash of the whole, so that it stays the same on every device and apart from its neighbours.
+ */
+export function derivedId(commandId: string, suffix: string): string {
+  const whole = commandId + suffix
+  if (whole.length <= longestId) return whole
+  const ending = `-${textHash(whole)}`
+  return cutText(whole, longestId - ending.length) + ending
+}
+
+/** 64 bits as 16 hexadecimal digits: two multiplying hashes that mix each other in at the end. Not for secrets. */
+function textHash(text: string): string {
+  let a = 0xdeadbeef
+  let b = 0x41c6ce57
+  for (let index = 0; index < text.length; index += 1) {
+    const unit = text.charCodeAt(index)
+    a = Math.imul(a ^ unit, 2654435761)
+    b = Math.imul(b ^ unit, 1597334677)
+  }
+  const mixedA = Math.imul(a ^ (a >>> 16), 2246822507) ^ Math.imul(b ^ (b >>> 13), 3266489909)
+  const mixedB = Math.imul(b ^ (b >>> 16), 2246822507) ^ Math.imul(mixedA ^ (mixedA >>> 13), 3266489909)
+  return hex(mixedA) + hex(mixedB)
+}
+
+function hex(bits: number): string {
+  return (bits >>> 0).toString(16).padStart(8, '0')
+}

@@ -1,0 +1,17 @@
+import { z } from '../../base/schema.ts'
+import { copper, id } from '../fields.ts'
+import { period } from './estate-fields.ts'
+
+/** How a property is let. */
+export const propertyRentalSchema = z.strictObject({
+  propertyId: id,
+  tenant: z.string().max(160),
+  occupied: z.boolean(),
+  active: z.boolean(),
+  incomeCopper: copper,
+  upkeepCopper: copper,
+  periodDays: period,
+  notes: z.string().max(2000),
+})
+
+export type PropertyRental = z.infer<typeof propertyRentalSchema>

@@ -1,0 +1,65 @@
+import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
+import { copper, id } from '../fields.ts'
+import { agreementName, carryDays, optionalId, periodDays } from './finance-fields.ts'
+
+/** What the DM sets for a loan. */
+export const loanTermsSchema = z.object({
+  name: agreementName,
+  /** The borrower. */
+  purseId: id,
+  /** Empty: the money comes from outside the campaign's accounts. */
+  lenderId: optionalId,
+  /** Interest per period, in hundredths of a percent. */
+  rateBps: z.int().min(0).max(100_000),
+  periodDays,
+  /** Unpaid interest bears interest too. */
+  compound: z.boolean(),
+  /** The instalment per period; 0: it is repaid by hand only. */
+  payment: copper,
+})
+
+export type LoanTerms = z.infer<typeof loanTermsSchema>
+
+/** A loan. Once nothing is owed it stays, and settlements pass over it. */
+export const financeLoanSchema = loanTermsSchema.extend({
+  id,
+  /** The request to a bank that it came from. */
+  sourceLoanId: id.optional(),
+  principal: copper,
+  interest: copper,
+  /** Instalments that fell due and aren't paid yet. */
+  due: copper,
+  carryDays,
+  /** Interest below a copper that the next period starts with, in ten-thousandths. */
+  interestRemainder: z.int().min(0).max(9999),
+  paid: copper,
+})
+
+export type FinanceLoan = z.infer<typeof financeLoanSchema>
+
+/** The loan that keeps track of a request once it is approved. */
+export function debtFromLoanRequest(request: {
+  readonly id: string
+  readonly purseId: string
+  readonly copper: number
+  readonly note: string
+}): FinanceLoan {
+  return {
+    id: `debt-${request.id}`,
+    sourceLoanId: request.id,
+    name: cutText(request.note, 100),
+    purseId: request.purseId,
+    lenderId: '',
+    principal: request.copper,
+    interest: 0,
+    due: 0,
+    carryDays: 0,
+    interestRemainder: 0,
+    paid: 0,
+    rateBps: 0,
+    periodDays: 30,
+    compound: false,
+    payment: 0,
+  }
+}

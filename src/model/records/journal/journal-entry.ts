@@ -1,0 +1,35 @@
+import { z } from '../../base/schema.ts'
+import { id, time } from '../fields.ts'
+
+/** The encounter whose loot an entry sums up. */
+export const encounterLootProvenanceSchema = z.strictObject({
+  kind: z.literal('encounter-loot'),
+  encounterId: id,
+  receiptId: z.string().min(1).max(120),
+  sessionId: id.optional(),
+})
+
+export type EncounterLootProvenance = z.infer<typeof encounterLootProvenanceSchema>
+
+/** The key under which an award has at most one entry. */
+export function encounterLootKey(receiptId: string): string {
+  return `encounter-loot:${receiptId}`
+}
+
+/** What somebody wrote into the campaign's journal. */
+export const journalEntrySchema = z.object({
+  id,
+  at: time,
+  authorId: id,
+  /** The character it is written for; empty for none. */
+  purseId: z.string(),
+  visibility: z.enum(['dm', 'party', 'player']),
+  title: z.string().max(100),
+  text: z.string().max(12_000),
+  /** Archived reports that it links to. */
+  reportIds: z.array(id).default([]),
+  provenance: encounterLootProvenanceSchema.optional(),
+  questId: id.optional(),
+})
+
+export type JournalEntry = z.infer<typeof journalEntrySchema>

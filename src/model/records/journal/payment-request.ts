@@ -1,0 +1,14 @@
+import { z } from '../../base/schema.ts'
+import { copper, id, time } from '../fields.ts'
+
+/** A player's wish for money from the DM. */
+export const paymentRequestSchema = z.object({
+  id,
+  purseId: id,
+  note: z.string().min(1).max(1000),
+  copper: copper.min(1),
+  at: time,
+  status: z.enum(['pending', 'approved', 'denied']),
+})
+
+export type PaymentRequest = z.infer<typeof paymentRequestSchema>

@@ -1,0 +1,18 @@
+import { z } from '../../base/schema.ts'
+import { id, storedId, time } from '../fields.ts'
+
+/** Ids as the ledger has them: those of trades are longer than other ids may be. */
+const ledgerIds = z.array(storedId)
+
+export const playSessionSchema = z.object({
+  id,
+  name: z.string().min(1).max(100),
+  startedAt: time,
+  /** Absent while it goes on. */
+  endedAt: time.optional(),
+  /** The ledger lines that there were when it started, and when it ended. */
+  startLedgerIds: ledgerIds.optional(),
+  endLedgerIds: ledgerIds.optional(),
+})
+
+export type PlaySession = z.infer<typeof playSessionSchema>

@@ -1,0 +1,32 @@
+import { z } from '../../base/schema.ts'
+import { copper, key, name } from '../fields.ts'
+
+export const commodityCategories = [
+  'provisions',
+  'smith',
+  'cloth',
+  'apothecary',
+  'inn',
+  'general',
+  'curios',
+  'stable',
+  'scribe',
+  'jewels',
+] as const
+
+/** Goods that are traded by the unit at exchanges. */
+export const commoditySchema = z.strictObject({
+  id: key,
+  name,
+  unit: name,
+  description: z.string().max(4000).default(''),
+  category: z.enum(commodityCategories),
+  baseCopper: copper.min(1),
+  weight: z.number().min(0).max(9999),
+  /** The building material that it counts as. */
+  materialKey: key.optional(),
+  /** Seasons leave other goods alone. */
+  active: z.boolean(),
+})
+
+export type Commodity = z.infer<typeof commoditySchema>

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { purse } from '../../testing/campaign.ts'
+import { currentSessionStamp } from './current-session-stamp.ts'
+import { eventTargets } from './event-targets.ts'
+import { periodLedgerLines, periodTotals } from './period-totals.ts'
+import { questAudienceText } from './quest-audience-text.ts'
+import { receiptLinkLabel } from './receipt-link-label.ts'
+
+const session = { id: 's1', name: 'One', startedAt: 100 }
+
+test('new records are stamped with the latest open session and the campaign’s day, where there are any', () => {
+  const sessions = [session, { ...session, id: 's2' }, { ...session, id: 's3', endedAt: 200 }]
+  expect(currentSessionStamp({ sessions, finance: { day: 4, loans: [], rules: [], downtime: [] } })).toEqual({
+    sessionId: 's2',
+    day: 4,
+  })
+  expect(currentSessionStamp({ sessions: [] })).toEqual({})
+})
+
+function line(id: string, at: number, copper: number, fields: Partial<LedgerLine> = {}): LedgerLine {
+  return { id, at, copper, purseId: 'ana', shopId: null, summary: 'Bought rope', ...fields }
+}
+
+test.each([
+  ['by time, the end not included', { startedAt: 100, endedAt: 200 }, ['at start', 'within']],
+  [
+    'by the lines there were at its start',
+    { startedAt: 100, startLedgerIds: ['within'] },
+    ['early', 'at start', 'at end'],
+  ],
+  [
+    'by the lines there were at its end',
+    { startedAt: 100, endedAt: 150, endLedgerIds: ['early', 'at end'] },
+    ['at end'],
+  ],
+])('a session has its ledger lines %s', (_, period, ids) => {
+  const ledger = [line('early', 99, 1), line('at start', 100, 1), line('within', 150, 1), line('at end', 200, 1)]
+  expect(periodLedgerLines(ledger, period).map(({ id }) => id)).toEqual(ids)
+})
+
+test('money between accounts counts in the net alone', () => {
+  const ledger = [
+    line('1', 100, 500),
+    line('2', 100, -30),
+    line('3', 100, -7, { transactionType: 'transfer' }),
+    line('4', 100, -11, { summary: 'Gave 11 cp to Ben' }),
+    line('5', 100, 13, { summary: 'Transfer received' }),
+    line('6', 100, -17, { summary: 'Gave a toast', transactionType: 'purchase' }),
+    line('7', 100, 1000, { purseId: 'ben' }),
+  ]
+  expect(periodTotals(ledger, session, ['ana'])).toEqual({ net: 448, received: 500, spent: 47 })
+})
+
+test('an event names what its record names, and nothing else', () => {
+  expect(eventTargets({ shopId: 'shop', npcId: null, locationId: '', name: 'Rope' })).toEqual({ shopId: 'shop' })
+})
+
+test.each([
+  ['ledger', [line('1', 0, -120, { summary: 'Bounty' })], 'Bounty · 1 gp, 2 sp'],
+  ['ledger', [line('1', 0, 0, { summary: 'A favour' })], 'A favour'],
+  [
+    'encounter-award',
+    [line('1', 0, 100, { summary: 'Goblins: coins' }), line('2', 0, -5), line('3', 0, 50)],
+    'Goblins · 1 gp, 5 sp',
+  ],
+  ['encounter-award', [line('1', 0, 0, { summary: ': coins' })], 'Encounter award'],
+  ['loot-resolution', [line('1', 0, 100)], 'Treasure-pool resolution'],
+] as const)('a quest names a receipt of kind %s', (kind, lines, label) => {
+  expect(receiptLinkLabel(kind, lines)).toBe(label)
+})
+
+test('a quest’s audience reads in words, also when a character is gone', () => {
+  const table = { purses: [purse()] }
+  expect(questAudienceText(table, { kind: 'characters', purseIds: ['ana', 'gone'] })).toBe('Ana, a character')
+  expect(questAudienceText(table, { kind: 'none' })).toBe('nobody (draft)')
+})
