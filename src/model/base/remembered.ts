@@ -1,4 +1,4 @@
-import { sameCanonical } from './canonical-json.ts'
+import { sameParts } from './same-parts.ts'
 import { isFrozen } from './frozen.ts'
 import { must, parseOrRefuse } from './refusal.ts'
 import type { z } from './schema.ts'
@@ -28,7 +28,7 @@ export type Reader<T> = (value: unknown) => T
 export function recordReader<S extends z.ZodType>(schema: S): Reader<z.output<S>> {
   const read = (value: unknown): z.output<S> => {
     const parsed = parseOrRefuse(schema, value)
-    return sameCanonical(parsed, value) ? (value as z.output<S>) : parsed
+    return sameParts(parsed, value) ? (value as z.output<S>) : parsed
   }
   const readObject = remembered(read)
   return (value) => (typeof value === 'object' && value !== null ? readObject(value) : read(value))

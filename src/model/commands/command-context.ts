@@ -1,3 +1,4 @@
+import { derivedId } from '../base/derived-id.ts'
 import { type Coins, coinsToCopper, addCopperToCoins, maxCopper } from '../base/money/coins.ts'
 import { subtractCopper } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
@@ -65,7 +66,7 @@ export class CommandContext {
     suffix = '',
   ): LedgerLine {
     const written: LedgerLine = {
-      id: this.run.command.id + suffix,
+      id: derivedId(this.run.command.id, suffix),
       at: this.now,
       shopId: null,
       transactionType: lineTypes[this.run.command.kind] ?? 'payment',

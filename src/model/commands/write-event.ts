@@ -1,3 +1,4 @@
+import { derivedId } from '../base/derived-id.ts'
 import { cutText } from '../base/text.ts'
 import type { TableDraft } from '../records/campaign-table.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
@@ -11,7 +12,7 @@ export function writeEvent(
 ): void {
   const { events } = draft.journal
   events.push({
-    id: `${command.id}-event-${events.length}`,
+    id: derivedId(command.id, `-event-${events.length}`),
     at: now,
     kind: 'management',
     ...event,

@@ -1,4 +1,4 @@
-import { sameCanonical } from '../base/canonical-json.ts'
+import { sameParts } from '../base/same-parts.ts'
 import { type Reader, remembered } from '../base/remembered.ts'
 import { parseOrRefuse } from '../base/refusal.ts'
 import { z } from '../base/schema.ts'
@@ -56,7 +56,7 @@ function namedParser(name: string, schema: z.ZodType): Reader<unknown> {
 function keepingReader(parse: Reader<unknown>): Reader<unknown> {
   const read = (value: unknown): unknown => {
     const parsed = parse(value)
-    return sameCanonical(parsed, value) ? value : parsed
+    return sameParts(parsed, value) ? value : parsed
   }
   const readObject = remembered(read)
   return (value) => (typeof value === 'object' && value !== null ? readObject(value) : read(value))

@@ -1,3 +1,4 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
@@ -35,7 +36,7 @@ export const buy = defineCommand({
 
     const holding = isServiceHolding(line)
       ? null
-      : boughtHolding(`${command.id}-item`, purse.id, command.quantity, line, shop)
+      : boughtHolding(derivedId(command.id, '-item'), purse.id, command.quantity, line, shop)
     if (holding) context.draft.holdings.push(holding)
     context.writeLedgerLine({
       purseId: purse.id,

@@ -1,3 +1,4 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -27,7 +28,7 @@ export const restock = defineCommand({
     if (!refill) return
     shop.merchantPurse = refill.after
     context.writeEvent({
-      id: `${command.id}-purse`,
+      id: derivedId(command.id, '-purse'),
       summary: `${shop.name}: merchant purse refilled ${formatCopper(refill.before)} → ${formatCopper(refill.after)}`,
       dmOnly: true,
     })

@@ -14,7 +14,6 @@ import { campaignReportSchema } from './campaign-report.ts'
 import { coinSplitSettingsSchema } from './coin-split.ts'
 import { downtimePromptSchema } from './downtime-prompt.ts'
 import { editReportSchema } from './edit-report.ts'
-import { heavyRecord } from './heavy-record.ts'
 import { journalEntrySchema } from './journal-entry.ts'
 import { paymentRequestSchema } from './payment-request.ts'
 import { playSessionSchema } from './play-session.ts'
@@ -49,14 +48,14 @@ const sections = {
   settlements: keptAsItIs,
   shopLists: keptAsItIs,
   finance: parseFinance,
-  reports: listReader(heavyRecord(campaignReportSchema)),
+  reports: listReader(campaignReportSchema),
   entries: listReader(journalEntrySchema),
   editReports: listReader(editReportSchema),
 } satisfies Record<string, Reader<unknown>>
 
 /** The campaign's own history: always there, empty at first. */
 const histories = {
-  sessions: listReader(heavyRecord(playSessionSchema)),
+  sessions: listReader(playSessionSchema),
   requests: listReader(paymentRequestSchema),
   events: listReader(activityEventSchema),
 }
@@ -80,7 +79,7 @@ export function readJournal(value: unknown): Journal {
     if (stored[name] !== undefined) journal[name] = read(stored[name])
   }
   for (const [name, read] of Object.entries(histories)) journal[name] = read(stored[name])
-  const names = Object.keys(stored)
+  const names = Object.keys(stored).filter((name) => stored[name] !== undefined)
   const unchanged =
     names.length === Object.keys(journal).length && names.every((name) => journal[name] === stored[name])
   return (unchanged ? stored : journal) as unknown as Journal

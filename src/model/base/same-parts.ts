@@ -1,0 +1,17 @@
+/**
+ * Whether two values have the same parts throughout; a missing part is as good as one without a value. It stops at what
+ * is the same object, and compares megabytes of text without writing them out.
+ */
+export function sameParts(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true
+  if (!isParted(a) || !isParted(b) || Array.isArray(a) !== Array.isArray(b)) return false
+  const names = Object.keys(a)
+  return (
+    names.every((name) => sameParts(a[name], b[name])) &&
+    Object.keys(b).every((name) => b[name] === undefined || a[name] !== undefined)
+  )
+}
+
+function isParted(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null
+}
