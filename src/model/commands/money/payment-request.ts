@@ -1,0 +1,43 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id } from '../../records/fields.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** A player asks the DM to let an account pay for something. */
+export const paymentRequest = defineCommand({
+  kind: 'payment-request',
+  schema: z.object({ purseId: id, copper: copper.min(1), note: z.string().trim().min(1).max(1000) }),
+  run(context, { id: requestId, purseId, copper: amount, note }) {
+    const purse = context.ownAccount(purseId)
+    must(
+      !context.before.journal.requests.some((request) => request.id === requestId),
+      'That payment request ID already identifies a different request.',
+    )
+    context.draft.journal.requests.push({
+      id: requestId,
+      purseId,
+      copper: amount,
+      note,
+      at: context.now,
+      status: 'pending',
+    })
+    context.writeEvent({ summary: `${purse.name} submitted a payment request`, kind: 'request', purseId })
+  },
+})
+
+export const paymentDecision = defineCommand({
+  kind: 'payment-decision',
+  schema: z.object({ requestId: id, status: z.enum(['approved', 'denied']) }),
+  run(context, { requestId, status }) {
+    context.assertDm()
+    const request = context.draft.journal.requests.find((entry) => entry.id === requestId)
+    if (request?.status !== 'pending') refuse('This request is missing or already decided.')
+    const { purseId, copper: amount, note } = request
+    if (status === 'approved') {
+      context.changeCoins(purseId, -amount)
+      context.writeLedgerLine({ purseId, summary: `Payment approved: ${note}`, copper: -amount })
+    }
+    request.status = status
+    context.writeEvent({ summary: `Payment request ${status}`, kind: 'request', purseId })
+  },
+})
