@@ -1,7 +1,12 @@
 import { Hono } from 'hono'
+import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
+import { Refusal } from '#model/base/refusal.ts'
+import { startAccounts } from './accounts/start-accounts.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
+import { statusOf } from './http-refusal.ts'
+import { reportFault } from './report-fault.ts'
 import { readServerSecret } from './secret.ts'
 import { serverFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
@@ -11,19 +16,46 @@ export interface RunningApp {
   close(): Promise<void>
 }
 
+/** What our own pages send from another origin: the phone's web view, an older address. */
+const allowedHeaders = [
+  'accept',
+  'authorization',
+  'content-type',
+  'x-captcha-response',
+  'x-coinreckon-seat',
+  'x-coinreckon-tabletop',
+]
+
 /** Everything that the server answers but the pages themselves: the same application in development and production. */
 export async function startApp(settings: Settings): Promise<RunningApp> {
-  await readServerSecret(settings.dataFolder)
-  const { db } = await connectDatabase(settings.databaseUrl)
-  await migrateDatabase(db)
+  const secret = await readServerSecret(settings.dataFolder)
+  const database = await connectDatabase(settings.databaseUrl)
+  await migrateDatabase(database.db)
+  const accounts = startAccounts(database, secret, settings)
 
   const app = new Hono()
   app.use(secureHeaders({ xFrameOptions: false, strictTransportSecurity: false }))
+  const fromOtherOrigins = cors({
+    origin: settings.allowedOrigins,
+    allowHeaders: allowedHeaders,
+    exposeHeaders: ['set-auth-token'],
+    maxAge: 86_400,
+  })
+  app.use('/api/*', fromOtherOrigins)
+  app.use('/_serverFn/*', fromOtherOrigins)
   app.route('/', await serverFunctions({}))
+  app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
-    console.error('A request failed.', error)
+    if (error instanceof Refusal) return context.json({ error: error.message }, statusOf(error))
+    reportFault('A request failed', error)
     return context.json({ error: 'The server could not do this. Try again in a moment.' }, 500)
   })
-  return { app, close: () => db.destroy() }
+  return {
+    app,
+    async close() {
+      await accounts.close()
+      await database.db.destroy()
+    },
+  }
 }

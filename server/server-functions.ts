@@ -7,6 +7,8 @@ import {
   usualBodyLimit,
 } from '#contract/server-functions.ts'
 import { Refusal } from '#model/base/refusal.ts'
+import { statusOf } from './http-refusal.ts'
+import { reportFault } from './report-fault.ts'
 
 export interface Operation<In, Out> {
   /** The most bytes it reads, refused before anything is parsed. */
@@ -36,8 +38,8 @@ export async function serverFunctions<Table extends OperationTable<Table>>(
       try {
         return context.json((await operation.run(body.data as never, context)) ?? null)
       } catch (error) {
-        if (error instanceof Refusal) return context.json({ message: error.message }, 400)
-        console.error(`The operation ${name} failed.`, error)
+        if (error instanceof Refusal) return context.json({ message: error.message }, statusOf(error))
+        reportFault(`The operation ${name} failed`, error)
         return context.json({ message: 'The server could not do this. Try again in a moment.' }, 500)
       }
     })

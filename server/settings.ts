@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { z } from '#model/base/schema.ts'
+import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
 
 /** A setting that can't be read: its sentence is all that the person at the terminal needs. */
 export class SettingFault extends Error {}
@@ -15,11 +16,19 @@ const environment = z.object({
   DATA_DIR: text.min(1).default('data'),
   TLS_CERT: text.optional(),
   TLS_KEY: text.optional(),
+  TRUSTED_PROXY: text.optional(),
+  ALLOWED_ORIGINS: z
+    .string()
+    .transform((list) => list.split(',').map((origin) => origin.trim()))
+    .pipe(z.array(z.string().regex(/^[a-z][a-z0-9+.-]*:\/\/[^\s/?#@*]+$/)))
+    .default([]),
+  TURNSTILE_SECRET: text.optional(),
 })
 
 const expectations: Record<string, string> = {
   PORT: 'a port number from 0 to 65535',
   PUBLIC_URL: 'an address such as https://campaigns.example',
+  ALLOWED_ORIGINS: 'a list such as https://campaigns.example, capacitor://localhost',
 }
 
 export interface Settings {
@@ -30,6 +39,11 @@ export interface Settings {
   databaseUrl: string
   dataFolder: string
   tls?: { certificateFile: string; keyFile: string }
+  trustedProxies: TrustedProxies
+  /** Other origins whose pages may ask this server: another website of ours, the phone's own pages. */
+  allowedOrigins: string[]
+  /** The human-check service's key; with it, signing in needs a solved check. */
+  humanCheckSecret?: string
 }
 
 /** Reads the settings from the environment; an empty one counts as not set. */
@@ -40,9 +54,12 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
     const name = String(result.error.issues[0]?.path[0])
     throw new SettingFault(`The setting ${name} must be ${expectations[name] ?? 'text'}, not "${given[name]}".`)
   }
-  const { PORT, HOST, PUBLIC_URL, DATABASE_URL, DATA_DIR, TLS_CERT, TLS_KEY } = result.data
+  const { PORT, HOST, PUBLIC_URL, DATABASE_URL, DATA_DIR, TLS_CERT, TLS_KEY, TRUSTED_PROXY } = result.data
   if (DATABASE_URL && !/^(?:file|postgres|postgresql):/.test(DATABASE_URL))
     throw new SettingFault('The setting DATABASE_URL must begin with "file:" or "postgres:".')
+  const trustedProxies = readTrustedProxies(TRUSTED_PROXY)
+  if (!trustedProxies)
+    throw new SettingFault('The setting TRUSTED_PROXY must list addresses or networks such as 10.0.0.0/8.')
   return {
     port: PORT,
     host: HOST,
@@ -50,6 +67,9 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
     databaseUrl: DATABASE_URL ?? `file:${resolve(DATA_DIR, 'coinreckoner.db')}`,
     dataFolder: resolve(DATA_DIR),
     tls: readTls(TLS_CERT, TLS_KEY),
+    trustedProxies,
+    allowedOrigins: result.data.ALLOWED_ORIGINS,
+    humanCheckSecret: result.data.TURNSTILE_SECRET,
   }
 }
 

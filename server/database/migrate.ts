@@ -1,8 +1,11 @@
 import type { Kysely } from 'kysely'
 import { type Migration, Migrator } from 'kysely/migration'
+import * as accounts from './migrations/accounts.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
-const migrations: Record<string, Migration> = {}
+const migrations: Record<string, Migration> = {
+  '001-accounts': accounts,
+}
 
 /** Brings the database up to date before the server answers anybody. */
 export async function migrateDatabase<S>(db: Kysely<S>, all: Record<string, Migration> = migrations): Promise<void> {

@@ -1,0 +1,216 @@
+import { getMigrations } from 'better-auth/db/migration'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { type Database, connectDatabase } from '../database/connect.ts'
+import { readSettings } from '../settings.ts'
+import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+import { deleteAccount, nameOwner } from './administration.ts'
+import { createAuth } from './auth.ts'
+import { countGuess, countRequest, forgetOldCounts } from './limits.ts'
+
+const password = 'correct horse battery'
+const character = { name: 'Mira', description: 'A bard.', portrait: '' }
+
+describe.each(testDatabases)('accounts on %s', (kind) => {
+  let server: TestServer
+  let database: Database
+  let ann = ''
+  let bob = ''
+  const written = vi.fn<(...line: unknown[]) => void>()
+
+  const signUp = (email: string, more = {}) =>
+    server.ask('auth/sign-up/email', { body: { email, password, name: 'Ann', ...more } })
+  const signIn = (email: string, guess: string, from?: string) =>
+    server.ask('auth/sign-in/email', {
+      body: { email, password: guess },
+      from,
+      headers: { 'x-forwarded-for': from ?? '' },
+    })
+
+  beforeAll(async () => {
+    for (const method of ['log', 'info', 'warn', 'error', 'debug'] as const)
+      vi.spyOn(console, method).mockImplementation(written)
+    server = await startTestServer(kind)
+    database = await connectDatabase(readSettings(server.settings).databaseUrl)
+    ann = (await signUp('Ann@example.org', { role: 'owner' })).token
+    bob = (await signUp('bob@example.org')).token
+  })
+  afterAll(async () => {
+    await database.db.destroy()
+    await server.close()
+    vi.restoreAllMocks()
+    // Whatever happened above, the log names nobody and opens nothing.
+    expect(written.mock.calls.flat().join('\n')).not.toMatch(/example\.org|Bearer|[\w-]{32}/)
+  })
+
+  test('the tables are those that the sign-in library expects', async () => {
+    const { toBeCreated, toBeAdded } = await getMigrations(createAuth(database, 'x'.repeat(64)).options)
+    expect([toBeCreated, toBeAdded]).toEqual([[], []])
+  })
+
+  test('a new account is signed in as a member, and its address is taken', async () => {
+    const { answer } = await server.ask('library', { token: ann })
+    expect(answer).toMatchObject({ user: { email: 'ann@example.org', role: 'member' }, hasRecoveryKey: false })
+    expect(await signUp('ANN@example.org')).toMatchObject({
+      status: 409,
+      answer: { error: 'This e-mail address already has an account. Sign in, or use your recovery key.' },
+    })
+  })
+
+  test('only a whole, living token speaks for an account', async () => {
+    const isAnn = async (token: string) => (await server.ask('auth/get-session', { token })).answer.user !== undefined
+    const [secretless = '', signature = ''] = ann.split('.')
+    expect(await isAnn(ann)).toBe(true)
+    // What stands in the database, with and without a signature of somebody else's.
+    const stored = await database.db.selectFrom('session').select('token').execute()
+    expect(stored.map(({ token }) => token)).toContain(secretless)
+    expect(await isAnn(secretless)).toBe(false)
+    expect(await isAnn(`${secretless}.${bob.split('.')[1]}`)).toBe(false)
+    expect(await isAnn(`${bob.split('.')[0]}.${signature}`)).toBe(false)
+
+    const { token } = await signIn('ann@example.org', password)
+    expect(await isAnn(token)).toBe(true)
+    await server.ask('auth/sign-out', { token, body: {} })
+    expect(await isAnn(token)).toBe(false)
+    expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
+    expect(await server.ask('auth/sign-out', { token, body: {} })).toMatchObject({ status: 200 })
+  })
+
+  test('a session ends after thirty days, however often it is used', async () => {
+    const { token } = await signIn('ann@example.org', password)
+    const at = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 29.9 * 86_400_000)
+    expect(await server.ask('activity', { token })).toMatchObject({ status: 200 })
+    at.mockReturnValue(Date.now() + 0.2 * 86_400_000)
+    expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
+    at.mockRestore()
+  })
+
+  test('an unknown address and a wrong password answer alike and take alike', async () => {
+    const ask = async (email: string) => {
+      const start = performance.now()
+      const { status, answer } = await signIn(email, 'wrong')
+      return { status, answer, time: performance.now() - start }
+    }
+    const known = [await ask('bob@example.org'), await ask('bob@example.org'), await ask('bob@example.org')]
+    const unknown = [await ask('eve@example.org'), await ask('eve@example.org'), await ask('eve@example.org')]
+    expect(known[0]).toMatchObject({ status: 400, answer: { error: 'The e-mail address or the password is wrong.' } })
+    expect(unknown[0]).toMatchObject({ status: known[0]?.status, answer: known[0]?.answer })
+    const quickest = (tries: { time: number }[]) => Math.min(...tries.map(({ time }) => time))
+    expect(quickest(unknown)).toBeGreaterThan(quickest(known) / 3)
+  })
+
+  test('ten wrong passwords are slowed down, from wherever they seem to come', async () => {
+    await signUp('cat@example.org')
+    const tries = await Promise.all(
+      Array.from({ length: 10 }, (_, index) => signIn('cat@example.org', 'wrong', `198.51.100.${index}`)),
+    )
+    expect(tries.filter(({ status }) => status === 429)).toHaveLength(5)
+    expect(await signIn('cat@example.org', password)).toMatchObject({
+      status: 429,
+      answer: { error: 'Too many wrong tries for this e-mail address. Wait a minute and try again.' },
+    })
+  })
+
+  test('what is counted ends in time', async () => {
+    const { db } = database
+    const minute = 60_000
+    await countRequest(db, 'network', 1, 0)
+    await expect(countRequest(db, 'network', 1, 29 * minute)).rejects.toThrow('Too many tries from your network.')
+    await countRequest(db, 'network', 1, 30 * minute)
+    for (let guess = 0; guess < 5; guess += 1) await countGuess(db, 'address', 0)
+    await expect(countGuess(db, 'address', minute - 1)).rejects.toThrow('Wait a minute')
+    await countGuess(db, 'address', minute)
+    await forgetOldCounts(db, 25 * 60 * minute)
+    const left = await db.selectFrom('wrongGuess').select('key').where('key', '=', 'address').execute()
+    expect(left).toEqual([])
+  })
+
+  test('a recovery key sets a new password once and ends every session', async () => {
+    const { token } = await signUp('dan@example.org')
+    const first = (await server.ask('recovery-key', { token, body: {} })).answer.key
+    const recover = (key: string, email = 'dan@example.org') =>
+      server.ask('recover', { body: { email, key, password: 'a whole new password' } })
+    const mismatch = { status: 400, answer: { error: 'This e-mail address and recovery key don’t belong together.' } }
+    expect(await recover(first, 'eve@example.org')).toMatchObject(mismatch)
+
+    // Typed from paper, and sent twice at once.
+    const both = await Promise.all([recover(first.toLowerCase().replaceAll('-', ' ')), recover(first)])
+    expect(both.map(({ status }) => status).toSorted()).toEqual([200, 400])
+    expect(await recover(first)).toMatchObject(mismatch)
+    expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
+    expect(await signIn('dan@example.org', password)).toMatchObject({ status: 400 })
+    expect((await signIn('dan@example.org', 'a whole new password')).token).not.toBe('')
+
+    const stored = JSON.stringify([
+      await database.db.selectFrom('account').selectAll().execute(),
+      await database.db.selectFrom('recoveryKey').selectAll().execute(),
+    ])
+    const next = both.find(({ status }) => status === 200)?.answer.key ?? ''
+    for (const secret of [first, next])
+      for (const form of [secret, secret.replaceAll('-', '')]) expect(stored).not.toContain(form)
+    expect(stored).not.toContain(password)
+  })
+
+  test('saved characters belong to their account', async () => {
+    const characters = async (token: string) => (await server.ask('library', { token })).answer.characters
+    await server.ask('character', { token: ann, body: character })
+    const [saved] = await characters(ann)
+    expect(saved).toMatchObject(character)
+    const gone = { status: 400, answer: { error: 'This character is no longer in your library. Refresh the page.' } }
+    const changed = { ...character, id: saved?.id, name: 'Mira the Bold' }
+    expect(await server.ask('character', { token: bob, body: changed })).toMatchObject(gone)
+    const removed = { kind: 'character', id: saved?.id }
+    expect(await server.ask('remove', { token: bob, body: removed })).toMatchObject(gone)
+    await server.ask('character', { token: ann, body: changed })
+    expect(await characters(ann)).toEqual([changed])
+    await server.ask('remove', { token: ann, body: removed })
+    expect(await characters(ann)).toEqual([])
+  })
+
+  test.each([
+    ['text/html', 10, 'A picture must be a PNG, JPEG or WebP file.'],
+    ['image/png', 350_001, 'Choose a PNG, JPEG or WebP below 350 KB.'],
+    ['image/png', 350_000, undefined],
+  ])('a portrait of %s with %i bytes', async (type, size, error) => {
+    const portrait = `data:${type};base64,${Buffer.alloc(size).toString('base64')}`
+    const { answer } = await server.ask('character', { token: bob, body: { ...character, portrait } })
+    expect(answer).toEqual(error ? { error } : {})
+  })
+
+  test('a profile or shortcuts changed elsewhere are not overwritten', async () => {
+    const { profile } = (await server.ask('library', { token: ann })).answer
+    const first = await server.ask('profile', { token: ann, body: { ...profile, name: 'Ann Lee', email_opt_in: true } })
+    expect(first.answer).toMatchObject({ name: 'Ann Lee', email_opt_in: true, share_contact: false, revision: 1 })
+    expect(await server.ask('profile', { token: ann, body: { ...profile, name: 'Anna' } })).toMatchObject({
+      status: 409,
+    })
+    expect((await server.ask('library', { token: ann })).answer.user.name).toBe('Ann Lee')
+
+    const items = Array(6).fill({ destination: 'bank', label: 'Bank', icon: 'coins' })
+    const save = (revision: number) => server.ask('shortcuts', { token: ann, body: { role: 'dm', revision, items } })
+    expect((await server.ask('shortcuts?role=dm', { token: ann })).answer).toEqual({ items: [], revision: 0 })
+    expect((await save(0)).answer).toEqual({ items, revision: 1 })
+    expect(await save(0)).toMatchObject({ status: 409 })
+    expect((await server.ask('shortcuts?role=dm', { token: ann })).answer).toEqual({ items, revision: 1 })
+    expect((await server.ask('shortcuts?role=player', { token: ann })).answer.revision).toBe(0)
+  })
+
+  test('the site has one owner, and a deleted account leaves nothing', async () => {
+    const { db } = database
+    const role = async (token: string) => (await server.ask('library', { token })).answer.user.role
+    await nameOwner(db, 'Ann@example.org')
+    await nameOwner(db, 'bob@example.org')
+    await expect(nameOwner(db, 'nobody@example.org')).rejects.toThrow('There is no account')
+    expect([await role(ann), await role(bob)]).toEqual(['member', 'owner'])
+
+    const { token } = await signUp('fay@example.org')
+    await server.ask('character', { token, body: character })
+    const owned = async () => {
+      const tables = ['session', 'account', 'savedCharacter'] as const
+      return (await Promise.all(tables.map((table) => db.selectFrom(table).select('userId').execute()))).flat().length
+    }
+    const before = await owned()
+    await deleteAccount(db, 'fay@example.org')
+    expect(await owned()).toBe(before - 3)
+    expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
+  })
+})

@@ -1,0 +1,28 @@
+import type { Kysely } from 'kysely'
+import { must } from '#model/base/refusal.ts'
+import type { Schema } from '../database/schema.ts'
+
+/** What only the person at the server's terminal may do. */
+
+/** Makes an account the site's owner; whoever was it before is a member again. */
+export async function nameOwner(db: Kysely<Schema>, email: string): Promise<void> {
+  await db.transaction().execute(async (change) => {
+    await change.updateTable('user').set({ role: 'member' }).where('role', '=', 'owner').execute()
+    const { numUpdatedRows } = await change
+      .updateTable('user')
+      .set({ role: 'owner' })
+      .where('email', '=', email.toLowerCase())
+      .executeTakeFirst()
+    must(numUpdatedRows === 1n, noAccount(email))
+  })
+}
+
+/** Deletes an account and everything that belongs to it. */
+export async function deleteAccount(db: Kysely<Schema>, email: string): Promise<void> {
+  const { numDeletedRows } = await db.deleteFrom('user').where('email', '=', email.toLowerCase()).executeTakeFirst()
+  must(numDeletedRows === 1n, noAccount(email))
+}
+
+function noAccount(email: string): string {
+  return `There is no account with the e-mail address ${email}. Nothing was changed.`
+}

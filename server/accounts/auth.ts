@@ -1,0 +1,43 @@
+import { betterAuth } from 'better-auth'
+import { bearer } from 'better-auth/plugins/bearer'
+import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import type { Database } from '../database/connect.ts'
+import { reportFault } from '../report-fault.ts'
+
+/** The header in which we tell better-auth the caller's address; whatever a caller puts there is overwritten. */
+export const addressHeader = 'x-client-address'
+
+const sessionLife = 30 * 24 * 60 * 60
+
+/**
+ * Passwords and sessions. Its functions are called from our own routes, never by its own router: so a page reaches the
+ * few that it needs and no others, and only the bearer token speaks for an account, never a cookie.
+ */
+export function createAuth({ db, type }: Database, secret: string) {
+  return betterAuth({
+    appName: 'Coinreckoner',
+    baseURL: 'http://localhost',
+    secret,
+    database: { db, type, transaction: true },
+    emailAndPassword: { enabled: true, minPasswordLength: 12, maxPasswordLength: 128 },
+    user: {
+      additionalFields: { role: { type: 'string', defaultValue: 'member' satisfies AccountRole, input: false } },
+    },
+    // A session ends after thirty days, however often it is used: the privacy page promises it.
+    session: { expiresIn: sessionLife, disableSessionRefresh: true },
+    rateLimit: { enabled: false },
+    telemetry: { enabled: false },
+    advanced: { ipAddress: { ipAddressHeaders: [addressHeader] } },
+    logger: {
+      // Its messages name people; only real faults are worth a line, and those go through our own redaction.
+      log: (_level, _message, ...details) => {
+        const fault = details.find((detail) => detail instanceof Error)
+        if (fault) reportFault('Signing in failed', fault)
+      },
+    },
+    // With the signature, a token that somebody reads in the database opens nothing.
+    plugins: [bearer({ requireSignature: true })],
+  })
+}
+
+export type Auth = ReturnType<typeof createAuth>

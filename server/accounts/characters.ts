@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto'
+import type { Kysely } from 'kysely'
+import type { characterInput } from '#contract/accounts/account-inputs.ts'
+import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { Schema } from '../database/schema.ts'
+
+/** Each may carry a picture of 350 kB, and the library shows them all at once. */
+const mostCharacters = 50
+
+const gone = 'This character is no longer in your library. Refresh the page.'
+
+export function readCharacters(db: Kysely<Schema>, userId: string): Promise<AccountCharacter[]> {
+  return db
+    .selectFrom('savedCharacter')
+    .select(['id', 'name', 'description', 'portrait'])
+    .where('userId', '=', userId)
+    .orderBy('createdAt', 'desc')
+    .orderBy('id')
+    .execute()
+}
+
+export async function saveCharacter(
+  db: Kysely<Schema>,
+  userId: string,
+  { id, ...character }: z.output<typeof characterInput>,
+): Promise<void> {
+  if (id !== undefined) {
+    const { numUpdatedRows } = await db
+      .updateTable('savedCharacter')
+      .set(character)
+      .where('id', '=', id)
+      .where('userId', '=', userId)
+      .executeTakeFirst()
+    must(numUpdatedRows === 1n, gone)
+    return
+  }
+  const { count } = await db
+    .selectFrom('savedCharacter')
+    .select((select) => select.fn.countAll<number>().as('count'))
+    .where('userId', '=', userId)
+    .executeTakeFirstOrThrow()
+  must(count < mostCharacters, `Your library has room for ${mostCharacters} characters. Delete one first.`)
+  await db
+    .insertInto('savedCharacter')
+    .values({ id: randomUUID(), userId, createdAt: Date.now(), ...character })
+    .execute()
+}
+
+export async function removeCharacter(db: Kysely<Schema>, userId: string, id: string): Promise<void> {
+  const { numDeletedRows } = await db
+    .deleteFrom('savedCharacter')
+    .where('id', '=', id)
+    .where('userId', '=', userId)
+    .executeTakeFirst()
+  must(numDeletedRows === 1n, gone)
+}

@@ -1,0 +1,65 @@
+import { type Kysely, sql } from 'kysely'
+import { HttpRefusal } from '../http-refusal.ts'
+import type { Schema } from '../database/schema.ts'
+
+const minute = 60_000
+const day = 24 * 60 * minute
+
+/** Requests of one kind that one network may send in half an hour; a whole table may sit behind one address. */
+const requestWindow = 30 * minute
+
+/** After these, one more guess a minute. */
+const freeGuesses = 5
+const wait = minute
+
+/** Counts a request and refuses it when its network sent too many. One statement, so that a burst can't slip through. */
+export async function countRequest(db: Kysely<Schema>, key: string, most: number, now = Date.now()): Promise<void> {
+  const { requests } = await db
+    .insertInto('requestCount')
+    .values({ key, requests: 1, endsAt: now + requestWindow })
+    .onConflict((conflict) =>
+      conflict.column('key').doUpdateSet({
+        requests: sql<number>`case when "requestCount"."endsAt" <= ${now} then 1 else "requestCount"."requests" + 1 end`,
+        endsAt: sql<number>`case when "requestCount"."endsAt" <= ${now} then excluded."endsAt" else "requestCount"."endsAt" end`,
+      }),
+    )
+    .returning('requests')
+    .executeTakeFirstOrThrow()
+  if (requests > most) throw new HttpRefusal(429, 'Too many tries from your network. Wait half an hour and try again.')
+}
+
+/**
+ * Counts a guess as wrong before it is looked at, so that many at once gain nothing; `forgetGuesses` takes it back when
+ * it was right. Addresses without an account count alike.
+ */
+export async function countGuess(db: Kysely<Schema>, key: string, now = Date.now()): Promise<void> {
+  const counted = await db
+    .insertInto('wrongGuess')
+    .values({ key, guesses: 1, lastAt: now, waitsUntil: now })
+    .onConflict((conflict) =>
+      conflict
+        .column('key')
+        .doUpdateSet({
+          guesses: sql<number>`"wrongGuess"."guesses" + 1`,
+          lastAt: now,
+          waitsUntil: sql<number>`case when "wrongGuess"."guesses" + 1 < ${freeGuesses} then excluded."waitsUntil" else excluded."waitsUntil" + ${wait} end`,
+        })
+        .where('wrongGuess.waitsUntil', '<=', now),
+    )
+    .returning('guesses')
+    .executeTakeFirst()
+  if (!counted) throw new HttpRefusal(429, 'Too many wrong tries for this e-mail address. Wait a minute and try again.')
+}
+
+export async function forgetGuesses(db: Kysely<Schema>, keys: readonly string[]): Promise<void> {
+  await db.deleteFrom('wrongGuess').where('key', 'in', keys).execute()
+}
+
+/** Deletes what has been counted long enough. */
+export async function forgetOldCounts(db: Kysely<Schema>, now = Date.now()): Promise<void> {
+  await db.deleteFrom('requestCount').where('endsAt', '<=', now).execute()
+  await db
+    .deleteFrom('wrongGuess')
+    .where('lastAt', '<=', now - day)
+    .execute()
+}

@@ -1,0 +1,42 @@
+import { createHmac, timingSafeEqual } from 'node:crypto'
+import type { Kysely } from 'kysely'
+import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import type { Schema } from '../database/schema.ts'
+
+/** Who is signed in. */
+export interface Account {
+  id: string
+  name: string
+  email: string
+  role: AccountRole
+  createdAt: number
+}
+
+/** Finds the account that a request's authorization speaks for, if its session still lives. */
+export type AccountReader = (authorization: string | undefined) => Promise<Account | undefined>
+
+/**
+ * Reads the tokens that better-auth signs, in one statement: every request of a shared campaign asks for this, and its
+ * own way through hooks and adapters takes ten times as long.
+ */
+export function accountReader(db: Kysely<Schema>, secret: string): AccountReader {
+  return async (authorization = '') => {
+    const [, token, signature] = /^Bearer ([^.\s]+)\.([^.\s]+)$/i.exec(authorization) ?? []
+    if (!token || !signature || !isSigned(token, signature, secret)) return undefined
+    const found = await db
+      .selectFrom('session')
+      .innerJoin('user', 'user.id', 'session.userId')
+      .select(['user.id', 'user.name', 'user.email', 'user.role', 'user.createdAt', 'session.expiresAt'])
+      .where('session.token', '=', token)
+      .executeTakeFirst()
+    if (!found || new Date(found.expiresAt).getTime() <= Date.now()) return undefined
+    const { id, name, email, role, createdAt } = found
+    return { id, name, email, role, createdAt: new Date(createdAt).getTime() }
+  }
+}
+
+function isSigned(token: string, signature: string, secret: string): boolean {
+  const expected = createHmac('sha256', secret).update(token).digest()
+  const given = Buffer.from(signature, 'base64')
+  return given.length === expected.length && timingSafeEqual(given, expected)
+}

@@ -1,0 +1,77 @@
+import { randomBytes } from 'node:crypto'
+import { hashPassword, verifyPassword } from 'better-auth/crypto'
+import type { Kysely } from 'kysely'
+import type { z } from '#model/base/schema.ts'
+import type { recoverInput } from '#contract/accounts/account-inputs.ts'
+import { must } from '#model/base/refusal.ts'
+import type { Schema } from '../database/schema.ts'
+
+/** Letters and digits that nobody confuses on paper; their number divides 256, so every one is as likely. */
+const letters = '0123456789ABCDEFGHJKMNPQRSTVWXYZ'
+const keyLength = 30
+
+/** What an unknown address is compared with, so that it takes as long as a known one. */
+const hashOfNothing = `${'0'.repeat(32)}:${'0'.repeat(128)}`
+
+function createKey(): string {
+  const key = Array.from(randomBytes(keyLength), (byte) => letters.charAt(byte % letters.length)).join('')
+  return key.match(/.{5}/g)?.join('-') ?? key
+}
+
+/** The key as it was made, however somebody typed it from paper. */
+function plainKey(typed: string): string {
+  return typed
+    .toUpperCase()
+    .replace(/[^0-9A-Z]/g, '')
+    .replace(/O/g, '0')
+    .replace(/[IL]/g, '1')
+}
+
+/** Makes an account's recovery key. It is shown once: only its hash stays, and the key before it opens nothing more. */
+export async function replaceRecoveryKey(db: Kysely<Schema>, userId: string): Promise<string> {
+  const key = createKey()
+  const hash = await hashPassword(plainKey(key))
+  await db
+    .insertInto('recoveryKey')
+    .values({ userId, hash })
+    .onConflict((conflict) => conflict.column('userId').doUpdateSet({ hash }))
+    .execute()
+  return key
+}
+
+/** Sets a new password with the recovery key, ends every session of the account and gives the key that comes next. */
+export async function recoverAccount(
+  db: Kysely<Schema>,
+  { email, key, password }: z.output<typeof recoverInput>,
+): Promise<string> {
+  const mismatch = 'This e-mail address and recovery key don’t belong together.'
+  const known = await db
+    .selectFrom('recoveryKey')
+    .innerJoin('user', 'user.id', 'recoveryKey.userId')
+    .select(['recoveryKey.userId', 'recoveryKey.hash'])
+    .where('user.email', '=', email)
+    .executeTakeFirst()
+  const matches = await verifyPassword({ hash: known?.hash ?? hashOfNothing, password: plainKey(key) })
+  must(known && matches, mismatch)
+
+  const nextKey = createKey()
+  const [nextHash, passwordHash] = await Promise.all([hashPassword(plainKey(nextKey)), hashPassword(password)])
+  await db.transaction().execute(async (change) => {
+    const { numUpdatedRows } = await change
+      .updateTable('recoveryKey')
+      .set({ hash: nextHash })
+      .where('userId', '=', known.userId)
+      // The same key sent twice at once works once.
+      .where('hash', '=', known.hash)
+      .executeTakeFirst()
+    must(numUpdatedRows === 1n, mismatch)
+    await change
+      .updateTable('account')
+      .set({ password: passwordHash })
+      .where('userId', '=', known.userId)
+      .where('providerId', '=', 'credential')
+      .execute()
+    await change.deleteFrom('session').where('userId', '=', known.userId).execute()
+  })
+  return nextKey
+}

@@ -1,0 +1,42 @@
+import type { Hono } from 'hono'
+import type { Database } from '../database/connect.ts'
+import { keyedHash } from '../keyed-hash.ts'
+import { reportFault } from '../report-fault.ts'
+import type { Settings } from '../settings.ts'
+import { accountRoutes } from './account-routes.ts'
+import { createAuth } from './auth.ts'
+import { forgetOldCounts } from './limits.ts'
+import { type AccountReader, accountReader } from './read-account.ts'
+
+export interface RunningAccounts {
+  routes: Hono
+  readAccount: AccountReader
+  close(): Promise<void>
+}
+
+const betweenCleanings = 10 * 60_000
+
+/** Starts the account service, and forgets in time what the privacy page says is forgotten. */
+export function startAccounts(database: Database, secret: string, settings: Settings): RunningAccounts {
+  const auth = createAuth(database, secret)
+  const readAccount = accountReader(database.db, secret)
+  const clean = async () => {
+    await forgetOldCounts(database.db)
+    const { adapter } = await auth.$context
+    await adapter.deleteMany({ model: 'session', where: [{ field: 'expiresAt', operator: 'lte', value: new Date() }] })
+  }
+  const tryCleaning = () => clean().catch((error: unknown) => reportFault('Cleaning up accounts failed', error))
+  let cleaning = tryCleaning()
+  const timer = setInterval(() => {
+    cleaning = tryCleaning()
+  }, betweenCleanings)
+  timer.unref()
+  return {
+    routes: accountRoutes({ db: database.db, auth, hash: keyedHash(secret), readAccount, settings }),
+    readAccount,
+    close() {
+      clearInterval(timer)
+      return cleaning
+    },
+  }
+}

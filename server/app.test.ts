@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { checkHuman } from './accounts/human-check.ts'
+import { reportFault } from './report-fault.ts'
+import { startTestServer, type TestServer } from './testing/test-server.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer('sqlite', {
+    ALLOWED_ORIGINS: 'https://campaigns.example, capacitor://localhost',
+    TURNSTILE_SECRET: 'a secret',
+  })
+})
+afterAll(() => server.close())
+
+const body = { email: 'ann@example.org', password: 'correct horse battery', name: 'Ann' }
+
+test.each([
+  ['nothing/here', undefined, 404, 'There is nothing at this address.'],
+  ['library', undefined, 401, 'Sign in to your account first.'],
+  ['recover', '{', 400, 'This request is unreadable.'],
+  ['recover', ' '.repeat(1_000_001), 413, 'That is too much to send at once.'],
+  ['auth/sign-up/email', JSON.stringify(body), 400, 'Complete the human check, then try again.'],
+  [
+    'auth/sign-up/email',
+    JSON.stringify({ ...body, password: 'short' }),
+    400,
+    'Use a password of at least 12 characters.',
+  ],
+  // The sign-in library's own operations stay inside.
+  ['auth/list-sessions', undefined, 404, 'There is nothing at this address.'],
+])('%s is refused in JSON', async (operation, text, status, error) => {
+  const method = text === undefined ? 'GET' : 'POST'
+  const answer = await server.app.request(`/api/account/${operation}`, { method, body: text })
+  expect([answer.status, await answer.json()]).toEqual([status, { error }])
+})
+
+test('only our own other origins may ask', async () => {
+  const allowed = async (origin: string) => {
+    const answer = await server.app.request('/api/account/auth/get-session', { headers: { origin } })
+    return [answer.headers.get('access-control-allow-origin'), answer.headers.get('access-control-allow-credentials')]
+  }
+  expect(await allowed('capacitor://localhost')).toEqual(['capacitor://localhost', null])
+  expect(await allowed('https://elsewhere.example')).toEqual([null, null])
+})
+
+test('the human check believes only its service', async () => {
+  const service = (success: boolean) => vi.fn(() => Promise.resolve(Response.json({ success })))
+  await checkHuman('secret', 'token', service(true))
+  await expect(checkHuman('secret', 'token', service(false))).rejects.toThrow('The human check has expired.')
+})
+
+test('a fault is logged without the people in it', () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const error = Object.assign(new TypeError('No row for ann@example.org'), { detail: 'Key (email)=(ann@example.org)' })
+  reportFault('Saving failed', error)
+  const line = String(log.mock.calls[0]?.[0])
+  log.mockRestore()
+  expect(line).toContain('Saving failed. TypeError: No row for [email removed]\n')
+  expect(line).toContain('app.test.ts')
+  expect(line).not.toContain('ann@')
+})

@@ -1,0 +1,56 @@
+import { BlockList, isIP, isIPv6 } from 'node:net'
+import type { HttpBindings } from '@hono/node-server'
+import type { Context } from 'hono'
+
+/** The proxies whose word about a caller's address counts. */
+export type TrustedProxies = BlockList
+
+/** Reads addresses and networks such as `10.0.0.0/8`; undefined when one of them can't be read. */
+export function readTrustedProxies(list = ''): TrustedProxies | undefined {
+  const proxies = new BlockList()
+  if (!list) return proxies
+  for (const entry of list.split(',').map((text) => text.trim())) {
+    const [address = '', length] = entry.split('/')
+    const family = isIPv6(address) ? 'ipv6' : 'ipv4'
+    const longest = family === 'ipv6' ? 128 : 32
+    const bits = length === undefined ? longest : Number(length)
+    if (!isIP(address) || !Number.isInteger(bits) || bits < 0 || bits > longest) return undefined
+    proxies.addSubnet(address, bits, family)
+  }
+  return proxies
+}
+
+/**
+ * The address that a request comes from. What a caller says of itself counts for nothing: a forwarded address is
+ * believed only from a trusted proxy, and only the last one that no trusted proxy added.
+ */
+export function clientAddress(context: Context, trusted: TrustedProxies): string {
+  const { incoming } = (context.env ?? {}) as Partial<HttpBindings>
+  const direct = plainAddress(incoming?.socket.remoteAddress ?? '')
+  const forwarded = (context.req.header('x-forwarded-for') ?? '').split(',').map((text) => plainAddress(text.trim()))
+  let address = direct
+  while (isTrusted(address, trusted)) {
+    const before = forwarded.pop()
+    if (!before || !isIP(before)) break
+    address = before
+  }
+  return address
+}
+
+function isTrusted(address: string, trusted: TrustedProxies): boolean {
+  return isIP(address) > 0 && trusted.check(address, isIPv6(address) ? 'ipv6' : 'ipv4')
+}
+
+/** An IPv4 address arrives in IPv6 clothes when the server listens on both. */
+function plainAddress(address: string): string {
+  return address.replace(/^::ffff:(?=\d+\.)/i, '')
+}
+
+/** Whoever has one IPv6 address usually has the 2⁶⁴ beside it too, so they count as one. */
+export function networkOf(address: string): string {
+  if (!isIPv6(address)) return address
+  const [head = '', tail = ''] = address.split('::')
+  const [first, last] = [head, tail].map((part) => part.split(':').filter(Boolean)) as [string[], string[]]
+  const zeros = Array<string>(Math.max(0, 8 - first.length - last.length)).fill('0')
+  return [...first, ...zeros, ...last].slice(0, 4).join(':')
+}

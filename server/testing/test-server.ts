@@ -1,0 +1,79 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { AccountPath, OperationAt } from '#contract/accounts/account-operations.ts'
+import { type RunningApp, startApp } from '../app.ts'
+import { readSettings } from '../settings.ts'
+
+/** The databases that the server's tests run on: always the embedded one, and PostgreSQL where a setting names one. */
+export const testDatabases = ['sqlite', ...(process.env.TEST_DATABASE_URL ? ['postgres'] : [])] as const
+
+export interface Question {
+  body?: unknown
+  token?: string
+  /** The network address that the server sees. */
+  from?: string
+  headers?: Record<string, string>
+}
+
+export interface TestServer {
+  app: RunningApp['app']
+  settings: Record<string, string>
+  /** Asks the account service, as a page does: with something to send it is a POST. */
+  ask<Path extends AccountPath>(
+    operation: Path,
+    question?: Question,
+  ): Promise<{ status: number; answer: OperationAt<Path>['out']; token: string }>
+  close(): Promise<void>
+}
+
+/** A server with a data folder and a database of its own. */
+export async function startTestServer(
+  database: string = 'sqlite',
+  variables: Record<string, string> = {},
+): Promise<TestServer> {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-'))
+  const own = database === 'postgres' ? await createPostgres(process.env.TEST_DATABASE_URL ?? '') : undefined
+  const settings = { DATA_DIR: folder, ...(own && { DATABASE_URL: own.url }), ...variables }
+  const running = await startApp(readSettings(settings))
+  return {
+    app: running.app,
+    settings,
+    async ask(operation, { body, token, from = '192.0.2.1', headers } = {}) {
+      const response = await running.app.request(
+        `/api/account/${operation}`,
+        {
+          method: body === undefined ? 'GET' : 'POST',
+          headers: { ...(token && { authorization: `Bearer ${token}` }), ...headers },
+          body: body === undefined ? undefined : JSON.stringify(body),
+        },
+        { incoming: { socket: { remoteAddress: from } } },
+      )
+      return {
+        status: response.status,
+        answer: await response.json(),
+        token: response.headers.get('set-auth-token') ?? '',
+      }
+    },
+    async close() {
+      await running.close()
+      await own?.drop()
+      await rm(folder, { recursive: true })
+    },
+  }
+}
+
+async function createPostgres(address: string) {
+  const { default: pg } = await import('pg')
+  const name = `coinreckoner_test_${randomBytes(6).toString('hex')}`
+  const run = async (statement: string) => {
+    const client = new pg.Client(address)
+    await client.connect()
+    await client.query(statement).finally(() => client.end())
+  }
+  await run(`create database ${name}`)
+  const url = new URL(address)
+  url.pathname = `/${name}`
+  return { url: url.href, drop: () => run(`drop database ${name}`) }
+}

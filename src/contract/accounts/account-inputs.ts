@@ -1,0 +1,74 @@
+import { image } from '#model/records/fields.ts'
+import { z } from '#model/base/schema.ts'
+
+/** What a page may send to the account service; the server refuses the rest with these sentences. */
+
+const email = z
+  .string()
+  .trim()
+  .toLowerCase()
+  .max(254, 'An e-mail address has at most 254 characters.')
+  .pipe(z.email('Enter a valid e-mail address.'))
+
+const newPassword = z
+  .string()
+  .min(12, 'Use a password of at least 12 characters.')
+  .max(128, 'Use a password of at most 128 characters.')
+
+const largestPicture = 350_000
+
+/** A picture that an account keeps, or an empty text for none. */
+const portrait = z
+  .union([image, z.literal('')])
+  .refine((text) => pictureBytes(text) <= largestPicture, 'Choose a PNG, JPEG or WebP below 350 KB.')
+
+/** The size of the file that a data address carries. */
+function pictureBytes(dataAddress: string): number {
+  const data = dataAddress.slice(dataAddress.indexOf(',') + 1)
+  return (data.length / 4) * 3 - (data.match(/=+$/)?.[0].length ?? 0)
+}
+
+export const signInInput = z.object({ email, password: z.string().min(1, 'Enter your password.').max(128) })
+
+export const signUpInput = z.object({
+  email,
+  password: newPassword,
+  name: z.string().trim().min(1, 'Enter a display name.').max(60, 'A display name has at most 60 characters.'),
+})
+
+export const recoverInput = z.object({ email, key: z.string().min(1).max(100), password: newPassword })
+
+export const characterInput = z.object({
+  id: z.string().max(150).optional(),
+  name: z.string().trim().min(1, 'Enter a character name.').max(80),
+  description: z.string().max(2000),
+  portrait,
+})
+
+export const profileInput = z.object({
+  name: z.string().trim().min(1, 'Enter a display name.').max(80),
+  introduction: z.string().max(2000),
+  portrait,
+  contact_email: z.union([z.literal(''), email], 'Enter a valid messaging e-mail address, or none.'),
+  share_contact: z.boolean(),
+  email_opt_in: z.boolean(),
+  revision: z.int().min(0),
+})
+
+export const deskRole = z.enum(['dm', 'player'])
+
+export const shortcutsInput = z.object({
+  role: deskRole,
+  revision: z.int().min(0),
+  items: z
+    .array(
+      z.object({
+        destination: z.string().regex(/^[a-z-]{1,40}$/),
+        label: z.string().trim().min(1).max(32),
+        icon: z.string().regex(/^[a-z-]{1,40}$/),
+      }),
+    )
+    .length(6, 'The Desk has six shortcuts.'),
+})
+
+export const removeInput = z.object({ kind: z.enum(['membership', 'character', 'backup']), id: z.string().max(150) })
