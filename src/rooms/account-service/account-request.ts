@@ -1,0 +1,168 @@
+import type { AccountPath, OperationAt } from '#contract/accounts/account-operations.ts'
+import { Refusal, refuse } from '#model/base/refusal.ts'
+import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
+import { accountTokenKey, activeAccountKey, readMarker, verifiedAccountKey, writeMarker } from './account-markers.ts'
+import { notifyCharacterSheetChange } from './character-sheet-change.ts'
+import { ensureInstallCheck, installCheckDone } from './install-check.ts'
+import { accountServicePorts } from './service-ports.ts'
+
+/** Heard by whatever holds something of the account that was signed in before. */
+export const accountChangedEvent = 'coinreckon-account-changed'
+
+/** A refusal of the account service, with the status of its answer. */
+export class AccountError extends Refusal {
+  readonly status: number
+
+  constructor(sentence: string, status: number) {
+    super(sentence)
+    this.status = status
+  }
+}
+
+type In<Path extends AccountPath> = OperationAt<Path>['in']
+type Out<Path extends AccountPath> = OperationAt<Path>['out']
+
+/** Which maps, dice and tokens this build can show; the server turns away those that are too old. */
+const tabletopProtocol = '34'
+const sessionCacheTime = 2500
+const changesAccount = new Set<string>(['auth/sign-in/email', 'auth/sign-up/email', 'auth/sign-out'])
+
+let cachedSession: { until: number; result: Promise<Out<'auth/get-session'>> } | undefined
+
+/** Forgets who the server last said is signed in. */
+export function clearAccountSessionCache(): void {
+  cachedSession = undefined
+}
+
+/** Asks the account service. Start-up asks many times at once who is signed in; those questions share one answer. */
+export function accountRequest<Path extends AccountPath>(
+  operation: Path,
+  body?: In<Path>,
+  signal?: AbortSignal,
+): Promise<Out<Path>> {
+  if (operation === 'auth/get-session' && body === undefined && !signal) return sharedSession()
+  if (operation.startsWith('auth/') && body !== undefined) clearAccountSessionCache()
+  return send(operation, body, { signal })
+}
+
+/** The same with the token of a solved human check: for signing in, signing up and recovering an account. */
+export function humanCheckedAccountRequest<Path extends AccountPath>(
+  operation: Path,
+  body?: In<Path>,
+  humanCheckToken?: string,
+): Promise<Out<Path>> {
+  if (operation.startsWith('auth/')) clearAccountSessionCache()
+  return send(operation, body, { humanCheckToken })
+}
+
+/** The same, but only once the campaign gate has verified an account in this window. */
+export async function verifiedAccountRequest<Path extends AccountPath>(
+  operation: Path,
+  body?: In<Path>,
+  signal?: AbortSignal,
+): Promise<Out<Path>> {
+  if (!readMarker('sessionStorage', verifiedAccountKey)) throw new AccountError('Sign in to your account first.', 401)
+  return accountRequest(operation, body, signal)
+}
+
+function sharedSession(): Promise<Out<'auth/get-session'>> {
+  if (cachedSession && cachedSession.until > Date.now()) return cachedSession.result
+  const entry = { until: Date.now() + sessionCacheTime, result: send('auth/get-session', undefined, {}) }
+  cachedSession = entry
+  entry.result.catch(() => {
+    if (cachedSession === entry) clearAccountSessionCache()
+  })
+  return entry.result
+}
+
+async function send<Path extends AccountPath>(
+  operation: Path,
+  body: In<Path>,
+  { signal, humanCheckToken }: { signal?: AbortSignal; humanCheckToken?: string },
+): Promise<Out<Path>> {
+  const posts = body !== undefined
+  const changes = posts && changesAccount.has(operation)
+  if (changes) await accountServicePorts.disconnectOwnerWidget(readMarker('localStorage', accountTokenKey) ?? '')
+
+  if (!installCheckDone()) await ensureInstallCheck()
+  const token = readMarker('localStorage', accountTokenKey)
+  const response = await fetch(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
+    method: posts ? 'POST' : 'GET',
+    headers: {
+      accept: 'application/json',
+      'x-coinreckon-tabletop': tabletopProtocol,
+      ...(posts && { 'content-type': 'application/json' }),
+      ...(humanCheckToken && { 'x-captcha-response': humanCheckToken }),
+      ...(token && { authorization: `Bearer ${token}` }),
+    },
+    body: posts ? JSON.stringify(body) : undefined,
+    credentials: 'omit',
+    cache: 'no-store',
+    signal,
+  })
+  const { ok, status } = response
+  if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
+  const answer = await readAnswer(response)
+  if (token && ok && showsNoOwner(operation, answer)) await releaseWidget(token)
+
+  if (operation === 'activity' && status === 401) writeMarker('localStorage', activeAccountKey, null)
+  if (!ok) throw new AccountError(sentenceIn(answer), status)
+
+  const newToken = response.headers.get('set-auth-token')
+  if (newToken) writeMarker('localStorage', accountTokenKey, newToken)
+  if (operation === 'library') writeMarker('localStorage', activeAccountKey, 'yes')
+  if (operation === 'auth/sign-out') {
+    writeMarker('localStorage', activeAccountKey, null)
+    writeMarker('localStorage', accountTokenKey, null)
+  }
+  if (posts && operation.startsWith('auth/')) {
+    clearAccountSessionCache()
+    notifyCharacterSheetChange()
+  }
+  if (changes) announceAccountChange()
+  return answer as Out<Path>
+}
+
+function announceAccountChange(): void {
+  writeMarker('sessionStorage', verifiedAccountKey, null)
+  window.dispatchEvent(new Event(accountChangedEvent))
+  broadcastWorkspaceEvent('account')
+}
+
+/** The answer itself matters more here than the widget, which also finds out by itself that its session is over. */
+function releaseWidget(token: string): Promise<void> {
+  return accountServicePorts.disconnectOwnerWidget(token).catch(() => {})
+}
+
+async function readAnswer(response: Response): Promise<unknown> {
+  const text = await response.text()
+  try {
+    // A proxy's own page is no answer, whatever it looks like.
+    if (!response.headers.get('content-type')?.includes('text/html')) return JSON.parse(text)
+  } catch {
+    // Told below.
+  }
+  // Without a status: a hotel's sign-in page, say, must not count as a refused session.
+  refuse(
+    'The account service returned an unreadable response. Refresh the campaign list and try again. Pending actions on this device have been kept.',
+  )
+}
+
+function showsNoOwner(operation: AccountPath, answer: unknown): boolean {
+  const user = fieldOf(answer, 'user')
+  return operation === 'auth/get-session'
+    ? !user
+    : operation === 'library' && !!user && fieldOf(user, 'role') !== 'owner'
+}
+
+function sentenceIn(answer: unknown): string {
+  const error = fieldOf(answer, 'error')
+  const sentence = [fieldOf(error, 'message'), error, fieldOf(answer, 'message')].find(
+    (text) => text && typeof text === 'string',
+  )
+  return typeof sentence === 'string' ? sentence : 'The account service is unavailable. Try again when online.'
+}
+
+function fieldOf(value: unknown, name: string): unknown {
+  return typeof value === 'object' && value !== null ? Reflect.get(value, name) : undefined
+}

@@ -1,0 +1,32 @@
+import { accountTokenKey, readMarker, tokenInstallKey, writeMarker } from './account-markers.ts'
+import { accountServicePorts } from './service-ports.ts'
+
+const patience = 2000
+
+let check: Promise<void> | undefined
+let done = false
+
+/**
+ * Drops a token that an earlier installation of the phone app left behind: a restored backup of the phone must not sign
+ * anybody in. Runs once per window; whoever sends the token waits for it.
+ */
+export function ensureInstallCheck(): Promise<void> {
+  check ??= runInstallCheck().finally(() => {
+    done = true
+  })
+  return check
+}
+
+export function installCheckDone(): boolean {
+  return done
+}
+
+async function runInstallCheck(): Promise<void> {
+  if (typeof localStorage === 'undefined') return
+  const tooLate = new Promise<string>((resolve) => setTimeout(resolve, patience, ''))
+  const installId = await Promise.race([accountServicePorts.readInstallId().catch(() => ''), tooLate])
+  const known = readMarker('localStorage', tokenInstallKey)
+  if (!installId || installId === known) return
+  writeMarker('localStorage', tokenInstallKey, installId)
+  if (known) writeMarker('localStorage', accountTokenKey, null)
+}
