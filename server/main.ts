@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
@@ -19,13 +18,7 @@ try {
       fetch: running.app.fetch,
       hostname: settings.host,
       port: settings.port,
-      ...(settings.tls && {
-        createServer: createSecureServer,
-        serverOptions: {
-          cert: readFileSync(settings.tls.certificateFile),
-          key: readFileSync(settings.tls.keyFile),
-        },
-      }),
+      ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
     },
     (address) => {
       console.log(`Coinreckoner is open at ${addressOf(settings, address)}`)
@@ -41,8 +34,10 @@ try {
   process.once('SIGINT', close)
   process.once('SIGTERM', close)
 } catch (error) {
-  if (!(error instanceof SettingFault)) throw error
-  stop(error.message)
+  if (error instanceof SettingFault) stop(error.message)
+  // A file or database that can't be opened has a code; any other error is a fault of ours and shows its place.
+  if (!(error instanceof Error && 'code' in error) || String(error.code).startsWith('ERR_')) throw error
+  stop(`Coinreckoner could not open its data. ${error.message || String(error.code)}`)
 }
 
 function addressOf(settings: Settings, { port }: AddressInfo): string {

@@ -2,10 +2,13 @@ import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
+import { SettingFault } from './settings.ts'
 
 /** Serves the built client: its files, and for every page the shell with the page's own head written into it. */
 export async function servePages(app: Hono, folder: string): Promise<void> {
-  const shell = await readFile(`${folder}/index.html`, 'utf8')
+  const shell = await readFile(`${folder}/index.html`, 'utf8').catch(() => {
+    throw new SettingFault("The application isn't built yet. Start it with npm start, which builds it first.")
+  })
   const page = (context: Context) => {
     const head = pageHeadAt(context.req.path)
     return context.html(withHead(shell, head ?? notFoundHead), head ? 200 : 404, { 'cache-control': 'no-cache' })

@@ -28,6 +28,10 @@ describe('settings', () => {
     [{ DATABASE_URL: 'mysql://here' }, 'The setting DATABASE_URL must begin with "file:" or "postgres:".'],
     [{ TLS_CERT: '/cert.pem' }, 'TLS_CERT and TLS_KEY belong together: set both or neither.'],
     [{ TLS_CERT: '/no.pem', TLS_KEY: '/no.key' }, "The certificate file /no.pem doesn't exist."],
+    [
+      { TLS_CERT: 'README.md', TLS_KEY: 'README.md' },
+      'The files README.md and README.md are no certificate with its key.',
+    ],
   ])('%o are refused in one sentence', (variables, sentence) => expect(() => readSettings(variables)).toThrow(sentence))
 
   test('only a plain address that others reach needs a warning', () => {

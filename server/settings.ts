@@ -1,5 +1,6 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { createSecureContext } from 'node:tls'
 import { z } from '#model/base/schema.ts'
 import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
 
@@ -38,7 +39,7 @@ export interface Settings {
   publicUrl?: string
   databaseUrl: string
   dataFolder: string
-  tls?: { certificateFile: string; keyFile: string }
+  tls?: { cert: Buffer; key: Buffer }
   trustedProxies: TrustedProxies
   /** Other origins whose pages may ask this server: another website of ours, the phone's own pages. */
   allowedOrigins: string[]
@@ -78,7 +79,13 @@ function readTls(certificateFile: string | undefined, keyFile: string | undefine
   if (!certificateFile || !keyFile) throw new SettingFault('TLS_CERT and TLS_KEY belong together: set both or neither.')
   for (const file of [certificateFile, keyFile])
     if (!existsSync(file)) throw new SettingFault(`The certificate file ${file} doesn't exist.`)
-  return { certificateFile, keyFile }
+  try {
+    const tls = { cert: readFileSync(certificateFile), key: readFileSync(keyFile) }
+    createSecureContext(tls)
+    return tls
+  } catch {
+    throw new SettingFault(`The files ${certificateFile} and ${keyFile} are no certificate with its key.`)
+  }
 }
 
 export function isLoopback(host: string): boolean {
