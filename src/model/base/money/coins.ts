@@ -1,3 +1,4 @@
+import { must } from '../refusal.ts'
 import { z } from '../schema.ts'
 
 /** Book rates, in copper. They never change, so an exchange of coins never changes what a purse is worth. */
@@ -53,5 +54,8 @@ export function addCoins(a: Coins, b: Coins): Coins {
 
 /** Receives an amount into a purse; the platinum and electrum already there stay as they are. */
 export function addCopperToCoins(coins: Coins, copper: number): Coins {
-  return addCoins(coins, copperToCoins(copper))
+  must(Number.isSafeInteger(copper) && copper >= 0, 'Invalid split amount.')
+  const after = addCoins(coins, copperToCoins(copper))
+  must(coinsToCopper(after) <= maxCopper, 'The split exceeds the supported coin balance.')
+  return after
 }

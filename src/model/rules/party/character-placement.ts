@@ -1,0 +1,52 @@
+import { remembered } from '../../base/remembered.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { type FleetState, readFleet } from '../../records/fleet/fleet-state.ts'
+import type { CharacterPosition } from '../../records/party/character-position.ts'
+import { readWorld, type WorldState } from '../../records/world/world-state.ts'
+
+const positionsByPurse = remembered(
+  (positions: WorldState['characterPositions']) => new Map(positions.map((position) => [position.purseId, position])),
+)
+const npcsById = remembered((npcs: WorldState['npcs']) => new Map(npcs.map((npc) => [npc.id, npc])))
+const aboardByPurse = remembered(
+  (aboard: FleetState['aboard']) => new Map(aboard.map((entry) => [entry.purseId, entry])),
+)
+
+/** The stored place of a character, if it has one of its own. */
+export function storedPlacement(table: CampaignTable, purseId: string): CharacterPosition | undefined {
+  return positionsByPurse(readWorld(table.journal.world).characterPositions).get(purseId)
+}
+
+/** Where a character is: as stored, else as its account and its entry among the world's people say. */
+export function characterPlacement(table: CampaignTable, purse: Pick<Purse, 'id' | 'nonParty'>): CharacterPosition {
+  const npc = npcsById(readWorld(table.journal.world).npcs).get(purse.id)
+  const placement = storedPlacement(table, purse.id) ?? {
+    purseId: purse.id,
+    inParty: !purse.nonParty,
+    locationId: npc?.locationId ?? null,
+    visible: npc?.visible ?? true,
+    sheetVisible: !purse.nonParty,
+  }
+  const aboard = aboardByPurse(readFleet(table.journal.fleet).aboard).get(purse.id)
+  return aboard ? { ...placement, shipId: aboard.propertyId, shipReturnInParty: aboard.returnInParty } : placement
+}
+
+/** Whether players see the character at all. */
+export function isCharacterVisible(table: CampaignTable, purse: Purse): boolean {
+  return characterPlacement(table, purse).visible
+}
+
+export function isInParty(table: CampaignTable, purse: Purse): boolean {
+  return purse.kind === 'party' || characterPlacement(table, purse).inParty
+}
+
+/** A character that the DM runs, or one of the world's people. */
+export function isNpcCharacter(table: CampaignTable, purse: Purse): boolean {
+  if (purse.kind !== 'character') return false
+  return purse.control === 'npc' || npcsById(readWorld(table.journal.world).npcs).has(purse.id)
+}
+
+export function isPlayerCharacter(purse: Purse): boolean {
+  return purse.kind === 'character' && purse.control !== 'npc'
+}

@@ -1,0 +1,32 @@
+import { remembered } from '../../base/remembered.ts'
+import { byCodeUnit } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
+
+const treasuries = remembered(
+  (exchanges: TradeEconomy['exchanges']) => new Set(exchanges.map((exchange) => exchange.purseId)),
+)
+
+/** Whether an account holds the money of a trade exchange. */
+export function isExchangeTreasury(table: CampaignTable, purseId: string): boolean {
+  return treasuries(readTradeEconomy(table.journal.tradeEconomy).exchanges).has(purseId)
+}
+
+/** The accounts that the party owns together, by id: the first one is the same in every window and every preview. */
+export function partyFunds(table: CampaignTable): Purse[] {
+  return table.purses
+    .filter((purse) => purse.kind === 'party' && !purse.nonParty && !isExchangeTreasury(table, purse.id))
+    .toSorted((a, b) => byCodeUnit(a.id, b.id))
+}
+
+/**
+ * The fund that leftovers go to. A player's copy may lack the chosen fund altogether: `projected` trusts the choice then.
+ */
+export function defaultPartyFundId(table: CampaignTable, projected = false): string | undefined {
+  const chosen = table.journal.coinSplit?.partyFundId
+  const funds = partyFunds(table)
+  if (chosen && funds.some((fund) => fund.id === chosen)) return chosen
+  if (chosen && projected && !table.purses.some((purse) => purse.id === chosen)) return chosen
+  return funds[0]?.id
+}

@@ -1,0 +1,82 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CharacterPosition } from '../../records/party/character-position.ts'
+import { mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
+import type { PartyPosition } from '../../records/party/party-position.ts'
+import { type MarketState, readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { storedPlacement } from './character-placement.ts'
+
+type GroupId = string | undefined
+
+/** Every group that ever split off, merged ones included. */
+export function partyGroups(table: CampaignTable): readonly PartyGroup[] {
+  return readWorld(table.journal.world).groups ?? []
+}
+
+export function activeGroups(table: CampaignTable): PartyGroup[] {
+  return partyGroups(table).filter((group) => group.status === 'active')
+}
+
+export function isPartySplit(table: CampaignTable): boolean {
+  return partyGroups(table).some((group) => group.status === 'active')
+}
+
+/** The main group, then the active ones. */
+export function partyGroupIds(table: CampaignTable): string[] {
+  return [mainGroupId, ...activeGroups(table).map((group) => group.id)]
+}
+
+/** The group that an id stands for by now: a merged group lives on in the one it joined. */
+export function activeGroupId(table: CampaignTable, groupId: GroupId): string {
+  const seen = new Set<string>()
+  let next = groupId ?? mainGroupId
+  while (next !== mainGroupId && !seen.has(next)) {
+    seen.add(next)
+    const group = partyGroups(table).find((candidate) => candidate.id === next)
+    if (!group) return mainGroupId
+    if (group.status === 'active') return group.id
+    next = group.mergedInto ?? mainGroupId
+  }
+  return mainGroupId
+}
+
+export function positionGroupId(position: Pick<CharacterPosition, 'inParty' | 'groupId'>): GroupId {
+  return position.inParty ? (position.groupId ?? mainGroupId) : undefined
+}
+
+/** The group an account's character travels with; none for those who don't. */
+export function purseGroupId(table: CampaignTable, purseId: string): GroupId {
+  const position = storedPlacement(table, purseId)
+  if (position) return positionGroupId(position)
+  const purse = table.purses.find((candidate) => candidate.id === purseId)
+  return purse?.kind === 'character' && !purse.nonParty ? mainGroupId : undefined
+}
+
+export interface GroupPlace {
+  locationId: string | null
+  position?: PartyPosition
+}
+
+/** Where a group stands: at a place, or somewhere out on a map. */
+export function groupPlace(table: CampaignTable, groupId: GroupId): GroupPlace {
+  const group = activeGroups(table).find((candidate) => candidate.id === groupId)
+  if (group) return { locationId: group.locationId, position: group.position }
+  const { partyPosition } = readWorld(table.journal.world)
+  return { locationId: readMarket(table.journal.market).currentLocationId, position: partyPosition }
+}
+
+/** The campaign's places as seen from where a group stands. */
+export function groupMarket(table: CampaignTable, groupId: GroupId): MarketState {
+  const market = readMarket(table.journal.market)
+  const { locationId } = groupPlace(table, groupId)
+  return locationId === market.currentLocationId ? market : { ...market, currentLocationId: locationId }
+}
+
+export function groupHasMapPosition(table: CampaignTable, groupId: GroupId): boolean {
+  return groupPlace(table, groupId).position !== undefined
+}
+
+/** The place of every group; null for one on the road. */
+export function groupLocationIds(table: CampaignTable): (string | null)[] {
+  return partyGroupIds(table).map((groupId) => groupPlace(table, groupId).locationId)
+}

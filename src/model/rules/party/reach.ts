@@ -1,0 +1,43 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
+import type { MarketState } from '../../records/places/market-state.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { groupBadge } from './group-badge.ts'
+import { groupHasMapPosition, groupMarket, isPartySplit, partyGroupIds, purseGroupId } from './party-groups.ts'
+
+/** Whether one of these groups reaches a record from where it stands. */
+export function atGroupLocation(
+  record: { readonly locationId?: string | null },
+  table: CampaignTable,
+  groupIds: readonly string[] = partyGroupIds(table),
+): boolean {
+  return groupIds.some((groupId) =>
+    isAtMarketLocation(record, groupMarket(table, groupId), groupHasMapPosition(table, groupId)),
+  )
+}
+
+/** Whether players of these groups can go to a shop; a black-market vendor is there only while the DM shows them. */
+export function shopVisitable(
+  shop: Pick<Shop, 'blackMarket' | 'locationId'>,
+  table: CampaignTable,
+  groupIds?: readonly string[],
+): boolean {
+  if (shop.blackMarket && !readWorld(table.journal.world).blackMarketActive) return false
+  return atGroupLocation(shop, table, groupIds)
+}
+
+/** Why an account can't get to a shop or property: "This shop isn't where Ana's group (Scouts) is." */
+export function reachRefusal(table: CampaignTable, purseId: string, label: string): string {
+  const groupId = isPartySplit(table) ? purseGroupId(table, purseId) : undefined
+  if (!groupId) return `${label} is not available at the party's current location.`
+  const name = table.purses.find((purse) => purse.id === purseId)?.name ?? 'this character'
+  return `${label} isn't where ${name}'s group (${groupBadge(table, groupId).name}) is.`
+}
+
+/** Whether one place is the other, or lies in it. */
+export function locationsOverlap(market: MarketState, a?: string | null, b?: string | null): boolean {
+  if (!a || !b) return false
+  const contains = (outer: string, inner: string) => locationChain(market, inner).some(({ id }) => id === outer)
+  return a === b || contains(a, b) || contains(b, a)
+}
