@@ -18,6 +18,7 @@ export default defineConfig({
     'react/rules-of-hooks': 'error',
     'react/exhaustive-deps': 'error',
     'eslint/eqeqeq': 'error',
+    'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',

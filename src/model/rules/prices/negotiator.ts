@@ -4,7 +4,10 @@ import { importedCharisma, type ImportedSheet } from '../../records/characters/i
 import type { Negotiator, PriceFactor } from './price-breakdown.ts'
 
 /** The Charisma that an account negotiates with; a party fund has none. */
-export function charismaScore(purse: Purse, sheets: readonly ImportedSheet[]): number | null {
+export function charismaScore(
+  purse: Pick<Purse, 'id' | 'kind' | 'sheet'>,
+  sheets: readonly ImportedSheet[],
+): number | null {
   if (purse.kind === 'party') return null
   return purse.sheet?.scores.cha ?? importedCharisma(sheets.find((sheet) => sheet.purseId === purse.id))
 }

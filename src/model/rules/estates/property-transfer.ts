@@ -1,0 +1,73 @@
+import { must } from '../../base/refusal.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+
+/** Refuses to let a property go while people, goods, work or money still depend on it. */
+export function assertPropertyTransferable(table: CampaignTable, propertyId: string): void {
+  assertShipTransferable(table, propertyId)
+  const operations = readPropertyOperations(table.journal.propertyOperations)
+  const { rules } = parseFinance(table.journal.finance)
+  const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
+  const isOpen = <T extends { propertyId: string; status: string }>(records: readonly T[], ...open: T['status'][]) =>
+    records.some((record) => isHere(record) && open.includes(record.status))
+  const busy =
+    table.holdings.some((holding) => holding.custody?.propertyId === propertyId) ||
+    operations.jobs.some((job) => isHere(job) && !['completed', 'cancelled', 'denied'].includes(job.status)) ||
+    isOpen(operations.staff, 'active', 'paused', 'proposed') ||
+    operations.rentals.some((rental) => isHere(rental) && (rental.active || rental.occupied)) ||
+    isOpen(operations.letters, 'in-transit', 'blocked') ||
+    operations.standingOrders.some((order) => isHere(order) && order.active) ||
+    isOpen(operations.withdrawals, 'pending', 'approved') ||
+    rules.some((rule) => rule.holdingId === propertyId && (rule.active || rule.arrears > 0))
+  must(
+    !busy,
+    'Resolve stored goods, work, staff, tenants, orders and unpaid expenses before selling or giving this property. The DM can record an explicit handover that keeps its contents and agreements.',
+  )
+}
+
+const endedVoyages = ['arrived', 'cancelled', 'dm-overridden', 'denied']
+
+function assertShipTransferable(table: CampaignTable, propertyId: string): void {
+  const { vessels, facilities, voyages, aboard } = readFleet(table.journal.fleet)
+  const berths = new Set<string | null>(
+    facilities.filter((facility) => facility.propertyId === propertyId).map((facility) => facility.id),
+  )
+  const busy =
+    aboard.some((entry) => entry.propertyId === propertyId) ||
+    voyages.some((voyage) => voyage.propertyId === propertyId && !endedVoyages.includes(voyage.status)) ||
+    vessels.some((vessel) => vessel.propertyId === propertyId && vessel.arrearsCopper > 0) ||
+    vessels.some((vessel) => berths.has(vessel.facilityId))
+  must(
+    !busy,
+    'Resolve occupants, voyages, ship arrears and stored vessels before selling or transferring this property.',
+  )
+}
+
+/** Drops what a property was run by; what it finished stays as history. */
+export function removePropertyRecords(draft: TableDraft, propertyId: string): void {
+  const { propertyOperations: operations, fleet } = draft.journal
+  const isElsewhere = (record: { propertyId: string | null }) => record.propertyId !== propertyId
+  if (fleet) {
+    fleet.vessels = fleet.vessels.filter(isElsewhere)
+    fleet.facilities = fleet.facilities.filter(isElsewhere)
+  }
+  if (operations) {
+    operations.sites = operations.sites.filter(isElsewhere)
+    operations.rentals = operations.rentals.filter(isElsewhere)
+  }
+}
+
+/** A property that changes hands gets a new id: whatever ran it, drew it or was pinned to it follows. */
+export function repointProperty(draft: TableDraft, fromId: string, toId: string): void {
+  const { propertyOperations, fleet, world } = draft.journal
+  for (const record of [...(propertyOperations?.sites ?? []), ...(fleet?.vessels ?? []), ...(fleet?.facilities ?? [])])
+    if (record.propertyId === fromId) record.propertyId = toId
+  for (const map of world?.maps ?? []) {
+    if (map.propertyId === fromId) map.propertyId = toId
+    for (const token of map.tokens ?? []) if (token.kind === 'ship' && token.entityId === fromId) token.entityId = toId
+    for (const { record } of map.connected?.placements ?? [])
+      if (record.kind === 'property' && record.id === fromId) record.id = toId
+  }
+}
