@@ -2,14 +2,17 @@ import { derivedId } from '../base/derived-id.ts'
 import { type Coins, coinsToCopper, addCopperToCoins, maxCopper } from '../base/money/coins.ts'
 import { subtractCopper } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
+import { cutText } from '../base/text.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, DraftLists, FrozenLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { LedgerLine, TransactionType } from '../records/ledger/ledger-line.ts'
+import type { ChatNote } from '../records/notes/chat-note.ts'
+import { isNpcCharacter } from '../rules/party/character-placement.ts'
 import type { ApplyOptions } from './apply-options.ts'
 import type { CommandRun } from './command-run.ts'
-import { findDraft } from './find-draft.ts'
+import { findDraft, indexOfDraft } from './find-draft.ts'
 import { writeEvent } from './write-event.ts'
 
 /** What a command's handler works with: the campaign under change, and the checks and writers that all share. */
@@ -71,6 +74,8 @@ export class CommandContext {
       shopId: null,
       transactionType: lineTypes[this.run.command.kind] ?? 'payment',
       ...line,
+      // A payment of nothing is no negative nought, which JSON can't tell.
+      copper: line.copper || 0,
     }
     this.draft.ledger.push(written)
     return written
@@ -78,6 +83,35 @@ export class CommandContext {
 
   writeEvent(event: Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>): void {
     writeEvent(this.draft, this.run, event)
+  }
+
+  /** Adds a message that tells what happened. */
+  writeNote(note: Pick<ChatNote, 'to' | 'purseId' | 'text'>): void {
+    this.draft.notes.push({
+      ...note,
+      id: derivedId(this.run.command.id, '-note'),
+      at: this.now,
+      from: this.actor.role,
+      text: cutText(note.text, 500),
+    })
+  }
+
+  /** Takes a record out of its store. */
+  remove(store: StoreById, id: string): void {
+    const lists: DraftLists = this.draft
+    const index = indexOfDraft(lists[store], this.before[store], id)
+    if (index >= 0) lists[store].splice(index, 1)
+  }
+
+  /** Whether an account belongs to a character of the DM's. */
+  isNpc(purseId: string): boolean {
+    const purse = this.before.purses.find((candidate) => candidate.id === purseId)
+    return purse !== undefined && isNpcCharacter(this.before, purse)
+  }
+
+  /** How splits are planned for this actor; a player's preview works on a copy that lacks records. */
+  splitOptions(): { actor: Actor['role']; projected: boolean } {
+    return { actor: this.actor.role, projected: this.actor.role === 'player' && this.options.preview === true }
   }
 }
 

@@ -1,13 +1,21 @@
 import { indexOfId } from '../base/index-of-id.ts'
 
+interface Identified {
+  readonly id: string
+}
+
 /**
- * The draft of the record with this id. The search runs over the frozen list, where it takes microseconds; through a
- * draft, each step would make a draft of its own. Only records that this command added or moved are looked for there.
+ * Where the record with this id stands in a list under change, or -1. The search runs over the frozen list, where it
+ * takes microseconds; through a draft, each step would make a draft of its own. Only records that this command added or
+ * moved are looked for there.
  */
-export function findDraft<T extends { id: string }>(draft: T[], before: readonly T[], id: string): T | undefined {
+export function indexOfDraft(draft: readonly Identified[], before: readonly Identified[], id: string): number {
   const index = indexOfId(before, id)
-  const found = index < 0 ? undefined : draft[index]
-  if (found?.id === id) return found
-  if (index < 0 && draft.length <= before.length) return undefined
-  return draft.findLast((record) => record.id === id)
+  if (index >= 0 && draft[index]?.id === id) return index
+  if (index < 0 && draft.length <= before.length) return -1
+  return draft.findLastIndex((record) => record.id === id)
+}
+
+export function findDraft<T extends Identified>(draft: T[], before: readonly T[], id: string): T | undefined {
+  return draft[indexOfDraft(draft, before, id)]
 }

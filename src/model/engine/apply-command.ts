@@ -9,6 +9,7 @@ import { nothingChanged } from '../commands/define-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
+import { isCharacterVisible } from '../rules/party/character-placement.ts'
 import { closingSteps } from './closing-steps.ts'
 import { inIdOrder } from './in-id-order.ts'
 import { commandDefinition, commandSchema } from './vocabulary.ts'
@@ -26,7 +27,7 @@ export function applyCommand(
   const command = parseOrRefuse(commandSchema, input)
   const definition = commandDefinition(command.kind) ?? refuse("This action isn't available yet.")
   const before = inIdOrder(withReadJournal(table))
-  const run: CommandRun = { command, actor, options, now: Date.now(), before }
+  const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }
 
   const draft = createDraft(before) as TableDraft
   if (definition.run(new CommandContext(run, draft), command) === nothingChanged) return before
@@ -37,6 +38,13 @@ export function applyCommand(
   after = inIdOrder(withReadJournal(after), before)
   checkCampaign(after, { relaxed: options.preview, before })
   return after
+}
+
+/** A player acts only for accounts that exist and that players see. */
+function seatOf(table: CampaignTable, actor: Actor): Actor {
+  if (actor.role === 'dm') return actor
+  const shown = (id: string) => table.purses.some((purse) => purse.id === id && isCharacterVisible(table, purse))
+  return { ...actor, purseIds: actor.purseIds.filter(shown) }
 }
 
 /** The table with its journal's defaults in place; a journal that doesn't read refuses the command. */

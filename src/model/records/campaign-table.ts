@@ -3,6 +3,8 @@ import type { Purse } from './characters/purse.ts'
 import type { Holding } from './items/holding.ts'
 import type { Journal } from './journal/journal.ts'
 import type { LedgerLine } from './ledger/ledger-line.ts'
+import type { LoanRecord } from './lists/loan-record.ts'
+import type { ChatNote } from './notes/chat-note.ts'
 import type { RealmConditions } from './realm.ts'
 import type { Shop } from './shops/shop.ts'
 import type { StockLine } from './shops/stock-line.ts'
@@ -16,10 +18,10 @@ export interface TableRecords {
   stock: StockLine
   ledger: LedgerLine
   listings: Listing
-  loans: { id: string }
+  loans: LoanRecord
   sheets: ImportedSheet
   handouts: { id: string }
-  notes: { id: string }
+  notes: ChatNote
 }
 
 export type FrozenLists = { readonly [K in keyof TableRecords]: readonly TableRecords[K][] }

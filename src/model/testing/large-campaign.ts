@@ -28,7 +28,9 @@ export function largeCampaign(): CampaignTable {
     ...campaign(),
     purses,
     ledger,
-    holdings: list(5000, (index) => holding({ id: `item-${index}`, purseId: purseOf(index), name: `Item ${index}` })),
+    holdings: list(5000, (index) =>
+      holding({ id: `item-${index}`, purseId: purseOf(index), name: `Item ${index}`, category: 'general' }),
+    ),
     shops: list(20, (index) => shop({ id: `shop-${index}`, name: `Shop ${index}` })),
     stock: list(2000, (index) =>
       stockLine({ id: `stock-${index}`, shopId: `shop-${index % 20}`, name: `Good ${index}`, quantity: 100_000 }),

@@ -8,50 +8,91 @@ import type { StockLine } from '../../records/shops/stock-line.ts'
 import { attunementFromNotes } from '../../rules/items/attunement.ts'
 import { isServiceHolding, stockCategory } from '../../rules/market/merchant-buys.ts'
 import { creditMerchantPurse } from '../../rules/market/merchant-purse.ts'
+import { dayPrices } from '../../rules/prices/day-prices.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import { shopPriceBreakdown } from '../../rules/prices/shop-price-breakdown.ts'
+import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
+import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
+import { assertShopReachable, hiddenShopMark, refuseUnseenPrice } from './shop-trade.ts'
 
 export const buy = defineCommand({
   kind: 'buy',
   schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
-  run(context, command) {
-    const purse = context.ownAccount(command.purseId)
-    const line = context.find('stock', command.stockId)
+  run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
+    const purse = context.ownAccount(purseId)
+    const line = context.find('stock', stockId)
     const shop = line && context.find('shops', line.shopId)
     if (!line || !shop) refuse('Item or shop no longer exists.')
-    checkExpectedPrice(command.expect, undefined, line.name)
+    checkExpectedPrice(expect, undefined, line.name)
+    assertShopReachable(context, shop, purseId)
     must(!shop.closed, 'This shop is closed.')
-    must(
-      line.quantity === null || line.quantity >= command.quantity,
-      'Not enough stock. Refresh and choose a smaller quantity.',
-    )
+    must(line.quantity === null || line.quantity >= units, 'Not enough stock. Refresh and choose a smaller quantity.')
 
-    const price = shopPriceBreakdown(shop, line.copper, charismaScore(purse, context.before.sheets), command.quantity)
-    checkExpectedPrice(command.expect, price.unit)
-    context.changeCoins(purse.id, -price.total)
+    const charisma = charismaScore(purse, context.before.sheets)
+    const price = shopPrice(context, shop, line.copper, charisma, units)
+    checkExpectedPrice(expect, price.unit)
+    context.changeCoins(purseId, -price.total)
     creditMerchantPurse(shop, price.total)
-    if (line.quantity !== null) line.quantity -= command.quantity
+    if (line.quantity !== null) line.quantity -= units
 
-    const holding = isServiceHolding(line)
-      ? null
-      : boughtHolding(derivedId(command.id, '-item'), purse.id, command.quantity, line, shop)
+    const holding = isServiceHolding(line) ? null : boughtHolding(context, { commandId, purseId, units, line, shop })
     if (holding) context.draft.holdings.push(holding)
+    const receipt = recordShopTradeReceipt(context.draft, {
+      id: commandId,
+      at: context.now,
+      line,
+      purseId,
+      direction: 'buy',
+      quantity: units,
+      copper: price.total,
+    })
     context.writeLedgerLine({
-      purseId: purse.id,
+      purseId,
       shopId: shop.id,
-      summary: `Bought ${command.quantity} ${line.name} from ${shop.name}`,
+      summary: `Bought ${units} ${line.name} from ${shop.name}`,
       copper: -price.total,
-      purchase: { stockId: line.id, quantity: command.quantity, holding },
+      purchase: { stockId, quantity: units, holding },
+      ...hiddenShopMark(context, shop, purseId),
+      ...(receipt && { trade: { receiptId: receipt.id, leg: 'owner' } }),
     })
   },
 })
 
+/** The price of the day, unless the client that asks couldn't have shown it. */
+function shopPrice(
+  { before, options }: CommandContext,
+  shop: Shop,
+  listCopper: number,
+  charisma: number | null,
+  units: number,
+) {
+  const { events, factions } = dayPrices(before.journal)
+  const priced = (rules: Pick<ReturnType<typeof dayPrices>, 'events' | 'factions'>) =>
+    shopPriceBreakdown(shop, listCopper, charisma, units, rules)
+  const price = priced({ events, factions })
+  const seenEvents = options.marketEventsUnsupported ? [] : events
+  refuseUnseenPrice(options.marketEventsUnsupported, price.total, () => priced({ events: [], factions }).total)
+  refuseUnseenPrice(options.factionsUnsupported, price.total, () => priced({ events: seenEvents, factions: [] }).total)
+  return price
+}
+
+interface Purchase {
+  commandId: string
+  purseId: string
+  units: number
+  line: StockLine
+  shop: Shop
+}
+
 /** The goods as the buyer holds them: valued at the shop's list price, whatever was paid. */
-function boughtHolding(holdingId: string, purseId: string, units: number, line: StockLine, shop: Shop): Holding {
+function boughtHolding({ before }: CommandContext, { commandId, purseId, units, line, shop }: Purchase): Holding {
+  const commodity = before.journal.tradeEconomy?.commodities.find(
+    ({ id: commodityId }) => commodityId === line.commodityId,
+  )
   return {
-    id: holdingId,
+    id: derivedId(commandId, '-item'),
     purseId,
     category: stockCategory(line, shop),
     name: line.name,
@@ -60,5 +101,7 @@ function boughtHolding(holdingId: string, purseId: string, units: number, line: 
     unitCopper: line.copper,
     notes: line.notes,
     ...attunementFromNotes(line.notes),
+    ...(commodity && { commodityId: commodity.id, weight: commodity.weight }),
+    ...(commodity?.materialKey && { materialKey: commodity.materialKey }),
   }
 }

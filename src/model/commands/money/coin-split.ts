@@ -1,0 +1,66 @@
+import { formatCopper } from '../../base/money/money-text.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id } from '../../records/fields.ts'
+import { partyFunds } from '../../rules/party/party-funds.ts'
+import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
+import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
+import { defineCommand } from '../define-command.ts'
+import {
+  keepRotation,
+  splitExpectation,
+  splitRecipients,
+  splitRecord,
+  splitRemainder,
+  writeSplitNote,
+} from './split-fields.ts'
+
+/** Shares an amount evenly; the form sends what it showed, so nobody is paid otherwise than announced. */
+export const coinSplit = defineCommand({
+  kind: 'coin-split',
+  schema: z.strictObject({
+    sourceId: id,
+    copper: copper.min(1),
+    recipientIds: splitRecipients,
+    remainder: splitRemainder,
+    expect: splitExpectation,
+    makeDefault: z.boolean().optional(),
+  }),
+  run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, expect, makeDefault }) {
+    const source = context.ownAccount(sourceId)
+    if (makeDefault) context.assertDm()
+    const plan = planCoinSplit(
+      context.before,
+      { sourceId, copper: amount, recipientIds, ...remainder },
+      context.splitOptions(),
+    )
+    must(
+      plan.share === expect.share && plan.remainderTo === expect.remainderTo,
+      'The split changed (the party fund, rotation or recipients moved). Review it again.',
+    )
+    const { projected } = context.splitOptions()
+    payCoinSplit(context.draft, plan, { commandId, at: context.now, projected })
+
+    if (makeDefault) {
+      const isFund = partyFunds(context.before).some((fund) => fund.id === remainder.purseId)
+      context.draft.journal.coinSplit = {
+        ...context.draft.journal.coinSplit,
+        remainderRule: remainder.rule,
+        ...(remainder.rule === 'party-fund' && isFund && { partyFundId: remainder.purseId }),
+      }
+    }
+    keepRotation(context, plan.rotation)
+    context.writeEvent({
+      summary: `Coin split from ${source.name}: ${formatCopper(amount)} among ${plan.n}`,
+      purseId: sourceId,
+      split: splitRecord(commandId, { ...plan, sourceId }),
+      ...(plan.npc && { dmOnly: true }),
+    })
+    writeSplitNote(
+      context,
+      plan,
+      sourceId,
+      `Split ${formatCopper(amount)} from ${source.name}: ${formatCopper(plan.share)}`,
+    )
+  },
+})

@@ -1,0 +1,74 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id } from '../../records/fields.ts'
+import { transferDeed } from '../../records/property/deed.ts'
+import { assertPropertyTransferable, repointProperty } from '../../rules/estates/property-transfer.ts'
+import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { usesForNewLot } from '../../rules/items/lot-uses.ts'
+import { isCharacterVisible } from '../../rules/party/character-placement.ts'
+import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+const otherRecipient = 'Choose a different recipient.'
+const notEnough = 'Not enough items to transfer.'
+
+export const give = defineCommand({
+  kind: 'give',
+  schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
+  run(context, command) {
+    const { fromId, toId, copper: amount, holdingId } = command
+    context.ownAccount(fromId)
+    const recipient = fromId === toId ? undefined : context.before.purses.find((purse) => purse.id === toId)
+    if (!recipient) refuse(otherRecipient)
+    const isShown = isCharacterVisible(context.before, recipient)
+    must(context.actor.role === 'dm' || isShown, otherRecipient)
+    must(amount > 0 || holdingId !== null, 'Choose coins or an item to transfer.')
+    context.changeCoins(fromId, -amount)
+    context.changeCoins(toId, amount)
+    if (holdingId !== null) giveHolding(context, { ...command, holdingId, recipient })
+
+    context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount })
+    context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount }, '-received')
+    const toDm = context.isNpc(toId) || isExchangeTreasury(context.before, toId) || !isShown
+    const what = `${amount} cp${holdingId === null ? '' : ' and items'}`
+    context.writeNote({
+      to: toDm ? 'dm' : 'party',
+      purseId: toDm ? toId : fromId,
+      text: `${context.actor.name} transferred ${what} to ${recipient.name}.`,
+    })
+  },
+})
+
+interface Gift {
+  id: string
+  fromId: string
+  holdingId: string
+  quantity: number
+  recipient: { id: string; name: string }
+}
+
+/** What is given is a new lot of its new owner; a property's maps, site and ship follow it there. */
+function giveHolding(context: CommandContext, { id: commandId, fromId, holdingId, quantity, recipient }: Gift): void {
+  const holding = context.find('holdings', holdingId)
+  if (holding?.purseId !== fromId || quantity < 1 || holding.quantity < quantity) refuse(notEnough)
+  assertItemMovable(holding)
+  if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
+  const left = holding.quantity - quantity
+  const lotId = derivedId(commandId, '-item')
+  const original = context.before.holdings.find((candidate) => candidate.id === holdingId) ?? refuse(notEnough)
+  const uses = usesForNewLot(original, left)
+  context.draft.holdings.push({
+    ...original,
+    id: lotId,
+    purseId: recipient.id,
+    quantity,
+    ...(uses && { uses }),
+    ...(original.deed && { deed: transferDeed(original.deed, recipient, commandId, context.now) }),
+  })
+  holding.quantity = left
+  if (left > 0) return
+  context.remove('holdings', holdingId)
+  if (original.kind === 'property') repointProperty(context.draft, holdingId, lotId)
+}

@@ -1,0 +1,107 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { charismaPrice } from '../../base/money/charisma-price.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, quantity } from '../../records/fields.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { locationPathLabel } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import type { Deed } from '../../records/property/deed.ts'
+import { type Listing, listingSchema } from '../../records/trade/listing.ts'
+import { setupPurchasedProperty } from '../../rules/estates/setup-purchased-property.ts'
+import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
+import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { atGroupLocation, reachRefusal } from '../../rules/party/reach.ts'
+import { charismaScore } from '../../rules/prices/negotiator.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** Buys what the DM offers on the market: goods, or a property with its deed. */
+export const buyListing = defineCommand({
+  kind: 'listing',
+  schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
+  run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
+    const buyer = context.ownAccount(purseId)
+    const listing = context.before.listings.find((candidate) => candidate.id === listingId)
+    const offer = context.find('listings', listingId)
+    if (!listing || !offer) refuse('Listing no longer exists.')
+    must(
+      before === undefined || sameCanonical(before, listing),
+      'This listing changed. Review its current price and details before buying.',
+    )
+    must(
+      listing.kind !== 'property' || (listing.status ?? 'available') === 'available',
+      'This property is not currently for sale.',
+    )
+    if (context.actor.role === 'player') {
+      assertNotAboardAway(context.before, purseId)
+      const groups = groupIdsForPurse(context.before, purseId, context.actor.purseIds)
+      must(atGroupLocation(listing, context.before, groups), reachRefusal(context.before, purseId, 'This property'))
+    }
+    must(listing.quantity === null || listing.quantity >= units, 'Not enough listing stock.')
+
+    const total = charismaPrice(listing.copper, charismaScore(buyer, context.before.sheets)) * units
+    context.changeCoins(purseId, -total)
+    if (offer.quantity !== null) offer.quantity -= units
+    const holding = boughtHolding(listing, derivedId(commandId, '-item'), purseId, units)
+    if (listing.kind === 'property')
+      holding.deed = newDeed(context, listing, { commandId, buyer: { id: purseId, name: buyer.name }, units, total })
+    context.draft.holdings.push(holding)
+    if (listing.kind === 'property') setupPurchasedProperty(context.draft, holding, listing)
+    context.writeLedgerLine({
+      purseId,
+      summary: `Bought ${units} ${listing.name} from the market`,
+      copper: -total,
+      listingPurchase: { listingId, quantity: units, holding: { ...holding } },
+    })
+  },
+})
+
+function boughtHolding(listing: Listing, holdingId: string, purseId: string, units: number): Holding {
+  const { name, kind, copper, notes, locationId, property } = listing
+  const image = property?.images?.[0]
+  return {
+    id: holdingId,
+    purseId,
+    name,
+    kind,
+    quantity: units,
+    unitCopper: copper,
+    notes,
+    ...(locationId && { locationId }),
+    ...(property && { property }),
+    ...(image && { image }),
+  }
+}
+
+interface Purchase {
+  commandId: string
+  buyer: { id: string; name: string }
+  units: number
+  total: number
+}
+
+function newDeed(
+  { before, now }: CommandContext,
+  listing: Listing,
+  { commandId, buyer, units, total }: Purchase,
+): Deed {
+  return {
+    id: derivedId(commandId, '-deed'),
+    transactionId: commandId,
+    listingId: listing.id,
+    propertyName: listing.name,
+    location: locationPathLabel(readMarket(before.journal.market), listing.locationId),
+    buyerId: buyer.id,
+    buyerName: buyer.name,
+    ownerId: buyer.id,
+    ownerName: buyer.name,
+    purchasedAt: now,
+    campaignDay: parseFinance(before.journal.finance).day,
+    unitCopper: total / units,
+    totalCopper: total,
+    purchasedQuantity: units,
+  }
+}

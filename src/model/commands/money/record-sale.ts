@@ -1,0 +1,26 @@
+import type { Holding } from '../../records/items/holding.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
+import type { CommandContext } from '../command-context.ts'
+
+interface Sale {
+  id: string
+  holding: Pick<Holding, 'commodityId' | 'purseId'>
+  shopId: string
+  quantity: number
+  copper: number
+}
+
+/** Goods that the shop trades in count in the season; gives the ledger line's mark of the receipt. */
+export function recordSale(
+  context: CommandContext,
+  { id, holding, shopId, quantity, copper }: Sale,
+): Pick<LedgerLine, 'trade'> {
+  const { commodityId, purseId } = holding
+  const line = commodityId
+    ? context.before.stock.find((stock) => stock.shopId === shopId && stock.commodityId === commodityId)
+    : undefined
+  const sale = { id, at: context.now, purseId, direction: 'sell', quantity, copper } as const
+  const receipt = line && recordShopTradeReceipt(context.draft, { ...sale, line })
+  return receipt ? { trade: { receiptId: receipt.id, leg: 'owner' } } : {}
+}

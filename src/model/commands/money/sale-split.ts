@@ -1,0 +1,95 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { addCopperToCoins } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id, quantity } from '../../records/fields.ts'
+import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and-split.ts'
+import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
+import { defineCommand } from '../define-command.ts'
+import { recordSale } from './record-sale.ts'
+import { assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.ts'
+import {
+  keepRotation,
+  splitExpectation,
+  splitRecipients,
+  splitRecord,
+  splitRemainder,
+  writeSplitNote,
+} from './split-fields.ts'
+
+/** Sells what the party found and shares what it fetched, in one go. */
+export const saleSplit = defineCommand({
+  kind: 'sale-split',
+  schema: z.strictObject({
+    fundId: id,
+    shopId: id,
+    lots: z
+      .array(z.strictObject({ holdingId: id, quantity }))
+      .min(1)
+      .max(50),
+    recipientIds: splitRecipients,
+    remainder: splitRemainder,
+    expect: splitExpectation.extend({ proceeds: copper.min(1) }),
+  }),
+  run(context, { id: commandId, fundId, shopId, lots, recipientIds, remainder, expect }) {
+    const fund = context.ownAccount(fundId)
+    const shop = context.find('shops', shopId) ?? refuse('Item or shop no longer exists.')
+    assertShopReachable(context, shop, fundId)
+    const plan = planSellAndSplit(
+      context.before,
+      { fundId, shopId, lots, recipientIds, ...remainder },
+      { ...context.splitOptions(), skipPurse: true },
+    )
+    const { proceeds, split } = plan
+    must(
+      proceeds === expect.proceeds && split.share === expect.share && split.remainderTo === expect.remainderTo,
+      'The sale or split changed (prices, items, the party fund or recipients moved). Review it again.',
+    )
+
+    merchantPays(context, shop, proceeds)
+    fund.coins = addCopperToCoins(fund.coins, proceeds)
+    const hidden = hiddenShopMark(context, shop, fundId)
+    for (const [index, lot] of plan.lots.entries()) {
+      const holding = context.find('holdings', lot.holdingId) ?? refuse('Item or shop no longer exists.')
+      holding.quantity -= lot.quantity
+      const lineId = derivedId(commandId, `-sale-${index}`)
+      context.writeLedgerLine({
+        id: lineId,
+        purseId: fundId,
+        shopId,
+        summary: `Sold ${lot.quantity} ${lot.name} to ${shop.name}`,
+        copper: lot.paid,
+        transactionType: 'sale',
+        ...hidden,
+        ...recordSale(context, { id: lineId, holding, shopId, quantity: lot.quantity, copper: lot.paid }),
+      })
+      if (holding.quantity > 0) continue
+      context.remove('holdings', lot.holdingId)
+      const claims = context.draft.journal.lootClaims
+      if (claims) claims.claims = claims.claims.filter((claim) => claim.holdingId !== lot.holdingId)
+    }
+    payCoinSplit(context.draft, split, {
+      commandId,
+      at: context.now,
+      projected: context.splitOptions().projected,
+    })
+    keepRotation(context, split.rotation)
+    context.writeEvent({
+      summary: `Sold ${lotsText(plan.lots)} to ${shop.name} and split ${formatCopper(proceeds)} from ${fund.name} among ${split.n}`,
+      purseId: fundId,
+      split: splitRecord(commandId, { ...split, sourceId: fundId }),
+      ...(hidden.hiddenShop && { shopId }),
+      ...(split.npc && { dmOnly: true }),
+    })
+    const count = plan.lots.reduce((sum, lot) => sum + lot.quantity, 0)
+    const sold = `${fund.name} sold ${count} ${count === 1 ? 'item' : 'items'} for ${formatCopper(proceeds)}`
+    writeSplitNote(context, split, fundId, `${sold} and split it: ${formatCopper(split.share)}`)
+  },
+})
+
+function lotsText(lots: readonly SaleLot[]): string {
+  const [lot] = lots
+  if (!lot || lots.length > 1) return `${lots.length} items`
+  return lot.quantity > 1 ? `${lot.name} ×${lot.quantity}` : lot.name
+}

@@ -1,0 +1,49 @@
+import { must, refuse } from '../../base/refusal.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
+import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
+import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
+import type { CommandContext } from '../command-context.ts'
+
+/** Players trade where they are; a vendor whom the DM hides trades with nobody. */
+export function assertShopReachable({ actor, before }: CommandContext, shop: Shop, purseId: string): void {
+  if (actor.role === 'player') {
+    assertNotAboardAway(before, purseId)
+    const groups = groupIdsForPurse(before, purseId, actor.purseIds)
+    // The black market's own refusal follows: a hidden vendor is no question of the way.
+    must(shopVisitable({ ...shop, blackMarket: false }, before, groups), reachRefusal(before, purseId, 'This shop'))
+  }
+  must(!shop.blackMarket || readWorld(before.journal.world).blackMarketActive, 'This black-market vendor is hidden.')
+}
+
+/** The mark of a trade that the account's own group couldn't have made: other players don't learn the shop's name. */
+export function hiddenShopMark({ before }: CommandContext, shop: Shop, purseId: string): { hiddenShop?: true } {
+  return shopVisitable(shop, before, groupIdsForPurse(before, purseId)) ? {} : { hiddenShop: true }
+}
+
+/**
+ * The merchant pays a seller out of its own purse. Where the seller may not know that the purse is short, the sale waits
+ * for the end of the turn, which settles it.
+ */
+export function merchantPays({ actor, options }: CommandContext, shop: Shop, copper: number): void {
+  const mayShow = showsMerchantPurse(shop, actor.role)
+  const shortfall = mayShow ? undefined : merchantShortfall(shop, copper, false)
+  if (shortfall && (options.staged || options.merchantShortfalls)) {
+    if (!options.staged) options.merchantShortfalls?.push(shortfall)
+    return
+  }
+  spendMerchantPurse(shop, copper, mayShow)
+}
+
+/**
+ * A client that can't show a price rule doesn't pay by it unseen: when the price differs without the rule, the purchase
+ * or sale waits for a newer one.
+ */
+export function refuseUnseenPrice(unsupported: boolean | undefined, price: number, without: () => number): void {
+  if (unsupported && price !== without())
+    refuse(
+      "This price has changed, and this older Coinreckoner app can't show the new one. Finish this on the updated website; nothing was charged or paid.",
+    )
+}

@@ -1,0 +1,322 @@
+import { describe, expect, test } from 'vitest'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { emptyMarket } from '../../records/places/market-state.ts'
+import type { Listing } from '../../records/trade/listing.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+
+const money = (table: CampaignTable, purseId: string) =>
+  coinsToCopper(table.purses.find(({ id }) => id === purseId)?.coins ?? purse().coins)
+
+const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+const ben = purse({ id: 'ben', name: 'Ben', copper: 0 })
+const mira = purse({ id: 'mira', name: 'Mira', control: 'npc', copper: 0 })
+const party = [purse(), ben, fund]
+
+describe('selling', () => {
+  const command = { id: 'c', kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 2 }
+  const rope = holding({ quantity: 3, category: 'general' })
+
+  test('pays the quote and leaves the rest', () => {
+    const after = applyCommand(campaign({ holdings: [rope] }), player('ana'), { ...command, expect: { unit: 50 } })
+    expect([money(after, 'ana'), after.holdings[0]?.quantity]).toEqual([10_100, 1])
+    expect(after.ledger).toMatchObject([
+      { summary: 'Sold 2 Rope to The Full Sack', copper: 100, transactionType: 'sale' },
+    ])
+  })
+
+  test('all of a lot removes it', () =>
+    expect(applyCommand(campaign({ holdings: [rope] }), dm, { ...command, quantity: 3 }).holdings).toEqual([]))
+
+  test.each<[string, Partial<Holding>, Parameters<typeof shop>[0], string]>([
+    ['goods that the shop doesn’t trade', { category: 'jewels' }, {}, 'This merchant does not buy that item category.'],
+    ['a service', { service: true }, {}, 'Services cannot be resold.'],
+    [
+      'goods in a store',
+      { custody: { kind: 'property', propertyId: 'p' } },
+      {},
+      'Retrieve this item from its property first.',
+    ],
+    ['at a closed shop', {}, { closed: true }, 'This shop is closed.'],
+    ['at a hidden vendor', {}, { blackMarket: true }, 'This black-market vendor is hidden.'],
+    ['to a merchant who can’t pay', {}, { merchantPurse: 99 }, "Mira can't afford that."],
+    ['to one who shows the purse', {}, { merchantPurse: 99, showPurse: true }, 'Mira has only 9 sp, 9 cp to spend.'],
+  ])('%s is refused', (_, lot, counter, sentence) => {
+    const table = campaign({ holdings: [{ ...rope, ...lot }], shops: [shop(counter)] })
+    expect(() => applyCommand(table, player('ana'), command)).toThrow(sentence)
+  })
+
+  test('an item players don’t know is sold under the name they do', () => {
+    const wand = holding({
+      name: 'Wand of Fear',
+      unitCopper: 90_000,
+      category: 'magic',
+      unidentified: { name: 'A stick', value: 10 },
+    })
+    const after = applyCommand(campaign({ holdings: [wand] }), player('ana'), { ...command, quantity: 1 })
+    expect(JSON.stringify([after.ledger, after.journal.events])).not.toContain('Fear')
+    expect(money(after, 'ana')).toBe(10_005)
+  })
+})
+
+describe('who is where', () => {
+  const place = (id: string, kind: 'region' | 'city', parentId: string | null) => ({
+    id,
+    kind,
+    parentId,
+    name: id,
+    description: '',
+  })
+  const locations = [place('coast', 'region', null), place('dale', 'city', 'coast'), place('keep', 'city', 'coast')]
+  const journal = { ...campaign().journal, market: { ...emptyMarket(), locations, currentLocationId: 'dale' } }
+  const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+
+  test('a player buys where the party is, the DM anywhere, and a far shop stays unnamed', () => {
+    const far = campaign({ shops: [shop({ locationId: 'keep' })], journal })
+    expect(() => applyCommand(far, player('ana'), buy)).toThrow(
+      "This shop is not available at the party's current location.",
+    )
+    expect(applyCommand(far, dm, buy).ledger).toMatchObject([{ hiddenShop: true }])
+    expect(
+      applyCommand(campaign({ shops: [shop({ locationId: 'coast' })], journal }), player('ana'), buy).ledger[0],
+    ).not.toHaveProperty('hiddenShop')
+  })
+
+  test('a split party buys where its own group stands', () => {
+    const group = {
+      id: 'g',
+      name: 'Scouts',
+      colour: 'blue',
+      status: 'active',
+      locationId: 'keep',
+      createdAt: 0,
+    } as const
+    const position = {
+      purseId: 'ana',
+      inParty: true,
+      locationId: null,
+      visible: true,
+      sheetVisible: true,
+      groupId: 'g',
+    }
+    const world = { ...emptyWorld(), groups: [group], characterPositions: [position] }
+    const table = campaign({ shops: [shop({ locationId: 'dale' })], journal: { ...journal, world } })
+    expect(() => applyCommand(table, player('ana'), buy)).toThrow("This shop isn't where Ana's group (Scouts) is.")
+  })
+
+  test('a player doesn’t act for a character that the DM hides', () => {
+    const hidden = { purseId: 'ana', inParty: true, locationId: null, visible: false, sheetVisible: true }
+    const table = campaign({ journal: { ...journal, world: { ...emptyWorld(), characterPositions: [hidden] } } })
+    expect(() => applyCommand(table, player('ana'), buy)).toThrow(
+      'You do not have permission to spend from this account.',
+    )
+  })
+})
+
+describe('giving', () => {
+  const gift = { id: 'c', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'rope', quantity: 1 }
+
+  test('some of a lot makes a new one with full charges, and both ledgers say so', () => {
+    const wand = holding({ quantity: 2, uses: { current: 1, max: 7, whenEmpty: 'keep' } })
+    const after = applyCommand(campaign({ purses: party, holdings: [wand] }), player('ana'), gift)
+    expect(after.holdings.map(({ id, purseId, quantity, uses }) => [id, purseId, quantity, uses?.current])).toEqual([
+      ['c-item', 'ben', 1, 7],
+      ['rope', 'ana', 1, 1],
+    ])
+    expect(after.ledger.map((line) => [line.id, line.summary, line.copper, line.transactionType])).toEqual([
+      ['c', 'Transfer sent', 0, 'transfer'],
+      ['c-received', 'Transfer received', 0, 'transfer'],
+    ])
+    expect(after.notes).toMatchObject([
+      { id: 'c-note', to: 'party', text: 'Player transferred 0 cp and items to Ben.' },
+    ])
+  })
+
+  test.each([
+    ['to oneself', { toId: 'ana' }, 'Choose a different recipient.'],
+    ['nothing', { holdingId: null }, 'Choose coins or an item to transfer.'],
+    ['no units of an item', { quantity: 0 }, 'Not enough items to transfer.'],
+    ['more than there is', { quantity: 2 }, 'Not enough items to transfer.'],
+    ['more coins than there are', { copper: 10_001 }, 'Insufficient funds or invalid amount.'],
+  ])('%s is refused', (_, fields, sentence) => {
+    const table = campaign({ purses: party, holdings: [holding()] })
+    expect(() => applyCommand(table, player('ana'), { ...gift, ...fields })).toThrow(sentence)
+  })
+
+  test('a property takes its map, its site and its pins along', () => {
+    const house = holding({ id: 'house', name: 'House', kind: 'property' })
+    const map = {
+      id: 'm',
+      name: 'Plan',
+      image: '/art/plan.webp',
+      locationId: null,
+      visible: true,
+      anchors: [],
+      markers: [],
+      propertyId: 'house',
+    }
+    const journal = { ...campaign().journal, world: { ...emptyWorld(), maps: [map] } }
+    const after = applyCommand(campaign({ purses: party, holdings: [house], journal }), dm, {
+      ...gift,
+      holdingId: 'house',
+    })
+    expect(after.journal.world?.maps[0]?.propertyId).toBe('c-item')
+  })
+})
+
+describe('splitting', () => {
+  const split = {
+    id: 'c',
+    kind: 'coin-split',
+    sourceId: 'fund',
+    copper: 100,
+    recipientIds: ['ana', 'ben', 'mira'],
+    remainder: { rule: 'party-fund' },
+    expect: { share: 33, remainderTo: 'fund' },
+  }
+  const table = campaign({ purses: [...party, mira] })
+
+  test('pays everybody the same and keeps the rest in the fund', () => {
+    const after = applyCommand(table, dm, split)
+    expect(['ana', 'ben', 'mira', 'fund'].map((id) => money(after, id))).toEqual([10_033, 33, 33, 1])
+    expect(after.journal.events).toMatchObject([{ dmOnly: true, summary: 'Coin split from Party fund: 1 gp among 3' }])
+    expect(after.notes).toMatchObject([
+      {
+        to: 'dm',
+        purseId: 'mira',
+        text: 'Split 1 gp from Party fund: 3 sp, 3 cp each to Ana, Ben and Mira. The 1 cp left over stayed in Party fund (party fund).',
+      },
+    ])
+  })
+
+  test('the leftover goes round, and whose turn it is is remembered', () => {
+    const turns: (string | undefined)[] = []
+    let current = campaign({ purses: [{ ...fund, coins: { ...fund.coins, gp: 9 } }, ben, purse()] })
+    for (const remainderTo of ['ana', 'ben', 'ana']) {
+      const round = {
+        ...split,
+        id: `c${turns.length}`,
+        copper: 3,
+        recipientIds: ['ben', 'ana'],
+        remainder: { rule: 'rotate' },
+        expect: { share: 1, remainderTo },
+      }
+      current = applyCommand(current, dm, round)
+      turns.push(current.journal.coinSplit?.rotation?.lastPurseId)
+    }
+    expect(turns).toEqual(['ana', 'ben', 'ana'])
+  })
+
+  test.each([
+    ['another outcome than shown', { expect: { share: 33, remainderTo: 'ana' } }, 'The split changed'],
+    [
+      'too little',
+      { copper: 2, expect: { share: 1, remainderTo: null } },
+      'Too little to split: each share would be 0 cp.',
+    ],
+    ['a fund as recipient', { recipientIds: ['fund', 'ana'] }, 'Party fund is a party fund'],
+  ])('%s is refused', (_, fields, sentence) =>
+    expect(() => applyCommand(table, dm, { ...split, ...fields })).toThrow(sentence),
+  )
+
+  test('a player can’t share with the DM’s characters', () =>
+    expect(() => applyCommand(table, player('fund'), split)).toThrow('Only the DM can include NPCs in a split.'))
+
+  test('selling and sharing the proceeds is one action', () => {
+    const lots = [
+      holding({ id: 'gem', name: 'Gem', purseId: 'fund', quantity: 3, unitCopper: 101, category: 'general' }),
+    ]
+    const sale = {
+      id: 'c',
+      kind: 'sale-split',
+      fundId: 'fund',
+      shopId: 'shop',
+      lots: [{ holdingId: 'gem', quantity: 3 }],
+      recipientIds: ['ana', 'ben'],
+      remainder: { rule: 'party-fund' },
+      expect: { proceeds: 153, share: 76, remainderTo: 'fund' },
+    }
+    const after = applyCommand(campaign({ purses: party, holdings: lots }), player('fund', 'ana'), sale)
+    expect(['ana', 'ben', 'fund'].map((id) => money(after, id))).toEqual([10_076, 76, 101])
+    expect(after.holdings).toEqual([])
+    expect(after.notes[0]?.text).toBe(
+      'Party fund sold 3 items for 1 gp, 5 sp, 3 cp and split it: 7 sp, 6 cp each to Ana and Ben. The 1 cp left over stayed in Party fund (party fund).',
+    )
+  })
+})
+
+describe('the market', () => {
+  const house: Listing = {
+    id: 'l',
+    name: 'House',
+    kind: 'property',
+    copper: 5000,
+    quantity: 1,
+    notes: '',
+    property: { type: 'residence' },
+  }
+  const command = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 }
+
+  test('a property comes with its deed', () => {
+    const after = applyCommand(campaign({ listings: [house] }), player('ana'), command)
+    expect(after.holdings[0]).toMatchObject({
+      id: 'c-item',
+      deed: { id: 'c-deed', ownerId: 'ana', location: 'Campaignwide', totalCopper: 5000 },
+    })
+    expect(after.listings[0]?.quantity).toBe(0)
+    expect(() => applyCommand(after, player('ana'), { ...command, id: 'd' })).toThrow('Not enough listing stock.')
+  })
+
+  test('what is reserved, or changed meanwhile, isn’t sold', () => {
+    const reserved = campaign({ listings: [{ ...house, status: 'reserved' }] })
+    expect(() => applyCommand(reserved, dm, command)).toThrow('This property is not currently for sale.')
+    expect(() =>
+      applyCommand(campaign({ listings: [house] }), dm, { ...command, before: { ...house, copper: 1 } }),
+    ).toThrow('This listing changed.')
+  })
+})
+
+test('a loan is asked for, granted once, and owed from then on', () => {
+  const asked = applyCommand(campaign(), player('ana'), {
+    id: 'r',
+    kind: 'loan',
+    purseId: 'ana',
+    copper: 500,
+    note: 'A horse',
+  })
+  const granted = applyCommand(asked, dm, { id: 'd', kind: 'decision', loanId: 'r', status: 'approved' })
+  expect(money(granted, 'ana')).toBe(10_500)
+  expect(granted.journal.finance).toMatchObject({
+    ...emptyFinance(),
+    loans: [{ id: 'debt-r', principal: 500, name: 'A horse' }],
+  })
+  expect(() => applyCommand(granted, dm, { id: 'e', kind: 'decision', loanId: 'r', status: 'denied' })).toThrow(
+    'This loan has already been decided.',
+  )
+})
+
+test('a purchase counts in the season where the shop trades for an exchange', () => {
+  const line = stockLine({ commodityId: 'oil', tradeExchangeId: 'x' })
+  const economy = {
+    settings: { enabled: true },
+    commodities: [
+      { id: 'oil', name: 'Oil', unit: 'flask', category: 'general', baseCopper: 5, weight: 1, active: true },
+    ],
+  }
+  const journal = { ...campaign().journal, tradeEconomy: economy } as unknown as CampaignTable['journal']
+  const after = applyCommand(campaign({ stock: [line], journal }), dm, {
+    id: 'c',
+    kind: 'buy',
+    stockId: 'lantern',
+    purseId: 'ana',
+    quantity: 2,
+  })
+  expect(after.journal.tradeEconomy?.receipts).toMatchObject([
+    { id: 'c', exchangeId: 'x', quantity: 2, origin: 'shop' },
+  ])
+  expect(after.ledger[0]?.trade).toEqual({ receiptId: 'c', leg: 'owner' })
+})

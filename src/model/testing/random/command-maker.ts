@@ -1,0 +1,5 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Chance } from './chance.ts'
+
+/** Makes one command, without its id, that somebody might send in this campaign; it may as well be refused. */
+export type CommandMaker = (table: CampaignTable, chance: Chance) => { kind: string; [field: string]: unknown }

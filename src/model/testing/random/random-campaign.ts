@@ -1,0 +1,40 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { campaign, holding, purse, shop, stockLine } from '../campaign.ts'
+
+/** A small campaign in which every kind of command finds something to do. */
+export function randomCampaign(): CampaignTable {
+  return campaign({
+    purses: [
+      purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 5000 }),
+      purse({ id: 'ana', name: 'Ana', copper: 1234 }),
+      purse({ id: 'ben', name: 'Ben', coins: { cp: 3, sp: 9, ep: 2, gp: 1, pp: 4 } }),
+      purse({ id: 'cleo', name: 'Cleo', copper: 0 }),
+      purse({ id: 'mira', name: 'Mira', control: 'npc', copper: 900 }),
+    ],
+    holdings: [
+      holding({ id: 'rope', purseId: 'fund', quantity: 20, category: 'general' }),
+      holding({ id: 'ring', purseId: 'fund', quantity: 9, unitCopper: 707, category: 'general' }),
+      holding({ id: 'wand', purseId: 'ana', quantity: 2, uses: { current: 2, max: 7, whenEmpty: 'keep' } }),
+      holding({ id: 'relic', purseId: 'ben', name: 'Relic of Doom', unidentified: { name: 'Old bone', value: 60 } }),
+    ],
+    shops: [
+      shop(),
+      shop({
+        id: 'smith',
+        name: 'Anvil',
+        sellRate: 1.15,
+        buyRate: 0.35,
+        acceptAnyCategory: true,
+        merchantPurse: 3000,
+        merchantPurseRefill: 2500,
+      }),
+    ],
+    stock: [
+      stockLine({ quantity: 40 }),
+      stockLine({ id: 'ale', name: 'Ale', copper: 7, quantity: null }),
+      stockLine({ id: 'nail', name: 'Nail', shopId: 'smith', copper: 3, quantity: 500 }),
+      stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
+    ],
+    listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
+  })
+}
