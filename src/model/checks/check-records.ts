@@ -1,4 +1,4 @@
-import { changedRange } from '../base/changed-range.ts'
+import { listChange } from '../base/list-change.ts'
 import { isFrozen } from '../base/frozen.ts'
 import { indexOfId } from '../base/index-of-id.ts'
 import { must } from '../base/refusal.ts'
@@ -43,8 +43,7 @@ function checkedList(schema: z.ZodType): (list: RecordList, before?: RecordList)
 
   const faultIn = (list: RecordList, before: RecordList | undefined): Fault => {
     if (!Array.isArray(list)) return 'invalid'
-    const range = before && sound.has(before) ? changedRange(before, list) : { start: 0, endAfter: list.length }
-    const changed = list.slice(range.start, range.endAfter)
+    const changed = before && sound.has(before) ? listChange(before, list).added : list
     if (!changed.every((record) => typeof record === 'object' && record !== null && isValid(record))) return 'invalid'
     return hasDuplicate(list, changed) ? 'duplicate' : null
   }

@@ -1,4 +1,4 @@
-import { createDraft, finishDraft } from 'immer'
+import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { parseOrRefuse, refuse } from '../base/refusal.ts'
 import { checkCampaign } from '../checks/check-campaign.ts'

@@ -1,4 +1,4 @@
-import { changedRange } from '../base/changed-range.ts'
+import { listChange } from '../base/list-change.ts'
 import { byCodeUnit } from '../base/text.ts'
 import type { CampaignTable, FrozenLists } from '../records/campaign-table.ts'
 
@@ -54,13 +54,12 @@ function isOrdered(list: readonly Entry[], from: number, to: number): boolean {
 
 function placeChanged(before: RecordList, after: RecordList): RecordList {
   if (before === after) return after
-  const { start, endAfter } = changedRange(before, after)
+  const { start, endAfter, added } = listChange<Entry>(before, after)
   if (isOrdered(after, start, endAfter + 1)) return after
-  const changed: Entry[] = after.slice(start, endAfter)
-  const list: Entry[] = after.slice()
-  list.splice(start, endAfter - start)
-  if (changed.length > 20) return [...list, ...changed].toSorted(byId) as RecordList
-  for (const record of changed) list.splice(placeOf(record, list), 0, record)
+  if (added.length > 20) return (after as readonly Entry[]).toSorted(byId) as RecordList
+  const changed = new Set(added)
+  const list: Entry[] = (after as readonly Entry[]).filter((record) => !changed.has(record))
+  for (const record of added) list.splice(placeOf(record, list), 0, record)
   return list as RecordList
 }
 

@@ -1,4 +1,5 @@
 import { deepFreeze } from '../base/frozen.ts'
+import { inIdOrder } from '../engine/in-id-order.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import { mapGridSchema } from '../records/world/map-grid.ts'
@@ -24,7 +25,7 @@ export function largeCampaign(): CampaignTable {
     at: 1_700_000_000_000 + index * 60_000,
     transactionType: 'purchase',
   }))
-  return deepFreeze({
+  const table: CampaignTable = deepFreeze({
     ...campaign(),
     purses,
     ledger,
@@ -46,6 +47,7 @@ export function largeCampaign(): CampaignTable {
       world: { ...emptyWorld(), maps: list(50, (index) => largeMap(index)) },
     },
   })
+  return inIdOrder(table)
 }
 
 /** Each of the campaign's characters and a crowd of goblins. */

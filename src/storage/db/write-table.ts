@@ -1,4 +1,4 @@
-import { changedRange } from '#model/base/changed-range.ts'
+import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
 
@@ -9,14 +9,10 @@ export function writeDifference(transaction: IDBTransaction, before: CampaignTab
   for (const name of recordStores) {
     if (before[name] === after[name]) continue
     const store = transaction.objectStore(name)
-    const { start, endBefore, endAfter } = changedRange(before[name], after[name])
-    const known = new Set<unknown>(before[name].slice(start, endBefore))
-    const kept = new Set<string>()
-    for (const record of after[name].slice(start, endAfter)) {
-      kept.add(record.id)
-      if (!known.has(record)) store.put(record)
-    }
-    for (const record of before[name].slice(start, endBefore)) if (!kept.has(record.id)) store.delete(record.id)
+    const { added, removed } = listChange<{ id: string }>(before[name], after[name])
+    const kept = new Set(added.map((record) => record.id))
+    for (const record of added) store.put(record)
+    for (const { id } of removed) if (!kept.has(id)) store.delete(id)
   }
   const meta = transaction.objectStore('meta')
   for (const name of Object.keys(metaSections) as MetaSection[]) {
