@@ -1,5 +1,8 @@
 import { refuse } from '#model/base/refusal.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
+import { isGuestSession } from '../state/guest-session.ts'
+import { assertNotPreviewing } from '../state/preview.ts'
+import { idbRequest } from './idb.ts'
 
 const version = 3
 
@@ -25,8 +28,7 @@ let connection: { name: string; opening: Promise<IDBDatabase> } | undefined
 export function openCampaignDb(): Promise<IDBDatabase> {
   const name = campaignDatabaseName()
   if (connection?.name === name) return connection.opening
-  const factory = globalThis.indexedDB ?? refuse('Library storage is only available in the browser.')
-  const opening = open(factory, name)
+  const opening = databaseFactory().then((factory) => open(factory, name))
   const opened = { name, opening }
   connection = opened
   const forget = () => {
@@ -34,6 +36,7 @@ export function openCampaignDb(): Promise<IDBDatabase> {
   }
   // A failed opening is forgotten, so that the next call tries again.
   opening.then((db) => {
+    refuseWritesInPreview(db)
     db.onversionchange = () => {
       db.close()
       forget()
@@ -43,12 +46,38 @@ export function openCampaignDb(): Promise<IDBDatabase> {
   return opening
 }
 
+/** While the DM previews as a player, nothing may be written, whoever tries. */
+function refuseWritesInPreview(db: IDBDatabase): void {
+  const begin = db.transaction.bind(db)
+  db.transaction = (stores, mode, options) => {
+    if (mode && mode !== 'readonly') assertNotPreviewing()
+    return begin(stores, mode, options)
+  }
+}
+
 /** Forgets the connection and closes it; the next call opens whatever campaign is active then. */
 export async function closeCampaignDb(): Promise<void> {
   const closing = connection?.opening
   connection = undefined
   const db = await closing?.catch(() => undefined)
   db?.close()
+}
+
+let guestFactory: Promise<IDBFactory> | undefined
+
+/** The browser's own databases, or for a guest some that live in this page's memory and end with it. */
+async function databaseFactory(): Promise<IDBFactory> {
+  if (isGuestSession()) {
+    guestFactory ??= import('fake-indexeddb').then((memory) => new memory.IDBFactory())
+    return guestFactory
+  }
+  return globalThis.indexedDB ?? refuse('Library storage is only available in the browser.')
+}
+
+/** Removes a campaign's database; while another window holds it open, this waits. */
+export async function deleteCampaignDb(name: string): Promise<void> {
+  if (connection?.name === name) await closeCampaignDb()
+  if (globalThis.indexedDB) await idbRequest(indexedDB.deleteDatabase(name), 'That campaign could not be removed.')
 }
 
 function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {

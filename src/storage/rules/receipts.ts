@@ -1,4 +1,3 @@
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
 
 /** That a command's id was applied, and what it was: the same press never counts twice. */
@@ -10,9 +9,9 @@ export interface CommandReceipt {
 
 const keptReceipts = 1000
 
-/** The fingerprint of a command as its schema read it. */
-export async function receiptHash(command: unknown): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(canonicalJson(command)))
+/** The fingerprint of a command's text. */
+export async function receiptHash(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
   return `v2:${Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')}`
 }
 

@@ -1,0 +1,43 @@
+/** Small texts that a device keeps for good, or a window until it closes. */
+export type ValueArea = 'localStorage' | 'sessionStorage'
+
+/** A kept text; null where there is none, and where the browser keeps nothing at all. */
+export function readValue(key: string, area: ValueArea = 'localStorage'): string | null {
+  try {
+    return globalThis[area]?.getItem(key) ?? null
+  } catch {
+    return null
+  }
+}
+
+/** Keeps a text, or forgets it for null; says whether the browser did so. */
+export function keepValue(key: string, value: string | null, area: ValueArea = 'localStorage'): boolean {
+  try {
+    const store = globalThis[area]
+    if (!store) return false
+    if (value === null) store.removeItem(key)
+    else store.setItem(key, value)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The keys that begin with a text. */
+export function valueKeys(prefix: string, area: ValueArea = 'localStorage'): string[] {
+  try {
+    return Object.keys(globalThis[area] ?? {}).filter((key) => key.startsWith(prefix))
+  } catch {
+    return []
+  }
+}
+
+/** Reads JSON that was kept; undefined for nothing, and for what isn't JSON any more. */
+export function parseValue(text: string | null): unknown {
+  if (text === null) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,119 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+
+class MemoryStorage {
+  [key: string]: unknown
+  getItem(key: string) {
+    return typeof this[key] === 'string' ? this[key] : null
+  }
+  setItem(key: string, value: string) {
+    this[key] = value
+  }
+  removeItem(key: string) {
+    delete this[key]
+  }
+}
+
+const account = 'coinreckon.verified-account'
+
+/** A window that has just been opened on this device. */
+async function openWindow(signedIn = 'u1') {
+  vi.resetModules()
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+  if (signedIn) sessionStorage.setItem(account, signedIn)
+  const registry = await import('./campaign-registry.ts')
+  const active = await import('../state/active-campaign.ts')
+  const seat = await import('./seat.ts')
+  return { ...registry, ...active, ...seat }
+}
+
+beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
+
+describe('the campaigns of a device', () => {
+  test('a new one opens at once, belongs to the account, and has its own database', async () => {
+    const window = await openWindow()
+    window.createCampaign('  Curse   of the Crown ')
+    const { campaigns, activeId } = window.getCampaignRegistry()
+    expect(campaigns.map((entry) => entry.name)).toEqual(['Party overview', 'Curse of the Crown'])
+    expect(window.campaignDatabaseName()).toBe(`velto-${activeId}`)
+    expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
+  })
+
+  test('nobody opens a campaign of another account, or one that nobody claimed', async () => {
+    const first = await openWindow()
+    first.createCampaign('Mine')
+    const { activeId } = first.getCampaignRegistry()
+    const second = await openWindow('u2')
+    expect(() => second.openCampaign('main')).toThrow('Claim this device campaign after signing in before opening it.')
+    localStorage.setItem('velto.owner.main', 'u2')
+    second.openCampaign('main')
+    expect(() => second.openCampaign(activeId)).toThrow('Sign in to the account that owns this campaign.')
+    expect(() => second.createCampaign('x')).not.toThrow()
+  })
+
+  test('a window keeps its campaign when another one opens a different one', async () => {
+    const first = await openWindow()
+    expect(first.pinWindowCampaignId()).toBe('main')
+    localStorage.setItem('velto.campaign.v1', 'elsewhere')
+    expect(first.getActiveCampaignId()).toBe('main')
+  })
+
+  test('the last one deleted makes room for a new one that its owner can open', async () => {
+    const window = await openWindow()
+    await window.deleteCampaign('main')
+    const { campaigns, activeId } = window.getCampaignRegistry()
+    expect(campaigns).toMatchObject([{ id: activeId, name: 'New campaign', blank: true }])
+    expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
+    expect(localStorage.getItem('velto.deletion.v1')).toBeNull()
+  })
+
+  test('a deletion that was cut short is finished by the next window', async () => {
+    const target = { id: 'old', name: 'Old', db: 'velto-old' }
+    const main = { id: 'main', name: 'Party overview', db: 'velto' }
+    localStorage.setItem('velto.campaigns.v1', JSON.stringify([main, target]))
+    localStorage.setItem('velto.quests.v1.old.seat', 'x')
+    localStorage.setItem('velto.deletion.v1', JSON.stringify({ target, next: { campaigns: [main], activeId: 'main' } }))
+    const window = await openWindow()
+    window.getCampaignRegistry()
+    await vi.waitFor(() => expect(window.getCampaignRegistry().campaigns.map(({ id }) => id)).toEqual(['main']))
+    expect(localStorage.getItem('velto.quests.v1.old.seat')).toBeNull()
+  })
+
+  test('an unreadable list is not written over, and leads no window into another campaign', async () => {
+    localStorage.setItem('velto.campaigns.v1', '{broken')
+    localStorage.setItem('velto.campaign.v1', 'mine')
+    const window = await openWindow()
+    window.getCampaignRegistry()
+    expect(() => window.campaignDatabaseName()).toThrow("This device's list of campaigns can't be read")
+    expect(() => window.createCampaign('x')).toThrow('Nothing was changed')
+    expect(localStorage.getItem('velto.campaigns.v1')).toBe('{broken')
+  })
+})
+
+describe('the seat', () => {
+  test('a player without characters would be locked out, and is the DM again', async () => {
+    localStorage.setItem('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: [] }))
+    expect((await openWindow()).getSeat().role).toBe('dm')
+    expect(JSON.parse(localStorage.getItem('velto.seat.v1') ?? '{}')).toMatchObject({ role: 'dm' })
+  })
+
+  test('a preview shows the player’s seat and lets nobody write', async () => {
+    const window = await openWindow()
+    window.startPlayerPreview({ name: ' ', purseIds: ['a', '', 'a', 'b'] })
+    expect(window.getSeat()).toMatchObject({ role: 'player', purseIds: ['a', 'b'] })
+    expect(window.getSeat()).toBe(window.getSeat())
+    expect(window.readStoredSeat().role).toBe('dm')
+    expect(() => window.setSeat(window.defaultSeat)).toThrow('Previewing as a player — read-only.')
+    window.resetSeat()
+    expect(window.getSeat().role).toBe('dm')
+  })
+
+  test('a player can’t preview as another', async () => {
+    const window = await openWindow()
+    window.setSeat({ ...window.defaultSeat, role: 'player', purseIds: ['a'] })
+    expect(() => window.startPlayerPreview({ name: 'Ben', purseIds: ['b'] })).toThrow(
+      'Only the DM can preview as a player.',
+    )
+    expect(() => window.createCampaign('x')).toThrow('A player link cannot create, change, or delete campaigns.')
+  })
+})

@@ -1,0 +1,218 @@
+import { must, refuse } from '#model/base/refusal.ts'
+import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { createListeners } from '#platform/listeners.ts'
+import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
+import { getActiveCampaignId, setActiveCampaignId, setDeviceCampaignId } from '../state/active-campaign.ts'
+import {
+  type CampaignEntry,
+  campaignName,
+  campaignsKey,
+  mainCampaign,
+  readCampaignEntry,
+  storedCampaigns,
+} from '../state/campaign-entries.ts'
+import { roomLink } from '../state/room-link.ts'
+import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
+
+/** The campaigns of this device, and the one that this window shows. */
+export interface CampaignRegistry {
+  readonly campaigns: readonly CampaignEntry[]
+  readonly activeId: string
+}
+
+const deletionKey = 'velto.deletion.v1'
+const accountKey = 'coinreckon.verified-account'
+
+const initial: CampaignRegistry = { campaigns: [mainCampaign], activeId: mainCampaign.id }
+const listeners = createListeners()
+let registry = initial
+let loaded = false
+let deleting = false
+/** A deletion that failed when this window loaded; the next load tries again. */
+let failedDeletion: string | undefined
+
+export const subscribeCampaignRegistry = listeners.subscribe
+
+export function getInitialCampaignRegistry(): CampaignRegistry {
+  return initial
+}
+
+export function getCampaignRegistry(): CampaignRegistry {
+  if (!loaded) load()
+  return registry
+}
+
+export function campaignDeletionFailed(): boolean {
+  return failedDeletion !== undefined
+}
+
+export function isDeletingCampaign(): boolean {
+  return deleting
+}
+
+function load(): void {
+  loaded = true
+  const campaigns = storedCampaigns()
+  // An unreadable list is neither trusted nor written over: a backup, or another version, may still make sense of it.
+  if (!campaigns) return
+  const known = campaigns.length > 0 ? campaigns : initial.campaigns
+  registry = { campaigns: known, activeId: listedOr(known, getActiveCampaignId()) }
+  persistList()
+  setDeviceCampaignId(registry.activeId)
+  const journal = readValue(deletionKey)
+  const deletion = readDeletion(journal)
+  if (journal === null || !deletion) return
+  deleting = true
+  deleteCampaignDb(deletion.target.db).then(
+    () => finishDeletion(deletion),
+    () => {
+      deleting = false
+      failedDeletion = journal
+      show({ ...registry })
+    },
+  )
+}
+
+function listedOr(campaigns: readonly CampaignEntry[], ...ids: readonly (string | null | undefined)[]): string {
+  return ids.find((id) => campaigns.some((entry) => entry.id === id)) ?? campaigns[0]?.id ?? mainCampaign.id
+}
+
+function show(next: CampaignRegistry): void {
+  registry = next
+  listeners.notify()
+}
+
+function persistList(): void {
+  keepValue(campaignsKey, JSON.stringify(registry.campaigns))
+}
+
+function persist(next: CampaignRegistry): void {
+  registry = next
+  persistList()
+  setActiveCampaignId(next.activeId)
+}
+
+/** Goes over to the active campaign's own database and seat. */
+function switchOver(): void {
+  void closeCampaignDb()
+  resetSeat()
+  listeners.notify()
+}
+
+/** Makes sure that this window may change the list, and takes up what other windows did to it. */
+function guard({ strict = false, leaving = true } = {}): void {
+  getCampaignRegistry()
+  const journal = readValue(deletionKey)
+  const isFailed = !deleting && journal !== null && journal === failedDeletion
+  must(!isFailed || !strict, 'An earlier campaign deletion failed. It will retry when Coinreckoner is reloaded.')
+  must(
+    isFailed || (!deleting && journal === null),
+    'A campaign deletion is still finishing. Close other Coinreckoner tabs if it is waiting.',
+  )
+  const campaigns =
+    storedCampaigns() ??
+    refuse("This device's list of campaigns can't be read. Nothing was changed; reload and try again.")
+  if (campaigns.length > 0)
+    registry = { campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId()) }
+  if (!leaving) return
+  must(!roomLink().joined, 'Return to Local Mode before changing campaigns.')
+  must(getSeat().role === 'dm', 'A player link cannot create, change, or delete campaigns.')
+}
+
+export function ownerKey(campaignId: string): string {
+  return `velto.owner.${campaignId}`
+}
+
+function newCampaign(name: string): CampaignEntry {
+  const id = crypto.randomUUID()
+  return { id, name: campaignName(name), db: `velto-${id}`, blank: true }
+}
+
+export function createCampaign(name: string): void {
+  guard()
+  const account = readValue(accountKey, 'sessionStorage') ?? refuse('Sign in before creating a campaign.')
+  const entry = newCampaign(name)
+  keepValue(ownerKey(entry.id), account)
+  persist({ campaigns: [...registry.campaigns, entry], activeId: entry.id })
+  switchOver()
+}
+
+export function renameCampaign(id: string, name: string): void {
+  guard()
+  const campaigns = registry.campaigns.map((entry) =>
+    entry.id === id ? { ...entry, name: campaignName(name) } : entry,
+  )
+  persist({ ...registry, campaigns })
+  listeners.notify()
+}
+
+export function openCampaign(id: string): void {
+  guard()
+  if (id === registry.activeId || !registry.campaigns.some((entry) => entry.id === id)) return
+  const owner = readValue(ownerKey(id)) ?? refuse('Claim this device campaign after signing in before opening it.')
+  must(owner === readValue(accountKey, 'sessionStorage'), 'Sign in to the account that owns this campaign.')
+  persist({ ...registry, activeId: id })
+  switchOver()
+}
+
+/** What a deletion writes down first, so that a closed page doesn't leave half of it. */
+interface Deletion {
+  target: CampaignEntry
+  next: CampaignRegistry
+}
+
+function readDeletion(text: string | null): Deletion | undefined {
+  const { target, next } = (parseValue(text) ?? {}) as { target?: unknown; next?: Partial<CampaignRegistry> }
+  const entry = readCampaignEntry(target)
+  const campaigns = Array.isArray(next?.campaigns) ? next.campaigns.map((value) => readCampaignEntry(value)) : []
+  const readable = campaigns.filter((value) => value !== undefined)
+  if (!entry || readable.length === 0 || readable.length < campaigns.length) return undefined
+  return { target: entry, next: { campaigns: readable, activeId: String(next?.activeId) } }
+}
+
+export async function deleteCampaign(id: string): Promise<void> {
+  guard({ strict: true })
+  const target = registry.campaigns.find((entry) => entry.id === id)
+  if (!target) return
+  const others = registry.campaigns.filter((entry) => entry !== target)
+  const campaigns = others.length > 0 ? others : [newCampaign('')]
+  const account = readValue(accountKey, 'sessionStorage')
+  // The campaign that takes the last one's place belongs to whoever deleted that, or nobody could open it again.
+  if (others.length === 0 && account && campaigns[0]) keepValue(ownerKey(campaigns[0].id), account)
+  const activeId = registry.activeId === id ? listedOr(campaigns) : registry.activeId
+  const deletion = { target, next: { campaigns, activeId } }
+  keepValue(deletionKey, JSON.stringify(deletion))
+  deleting = true
+  listeners.notify()
+  try {
+    await deleteCampaignDb(target.db)
+  } catch (error) {
+    keepValue(deletionKey, null)
+    deleting = false
+    listeners.notify()
+    throw error
+  }
+  finishDeletion(deletion)
+}
+
+function finishDeletion({ target, next }: Deletion): void {
+  const isOther = (entry: CampaignEntry) => entry.id !== target.id
+  const left = (storedCampaigns() ?? []).filter(isOther)
+  const campaigns = left.length > 0 ? left : next.campaigns.filter(isOther)
+  persist({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
+  for (const key of valueKeys(`velto.quests.v1.${target.id}.`)) keepValue(key, null)
+  keepValue(deletionKey, null)
+  deleting = false
+  switchOver()
+}
+
+/** Opens the device's copy of an account's shared campaign. */
+export function selectAccountCampaign(id: string, name: string, seat: Seat): void {
+  guard({ leaving: false })
+  must(/^account-[A-Za-z0-9_-]+$/.test(id), 'Invalid account campaign.')
+  keepValue(seatKey(id), JSON.stringify(seat))
+  const listed = registry.campaigns.some((entry) => entry.id === id)
+  const entry: CampaignEntry = { id, name: campaignName(name), db: `velto-${id}`, blank: true }
+  persist({ campaigns: listed ? registry.campaigns : [...registry.campaigns, entry], activeId: id })
+  switchOver()
+}

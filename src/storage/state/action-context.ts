@@ -1,0 +1,29 @@
+import { must } from '#model/base/refusal.ts'
+import { readValue } from '#platform/device-values.ts'
+import { campaignDatabaseName, getActiveCampaignId } from './active-campaign.ts'
+import { isGuestSession } from './guest-session.ts'
+
+/** The campaign and account that an action began in; a long one must not end in another. */
+export interface ActionContext {
+  readonly campaignId: string
+  readonly databaseName: string
+  readonly accountId: string
+  readonly ephemeral: boolean
+}
+
+export function captureActionContext(): ActionContext {
+  return Object.freeze({
+    campaignId: getActiveCampaignId(),
+    databaseName: campaignDatabaseName(),
+    accountId: readValue('coinreckon.verified-account', 'sessionStorage') ?? '',
+    ephemeral: isGuestSession(),
+  })
+}
+
+export function assertActionContext(captured: ActionContext): void {
+  const now = captureActionContext()
+  must(
+    (Object.keys(now) as (keyof ActionContext)[]).every((part) => now[part] === captured[part]),
+    'The campaign or account changed before this action could finish. Your draft is retained; reopen its original campaign before trying again.',
+  )
+}

@@ -1,0 +1,28 @@
+import { createListeners } from '#platform/listeners.ts'
+
+/** What the device's own storage needs to know of a shared room; the rooms' client keeps it up to date. */
+export interface RoomLink {
+  joined: boolean
+  /** The room's code, while joined. */
+  code?: string
+  /** Whether this seat may act now. */
+  mine: boolean
+  live: boolean
+  /** Whose turn it is. */
+  who: string
+}
+
+const alone: RoomLink = { joined: false, mine: true, live: true, who: '' }
+const listeners = createListeners()
+let link = alone
+
+export function roomLink(): RoomLink {
+  return link
+}
+
+export function setRoomLink(next: RoomLink | undefined): void {
+  link = next ?? alone
+  listeners.notify()
+}
+
+export const subscribeRoomLink = listeners.subscribe
