@@ -1,7 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
-import { seedSampleCampaign } from '#storage/ops/seed-campaign.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 
 /** The open campaign as this window's screens see it. */
 export interface Snapshot {
@@ -55,7 +55,7 @@ export function followCampaign(): () => void {
       void reload()
     }, burst)
   })
-  void seedSampleCampaign().then(reload, reload)
+  void ensureDeviceCampaignReady().then(reload, reload)
   return () => {
     unsubscribe()
     clearTimeout(waiting)

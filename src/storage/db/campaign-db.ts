@@ -91,8 +91,13 @@ function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
         if (indexed) created.createIndex(indexed, indexed)
       }
     }
-    request.onblocked = () => fail(new Error('Close other Coinreckoner tabs, then reload.'))
+    let blocked = false
+    request.onblocked = () => {
+      blocked = true
+      fail(new Error('Close other Coinreckoner tabs, then reload.'))
+    }
     request.onerror = () => fail(request.error ?? new Error('Could not open the library.'))
-    request.onsuccess = () => done(request.result)
+    // Opened after all, when nobody waits for it any more, it would stand in the way of the next one.
+    request.onsuccess = () => (blocked ? request.result.close() : done(request.result))
   })
 }

@@ -1,13 +1,13 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { openCampaignDb } from './campaign-db.ts'
-import { idbRequest, idbTransaction } from './idb.ts'
+import { shareUnchanged } from '../rules/share-unchanged.ts'
+import { openCampaignDb, type StoreName } from './campaign-db.ts'
+import { idbRequest } from './idb.ts'
 import { readTable } from './read-table.ts'
 import { writeDifference } from './write-table.ts'
+import { writeTransaction } from './write-transaction.ts'
 
 /** All that a campaign's table lives in: each change holds them together, so two windows never interleave. */
-export const tableStores = ['purses', 'holdings', 'shops', 'stock', 'ledger', 'meta']
-
-const unsaved = 'The ledger could not be saved.'
+const tableStores: readonly StoreName[] = ['purses', 'holdings', 'shops', 'stock', 'ledger', 'meta']
 
 /**
  * The table as this window last committed or read it. Every change of the campaign leaves a new stamp in the database;
@@ -19,8 +19,10 @@ async function readCurrent(transaction: IDBTransaction): Promise<CampaignTable> 
   const record = await idbRequest<{ stamp?: unknown } | undefined>(transaction.objectStore('meta').get('revision'))
   const stamp = typeof record?.stamp === 'string' ? record.stamp : ''
   const database = transaction.db.name
-  if (known?.database === database && known.stamp === stamp) return known.table
-  const table = await readTable(transaction)
+  const earlier = known?.database === database ? known : undefined
+  if (earlier?.stamp === stamp) return earlier.table
+  const read = await readTable(transaction, earlier?.table)
+  const table = earlier ? shareUnchanged(earlier.table, read) : read
   known = { database, stamp, table }
   return table
 }
@@ -33,38 +35,21 @@ export async function readCampaign(): Promise<CampaignTable> {
 
 /**
  * Changes the campaign in one transaction: what `change` refuses or fails to finish leaves no trace. Inside it, only
- * requests of this very transaction may be awaited.
+ * requests of this very transaction may be awaited. Further stores join the transaction when they are named.
  */
 export async function changeCampaign(
   change: (table: CampaignTable, transaction: IDBTransaction) => CampaignTable | Promise<CampaignTable>,
+  further: readonly StoreName[] = [],
 ): Promise<CampaignTable> {
-  const db = await openCampaignDb()
-  const transaction = db.transaction(tableStores, 'readwrite')
-  const written = idbTransaction(transaction, unsaved)
-  try {
+  const current = await writeTransaction([...tableStores, ...further], async (transaction) => {
     const before = await readCurrent(transaction)
     const table = await change(before, transaction)
-    if (table !== before) {
-      const stamp = crypto.randomUUID()
-      writeDifference(transaction, before, table)
-      transaction.objectStore('meta').put({ id: 'revision', stamp })
-      await written
-      known = { database: db.name, stamp, table }
-    }
-    await written
-    return table
-  } catch (error) {
-    abort(transaction)
-    await written.catch(() => undefined)
-    throw error
-  }
-}
-
-/** A transaction that has already ended can't be aborted, and needn't be. */
-function abort(transaction: IDBTransaction): void {
-  try {
-    transaction.abort()
-  } catch {
-    return
-  }
+    if (table === before) return { table }
+    const stamp = crypto.randomUUID()
+    writeDifference(transaction, before, table)
+    transaction.objectStore('meta').put({ id: 'revision', stamp })
+    return { table, stamped: { database: transaction.db.name, stamp, table } }
+  })
+  if (current.stamped) known = current.stamped
+  return current.table
 }

@@ -13,7 +13,7 @@ export function idbRequest<T>(request: IDBRequest<T>, otherwise = 'Library stora
 export function idbTransaction(transaction: IDBTransaction, otherwise = 'Library storage failed.'): Promise<void> {
   return new Promise((done, fail) => {
     transaction.oncomplete = () => done()
-    transaction.onerror = () => fail(transaction.error ?? new Error(otherwise))
+    // A failed request ends in this too, and only now the transaction knows why.
     transaction.onabort = () => fail(transaction.error ?? new Error(otherwise))
   })
 }

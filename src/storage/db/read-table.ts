@@ -7,11 +7,15 @@ import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
 import { idbRequest } from './idb.ts'
 import { metaSections } from './meta-sections.ts'
+import { withSnapshots } from './report-snapshots.ts'
 
 const unreadable = 'The ledger could not be read.'
 
-/** The whole campaign as the database holds it, inside a transaction over its stores. */
-export async function readTable(transaction: IDBTransaction): Promise<CampaignTable> {
+/**
+ * The whole campaign as the database holds it, inside a transaction over its stores. With an earlier version at hand,
+ * what never changes isn't read again.
+ */
+export async function readTable(transaction: IDBTransaction, earlier?: CampaignTable): Promise<CampaignTable> {
   const all = <T>(store: string) => idbRequest<T[]>(transaction.objectStore(store).getAll(), unreadable)
   const meta = transaction.objectStore('meta')
   const section = async ({
@@ -34,7 +38,7 @@ export async function readTable(transaction: IDBTransaction): Promise<CampaignTa
       section(metaSections.sheets),
       section(metaSections.notes),
       section(metaSections.handouts),
-      section(metaSections.journal),
+      section(metaSections.journal).then((stored) => withSnapshots(meta, stored, earlier?.journal)),
     ])
   return deepFreeze({
     purses,

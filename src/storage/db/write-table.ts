@@ -1,7 +1,9 @@
 import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
+import { withoutSnapshots } from './report-snapshots.ts'
 
+const plainSections = (Object.keys(metaSections) as MetaSection[]).filter((name) => name !== 'journal')
 const recordStores = ['purses', 'holdings', 'shops', 'stock', 'ledger'] as const
 
 /** Writes exactly what differs between two versions of a campaign: records that are the same object are the same. */
@@ -15,9 +17,11 @@ export function writeDifference(transaction: IDBTransaction, before: CampaignTab
     for (const { id } of removed) if (!kept.has(id)) store.delete(id)
   }
   const meta = transaction.objectStore('meta')
-  for (const name of Object.keys(metaSections) as MetaSection[]) {
+  for (const name of plainSections) {
     if (before[name] !== after[name]) meta.put({ ...writeSection(name, after), id: metaSections[name].id })
   }
+  if (before.journal !== after.journal)
+    meta.put({ id: 'journal', value: withoutSnapshots(meta, before.journal, after.journal) })
 }
 
 function writeSection<K extends MetaSection>(name: K, table: CampaignTable): Record<string, unknown> {

@@ -13,7 +13,7 @@ let channel: BroadcastChannel | undefined
 
 function openChannel(): BroadcastChannel | undefined {
   if (channel || typeof BroadcastChannel === 'undefined') return channel
-  channel = new BroadcastChannel('coinreckoner.workspace.v1')
+  channel = new BroadcastChannel('coinreckon.workspace.v1')
   channel.onmessage = ({ data }: MessageEvent<unknown>) => {
     if (isForThisWindow(data)) for (const listener of listeners) listener(data)
   }

@@ -1,0 +1,89 @@
+import 'fake-indexeddb/auto'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { deepFreeze } from '#model/base/frozen.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { campaign, stockLine } from '#model/testing/campaign.ts'
+import { closeCampaignDb, openCampaignDb } from './campaign-db.ts'
+import { changeCampaign, readCampaign } from './change-table.ts'
+import { idbRequest } from './idb.ts'
+
+afterEach(async () => {
+  await closeCampaignDb()
+  await idbRequest(indexedDB.deleteDatabase('velto'))
+})
+
+/** Another window of this device: the same database, and no memory of what this one knows. */
+async function otherWindow() {
+  vi.resetModules()
+  const { closeCampaignDb: close } = await import('./campaign-db.ts')
+  const table = await import('./change-table.ts')
+  return { ...table, close }
+}
+
+async function metaRecords(): Promise<Record<string, unknown>[]> {
+  const db = await openCampaignDb()
+  return idbRequest(db.transaction('meta').objectStore('meta').getAll())
+}
+
+const report = (id: string, fields: Partial<CampaignReport> = {}): CampaignReport => ({
+  id,
+  name: `Session ${id}`,
+  at: 1,
+  snapshot: `{"session":"${id}"}`,
+  ...fields,
+})
+
+const withReports = (table: CampaignTable, reports: CampaignReport[]): CampaignTable =>
+  deepFreeze({ ...table, journal: { ...table.journal, reports } })
+
+test('after another window wrote, everything that it left alone is the very same object', async () => {
+  const start = campaign({ stock: ['a', 'b', 'c'].map((id) => stockLine({ id })) })
+  const before = await changeCampaign(() => start)
+  const other = await otherWindow()
+  await other.changeCampaign((table) => deepFreeze({ ...table, stock: table.stock.slice(1) }))
+  await other.close()
+
+  const after = await readCampaign()
+  expect(after.stock.map(({ id }) => id)).toEqual(['b', 'c'])
+  expect(after.stock[0]).toBe(before.stock[1])
+  expect(after.shops).toBe(before.shops)
+  expect(after.journal).toBe(before.journal)
+})
+
+describe('the snapshots of ended sessions', () => {
+  test('are kept beside the journal, written once, and there again for a new window', async () => {
+    await changeCampaign(() => withReports(campaign(), [report('1'), report('2')]))
+    const first = await metaRecords()
+    expect(JSON.stringify(first.find(({ id }) => id === 'journal'))).not.toContain('"session"')
+
+    await changeCampaign((table) => withReports(table, [report('2', { name: 'Renamed' }), report('3')]))
+    const [before, after] = [first, await metaRecords()].map((records) =>
+      records.filter(({ snapshot }) => snapshot !== undefined),
+    )
+    expect(after).toHaveLength(2)
+    expect(after).toContainEqual(before?.find(({ snapshot }) => snapshot === report('2').snapshot))
+
+    const other = await otherWindow()
+    expect((await other.readCampaign()).journal.reports).toEqual([report('2', { name: 'Renamed' }), report('3')])
+    await other.close()
+  })
+
+  test('survive a change that fails while it moves them out of an older journal', async () => {
+    const db = await openCampaignDb()
+    const old = db.transaction('meta', 'readwrite').objectStore('meta')
+    await idbRequest(old.put({ id: 'journal', value: { reports: [report('1')] } }))
+    const touch = (table: CampaignTable) => withReports(table, [...(table.journal.reports ?? [])])
+
+    const unstorable = { quests: () => 'a function' }
+    const failing = changeCampaign((table) =>
+      deepFreeze({ ...table, journal: { ...touch(table).journal, ...unstorable } }),
+    )
+    await expect(failing).rejects.toThrow()
+    await changeCampaign(touch)
+
+    const other = await otherWindow()
+    expect((await other.readCampaign()).journal.reports).toEqual([report('1')])
+    await other.close()
+  })
+})

@@ -1,0 +1,90 @@
+import { type Article, type ArticleDraft, type Book, findArticles, inBookOrder } from '../rules/book.ts'
+import { openCampaignDb } from './campaign-db.ts'
+import { changeRecords, readRecord, readRecords } from './device-records.ts'
+import { idbRequest } from './idb.ts'
+
+/** The device's private library of PDF books. */
+
+export async function listBooks(): Promise<Book[]> {
+  return (await readRecords('books')).toSorted((a, b) => b.importedAt - a.importedAt)
+}
+
+export async function getBook(id: string): Promise<Book | null> {
+  return (await readRecord('books', id)) ?? null
+}
+
+export async function listBookArticles(bookId: string): Promise<Article[]> {
+  const db = await openCampaignDb()
+  const index = db.transaction('articles').objectStore('articles').index('bookId')
+  return inBookOrder(await idbRequest<Article[]>(index.getAll(bookId)))
+}
+
+export async function getArticle(id: string): Promise<Article | null> {
+  return (await readRecord('articles', id)) ?? null
+}
+
+/** The articles before and after this one in its book. */
+export async function articleNeighbours(article: Article): Promise<{ prev: Article | null; next: Article | null }> {
+  const articles = await listBookArticles(article.bookId)
+  const place = articles.findIndex(({ id }) => id === article.id)
+  if (place < 0) return { prev: null, next: null }
+  return { prev: articles[place - 1] ?? null, next: articles[place + 1] ?? null }
+}
+
+export async function listFavoriteArticles(): Promise<Article[]> {
+  const articles = await readRecords('articles')
+  return articles.filter(({ favorite }) => favorite).toSorted((a, b) => a.title.localeCompare(b.title))
+}
+
+export async function randomArticleId(): Promise<string | null> {
+  const articles = await readRecords('articles')
+  return articles[Math.floor(Math.random() * articles.length)]?.id ?? null
+}
+
+export async function searchArticles(query: string): Promise<Article[]> {
+  return query.trim().length < 2 ? [] : findArticles(await readRecords('articles'), query)
+}
+
+export function saveBook(book: Omit<Book, 'articleCount'>, drafts: readonly ArticleDraft[]): Promise<void> {
+  return changeRecords(
+    ['books', 'articles'],
+    (transaction) => {
+      transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
+      const articles = transaction.objectStore('articles')
+      for (const draft of drafts)
+        articles.put({ ...draft, id: crypto.randomUUID(), bookId: book.id, favorite: false } satisfies Article)
+    },
+    'Could not save this PDF.',
+  )
+}
+
+export function renameBook(id: string, title: string): Promise<void> {
+  return changeRecords(['books'], async (transaction) => {
+    const books = transaction.objectStore('books')
+    const book = await idbRequest<Book | undefined>(books.get(id))
+    if (book) books.put({ ...book, title: title.trim() || book.title })
+  })
+}
+
+export function setArticleFavorite(id: string, favorite: boolean): Promise<Article | null> {
+  return changeRecords(['articles'], async (transaction) => {
+    const articles = transaction.objectStore('articles')
+    const article = await idbRequest<Article | undefined>(articles.get(id))
+    if (!article) return null
+    const updated = { ...article, favorite }
+    articles.put(updated)
+    return updated
+  })
+}
+
+export function removeBook(id: string): Promise<void> {
+  return changeRecords(
+    ['books', 'articles'],
+    async (transaction) => {
+      transaction.objectStore('books').delete(id)
+      const articles = transaction.objectStore('articles')
+      for (const key of await idbRequest(articles.index('bookId').getAllKeys(id))) articles.delete(key)
+    },
+    'Could not remove this PDF.',
+  )
+}

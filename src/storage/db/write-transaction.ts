@@ -1,0 +1,36 @@
+import { openCampaignDb, type StoreName } from './campaign-db.ts'
+import { idbTransaction } from './idb.ts'
+
+/**
+ * Writes all or nothing: what `body` refuses or fails to finish leaves no trace. Inside it, only requests of this very
+ * transaction may be awaited, for it ends as soon as it has nothing to do.
+ */
+export async function writeTransaction<T>(
+  stores: readonly StoreName[],
+  body: (transaction: IDBTransaction) => T | Promise<T>,
+  otherwise = 'The ledger could not be saved.',
+): Promise<T> {
+  const db = await openCampaignDb()
+  const transaction = db.transaction(stores, 'readwrite')
+  const written = idbTransaction(transaction, otherwise)
+  // It may fail while the body still waits for a request; both are told below.
+  written.catch(() => undefined)
+  try {
+    const result = await body(transaction)
+    await written
+    return result
+  } catch (error) {
+    abort(transaction)
+    await written.catch(() => undefined)
+    throw error
+  }
+}
+
+/** A transaction that has already ended can't be aborted, and needn't be. */
+function abort(transaction: IDBTransaction): void {
+  try {
+    transaction.abort()
+  } catch {
+    return
+  }
+}
