@@ -47,6 +47,6 @@ export function isNpcCharacter(table: CampaignTable, purse: Purse): boolean {
   return purse.control === 'npc' || npcsById(readWorld(table.journal.world).npcs).has(purse.id)
 }
 
-export function isPlayerCharacter(purse: Purse): boolean {
-  return purse.kind === 'character' && purse.control !== 'npc'
+export function isPlayerCharacter(table: CampaignTable, purse: Purse): boolean {
+  return purse.kind === 'character' && !isNpcCharacter(table, purse)
 }

@@ -151,6 +151,11 @@ describe('selling', () => {
     expect(sellPayoutBreakdown(smith, 7, 1, holding({ category: 'cloth' })).unit).toBe(3)
   })
 
+  test('half a copper is rounded up, whatever rates made it', () => {
+    const factions = [{ id: 'f', name: 'Guild', tier: 'Hated', percent: 50 }]
+    expect(sellPayoutBreakdown(shop(), 15, 1, undefined, { events: [event('a', 700)], factions }).unit).toBe(4)
+  })
+
   test('no shop pays a seller more than it would charge that seller', () => {
     expect(sellPayoutBreakdown(shop({ buyRate: 5 }), 1000, 1, undefined, { seller: { cha: 20 } }).unit).toBe(900)
   })

@@ -39,8 +39,9 @@ export function sellPayoutBreakdown(
   const factors: PriceFactor[] = []
   const running = factionLines(factors, marketEventLines(factors, lotValue, events), factions, 'sell')
 
-  const rate = marketEventMultiplier(events) * factionSellMultiplier(factions) * shop.buyRate
-  let unit = Math.max(0, Math.round(lotValue * rate))
+  // The value comes first: multiplying the rates with each other before it rounds some halves the other way.
+  const payout = lotValue * marketEventMultiplier(events) * factionSellMultiplier(factions) * shop.buyRate
+  let unit = Math.max(0, Math.round(payout))
   if (unit !== running.shown)
     factors.push(
       shop.buyRate === 1
