@@ -6,6 +6,7 @@ import { remainderRules } from '../../records/journal/coin-split.ts'
 import { campaign, purse } from '../../testing/campaign.ts'
 import { payCoinSplit } from './pay-coin-split.ts'
 import { planCoinSplit, type SplitPlan } from './plan-coin-split.ts'
+import { splitEncounterCoins } from './split-encounter-coins.ts'
 
 const names = ['ana', 'ben', 'cleo', 'dara', 'eli']
 const characters = names.map((id, index) => purse({ id, name: id, copper: 500 + 137 * index }))
@@ -60,4 +61,20 @@ test.each([
     copper: -50,
     summary: `Split: 2 shares of 5 sp. ana kept its own share. ${sentence}`,
   })
+})
+
+test.each([
+  ['party-fund', funds, 'fund-a', undefined],
+  ['party-fund', [], 'ana', undefined],
+  ['rotate', funds, 'ben', 'ben'],
+] as const)('an encounter’s coins all arrive: %s', (remainderRule, withFunds, remainderTo, lastPurseId) => {
+  const journal = { coinSplit: { rotation: { lastPurseId: 'ana' } } }
+  const table = campaign({ purses: [...characters, ...withFunds], journal })
+  const draft = createDraft(table)
+  const award = { receiptId: 'r', at: 0, encounterName: 'Ambush' }
+  const { receipt } = splitEncounterCoins(table, draft, { purseIds: ['ana', 'ben', 'cleo'], remainderRule }, 100, award)
+  const after = finishDraft(draft)
+  expect(worth(after) - worth(table)).toBe(100)
+  expect(receipt.coinRemainder).toEqual({ purseId: remainderTo, copper: 1, rule: remainderRule })
+  expect(after.journal.coinSplit?.rotation?.lastPurseId).toBe(lastPurseId ?? 'ana')
 })
