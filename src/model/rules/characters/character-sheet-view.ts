@@ -1,0 +1,53 @@
+import { emptyCoins } from '../../base/money/coins.ts'
+import { byCodeUnit } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
+import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { shownHolding } from '../items/shown-holding.ts'
+import { sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
+
+/** Whether goods are with their holder, rather than in a store, on their way or promised to some work. */
+export function isCarried(holding: Pick<Holding, 'custody' | 'reservedFor'>): boolean {
+  return !holding.custody && !holding.reservedFor
+}
+
+/** The sheet as screens show it and saves are compared with: with the purse's own coins, and what it carries. */
+export function characterSheetView(
+  purse: Purse,
+  holdings: readonly Holding[],
+  imported: ImportedSheet | undefined,
+): CharacterSheet {
+  const sheet = purse.sheet ?? sheetFromLegacy(imported, purse.name)
+  return {
+    ...sheet,
+    name: purse.name,
+    portrait: purse.portrait ?? sheet.portrait,
+    coins: { ...purse.coins },
+    equipment: holdings
+      .filter((holding) => holding.purseId === purse.id && isCarried(holding))
+      .toSorted((a, b) => byCodeUnit(a.id, b.id))
+      .map(equipmentLine),
+  }
+}
+
+function equipmentLine(holding: Holding): SheetEquipmentLine {
+  const { id, name, kind, unitCopper, quantity, weight = 0, equipped = false, notes } = shownHolding(holding)
+  return { id, name, kind, unitCopper, quantity, weight, equipped, notes }
+}
+
+/** The sheet as it is stored: money and goods are kept by the purse, and only there. */
+export function sheetWithoutPossessions(sheet: CharacterSheet): CharacterSheet {
+  return { ...sheet, coins: emptyCoins(), equipment: [] }
+}
+
+export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purseId: string): ImportedSheet | undefined {
+  return sheets.find((sheet) => sheet.purseId === purseId)
+}
+
+/** The sheet that an award is written on, whether or not the character has a structured one yet. */
+export function purseSheet(table: CampaignTable, purse: Purse): CharacterSheet {
+  if (purse.sheet) return purse.sheet
+  return sheetWithoutPossessions(characterSheetView(purse, [], importedSheetOf(table, purse.id)))
+}

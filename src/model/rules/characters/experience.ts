@@ -1,0 +1,55 @@
+import { formatCount } from '../../base/money/money-text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { importedSheetOf } from './character-sheet-view.ts'
+
+/** The experience with which each level begins, from level 1 on. */
+export const xpThresholds = [
+  0, 300, 900, 2700, 6500, 14_000, 23_000, 34_000, 48_000, 64_000, 85_000, 100_000, 120_000, 140_000, 165_000, 195_000,
+  225_000, 265_000, 305_000, 355_000,
+] as const
+
+export const highestLevel = xpThresholds.length
+export const mostXp = 100_000_000
+
+export function levelForXp(xp: number): number {
+  return Math.max(1, xpThresholds.findLastIndex((threshold) => threshold <= xp) + 1)
+}
+
+/** The experience with which the next level begins; null when there is none. */
+export function nextLevelXp(level: number): number | null {
+  return xpThresholds[Math.max(1, Math.floor(level))] ?? null
+}
+
+type Progress = Pick<CharacterSheet, 'level' | 'xp' | 'milestoneLevel'>
+
+/** The level that a character may rise to, if any. */
+export function readyLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): number | null {
+  const earned = Math.max(levelForXp(xp), milestoneLevel)
+  return earned > level ? Math.min(highestLevel, earned) : null
+}
+
+/** "2,700 XP · level 5 at 6,500". */
+export function xpProgressText({ level, xp, milestoneLevel }: Progress): string {
+  const next = nextLevelXp(level)
+  const parts = [
+    xp !== undefined && `${formatCount(xp)} XP`,
+    xp !== undefined && next !== null && `level ${level + 1} at ${formatCount(next)}`,
+    milestoneLevel !== undefined && `Milestones reach level ${milestoneLevel}`,
+  ]
+  return parts.filter(Boolean).join(' · ')
+}
+
+/** Experience out of an imported sheet's text: digits, grouped or not. */
+export function parseLegacyExperience(sheet: Pick<ImportedSheet, 'experience'> | undefined): number | null {
+  const text = sheet?.experience.trim() ?? ''
+  if (!/^[\d, ]*\d[\d, ]*$/.test(text)) return null
+  const xp = Number(text.replace(/[, ]/g, ''))
+  return Number.isSafeInteger(xp) ? Math.min(mostXp, xp) : null
+}
+
+export function characterXp(table: CampaignTable, purse: Purse): number {
+  return purse.sheet?.xp ?? parseLegacyExperience(importedSheetOf(table, purse.id)) ?? 0
+}

@@ -1,0 +1,104 @@
+import { cutText } from '../../base/text.ts'
+import { abilityKeys, abilityModifier, skillAbilities, type SkillName } from '../../records/characters/abilities.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import type { SheetReading } from '../../records/characters/imported-sheet.ts'
+import { legacyListsToSheet } from './sheet-lists.ts'
+
+const [shortLength, longLength] = [120, 12_000]
+
+/** A whole number within its limits, out of a text that may say anything. */
+export function boundedIntegerText(text: string, least: number, most: number): number | undefined {
+  const clean = text.trim().replace('\u2212', '-')
+  const number = Number(clean)
+  return /^[+-]?\d+$/.test(clean) && number >= least && number <= most ? number : undefined
+}
+
+/** "Fighter 3 / Wizard 2" is level 5; a text that doesn't end each class in its level tells none. */
+export function levelFromClasses(text: string): number | undefined {
+  const levels = text.split(/\s*[/,+;]\s*/).map((part) => Number(/^\D*?(\d{1,2})$/.exec(part.trim())?.[1]))
+  const sum = levels.reduce((total, level) => total + level, 0)
+  return levels.every((level) => level >= 1 && level <= 20) && sum <= 20 ? sum : undefined
+}
+
+export function isSkillName(name: string): name is SkillName {
+  return Object.hasOwn(skillAbilities, name)
+}
+
+/** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
+export function legacyNotes({ attacks, equipment, spells, proficiencies }: SheetReading): string {
+  return cutText([attacks, equipment, spells, proficiencies].filter((text) => text.trim()).join('\n\n'), longLength)
+}
+
+/** The structured sheet that an imported one amounts to; without any, the sheet of somebody unknown. */
+export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): CharacterSheet {
+  const blank = {
+    ...blankCharacterSheet(),
+    name: cutText(name.trim(), shortLength) || 'New character',
+    hp: 0,
+    maxHp: 0,
+  }
+  if (!reading) return blank
+  const scores = { ...blank.scores }
+  for (const ability of abilityKeys)
+    scores[ability] = boundedIntegerText(reading.abilities[ability].score, 1, 30) ?? scores[ability]
+  const modifier = (ability: keyof typeof scores) => abilityModifier(scores[ability])
+
+  const saves = { ...blank.saves }
+  for (const ability of abilityKeys) {
+    const bonus = boundedIntegerText(reading.saves[ability], -100, 100)
+    if (bonus !== undefined) saves[ability] = { rank: 0, extra: withinBonus(bonus - modifier(ability)) }
+  }
+  const skills = { ...blank.skills }
+  for (const skill of reading.skills) {
+    const bonus = boundedIntegerText(skill.bonus, -100, 100)
+    if (isSkillName(skill.name) && bonus !== undefined)
+      skills[skill.name] = { rank: 0, extra: withinBonus(bonus - modifier(skillAbilities[skill.name])) }
+  }
+  const [current = 0, most = current] = (reading.hitPoints.match(/\d+/g) ?? []).map((digits) =>
+    Math.min(9999, Number(digits)),
+  )
+  const initiative = boundedIntegerText(reading.initiative, -100, 100)
+
+  return {
+    ...blank,
+    ...legacyListsToSheet(reading),
+    species: short(reading.race),
+    classes: short(reading.classLevel),
+    level: levelFromClasses(reading.classLevel) ?? 1,
+    proficiency: boundedIntegerText(reading.proficiency, 0, 20) ?? 2,
+    hitDice: short(reading.hitDice) || blank.hitDice,
+    background: short(reading.background),
+    features: cutText(reading.features, longLength),
+    notes: legacyNotes(reading),
+    description: describe(reading),
+    scores,
+    saves,
+    skills,
+    initiative: initiative === undefined ? blank.initiative : withinBonus(initiative - modifier('dex')),
+    hp: current,
+    maxHp: Math.max(current, most),
+    ac: /^\d+$/.test(reading.armorClass) ? Math.min(99, Number(reading.armorClass)) : blank.ac,
+    speed: short(reading.speed) || blank.speed,
+  }
+}
+
+function short(text: string): string {
+  return cutText(text.trim(), shortLength)
+}
+
+function withinBonus(bonus: number): number {
+  return Math.min(100, Math.max(-100, bonus))
+}
+
+export function describe({ alignment, experience, traits, ideals, bonds, flaws }: SheetReading): string {
+  const parts = [
+    alignment && `Alignment: ${alignment}`,
+    experience && `Experience: ${experience}`,
+    traits,
+    ideals,
+    bonds,
+    flaws,
+  ]
+  return cutText(parts.filter(Boolean).join('\n'), longLength)
+}

@@ -1,0 +1,88 @@
+import { cutText } from '../../base/text.ts'
+import type {
+  SheetAttack,
+  SheetEquipmentLine,
+  SheetResource,
+  SheetSpell,
+} from '../../records/characters/character-sheet.ts'
+import type { SheetReading } from '../../records/characters/imported-sheet.ts'
+
+/** What an imported sheet's texts list, one thing after another. */
+export interface SheetLists {
+  attacks: SheetAttack[]
+  equipment: SheetEquipmentLine[]
+  spells: SheetSpell[]
+  resources: SheetResource[]
+}
+
+const nameLength = 120
+
+function linesOf(text: string): string[] {
+  return text.split(/\r?\n/).map((line) => line.trim())
+}
+
+export function legacyListsToSheet(reading: SheetReading): SheetLists {
+  return {
+    attacks: linesOf(reading.attacks).flatMap((line) => readAttack(line) ?? []),
+    equipment: readEquipment(reading.equipment),
+    spells: readSpells(reading.spells),
+    resources: linesOf(reading.features).flatMap((line) => readResource(line) ?? []),
+  }
+}
+
+const attackLine = /^(.+?)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
+const damageRoll = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
+
+/** "Longsword · +5 · 1d8+3 slashing". */
+function readAttack(line: string): SheetAttack | undefined {
+  const [, attack = '', bonus = '', rest = ''] = attackLine.exec(line.replaceAll('\u2212', '-')) ?? []
+  const roll = damageRoll.exec(rest)?.[0]
+  if (!roll) return undefined
+  const further = rest.slice(roll.length)
+  const damage = /[\d+]/.test(further) ? cutText(rest, nameLength) : roll.replace(/\s/g, '')
+  return { name: cutText(attack, nameLength), bonus: Number(bonus), damage, notes: line }
+}
+
+/** "Rope, Torch × 5; Ration (10)". */
+function readEquipment(text: string): SheetEquipmentLine[] {
+  return text
+    .split(/[\r\n,;]+/)
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .map((part) => {
+      const [, name = part, times, inBrackets] = /^(.+?)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(part) ?? []
+      const quantity = Number(times ?? inBrackets ?? 1)
+      return { name, quantity, weight: 0, equipped: false, notes: `Imported: ${part}` }
+    })
+}
+
+/** Spells stand under a header that tells their level; what stands before the first one is no spell. */
+function readSpells(text: string): SheetSpell[] {
+  let level: number | undefined
+  return linesOf(text).flatMap((line) => {
+    const header = /^(?:(cantrips?)|(?:spell\s+)?level\s*(\d))\b\s*:?\s*(.*)$/i.exec(line)
+    if (header) level = header[1] ? 0 : Number(header[2])
+    const spellLevel = level
+    if (spellLevel === undefined) return []
+    return (header ? (header[3] ?? '') : line)
+      .split(/[,;]/)
+      .map((name) => cutText(name.trim(), nameLength))
+      .filter(Boolean)
+      .map((name) => ({
+        name,
+        level: spellLevel,
+        prepared: false,
+        description: 'Imported from character sheet. Review spell details.',
+        formula: '',
+        source: 'Imported character sheet',
+      }))
+  })
+}
+
+/** "Rage (2 / 3)". */
+function readResource(line: string): SheetResource | undefined {
+  const [, name, now, most] = /^[-•]?\s*([^:()]+?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
+  const [current, max] = [Number(now), Number(most)]
+  if (!name || current > max || max > 9999) return undefined
+  return { name: cutText(name, nameLength), current, max, recovery: 'manual' }
+}
