@@ -10,33 +10,388 @@
 
 import { Route as rootRouteImport } from './routes/__root'
 import { Route as IndexRouteImport } from './routes/index'
+import { Route as AccountRouteImport } from './routes/account'
+import { Route as BooksRouteImport } from './routes/books'
+import { Route as CatalogRouteImport } from './routes/catalog'
+import { Route as CharactersRouteImport } from './routes/characters'
+import { Route as DonateRouteImport } from './routes/donate'
+import { Route as DownloadsRouteImport } from './routes/downloads'
+import { Route as EncountersRouteImport } from './routes/encounters'
+import { Route as FavoritesRouteImport } from './routes/favorites'
+import { Route as HelpRouteImport } from './routes/help'
+import { Route as LibraryRouteImport } from './routes/library'
+import { Route as MapsRouteImport } from './routes/maps'
+import { Route as MarketRouteImport } from './routes/market'
+import { Route as PartyRouteImport } from './routes/party'
+import { Route as PlayerDisplayRouteImport } from './routes/player-display'
+import { Route as PrivacyRouteImport } from './routes/privacy'
+import { Route as ResourcesRouteImport } from './routes/resources'
+import { Route as SettingsRouteImport } from './routes/settings'
+import { Route as ShareRouteImport } from './routes/share'
+import { Route as UpdatesRouteImport } from './routes/updates'
+import { Route as WelcomeRouteImport } from './routes/welcome'
+import { Route as BookBookIdRouteImport } from './routes/book.$bookId'
+import { Route as CommunityIndexRouteImport } from './routes/community.index'
+import { Route as CommunityHandleRouteImport } from './routes/community.$handle'
+import { Route as FeaturesIndexRouteImport } from './routes/features.index'
+import { Route as FeaturesFeatureRouteImport } from './routes/features.$feature'
+import { Route as ReadArticleIdRouteImport } from './routes/read.$articleId'
+import { Route as ShopShopIdRouteImport } from './routes/shop.$shopId'
 
 const IndexRoute = IndexRouteImport.update({
   id: '/',
   path: '/',
   getParentRoute: () => rootRouteImport,
 } as any)
+const AccountRoute = AccountRouteImport.update({
+  id: '/account',
+  path: '/account',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const BooksRoute = BooksRouteImport.update({
+  id: '/books',
+  path: '/books',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const CatalogRoute = CatalogRouteImport.update({
+  id: '/catalog',
+  path: '/catalog',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const CharactersRoute = CharactersRouteImport.update({
+  id: '/characters',
+  path: '/characters',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const DonateRoute = DonateRouteImport.update({
+  id: '/donate',
+  path: '/donate',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const DownloadsRoute = DownloadsRouteImport.update({
+  id: '/downloads',
+  path: '/downloads',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const EncountersRoute = EncountersRouteImport.update({
+  id: '/encounters',
+  path: '/encounters',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const FavoritesRoute = FavoritesRouteImport.update({
+  id: '/favorites',
+  path: '/favorites',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const HelpRoute = HelpRouteImport.update({
+  id: '/help',
+  path: '/help',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const LibraryRoute = LibraryRouteImport.update({
+  id: '/library',
+  path: '/library',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const MapsRoute = MapsRouteImport.update({
+  id: '/maps',
+  path: '/maps',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const MarketRoute = MarketRouteImport.update({
+  id: '/market',
+  path: '/market',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const PartyRoute = PartyRouteImport.update({
+  id: '/party',
+  path: '/party',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const PlayerDisplayRoute = PlayerDisplayRouteImport.update({
+  id: '/player-display',
+  path: '/player-display',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const PrivacyRoute = PrivacyRouteImport.update({
+  id: '/privacy',
+  path: '/privacy',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const ResourcesRoute = ResourcesRouteImport.update({
+  id: '/resources',
+  path: '/resources',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const SettingsRoute = SettingsRouteImport.update({
+  id: '/settings',
+  path: '/settings',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const ShareRoute = ShareRouteImport.update({
+  id: '/share',
+  path: '/share',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const UpdatesRoute = UpdatesRouteImport.update({
+  id: '/updates',
+  path: '/updates',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const WelcomeRoute = WelcomeRouteImport.update({
+  id: '/welcome',
+  path: '/welcome',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const BookBookIdRoute = BookBookIdRouteImport.update({
+  id: '/book/$bookId',
+  path: '/book/$bookId',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const CommunityIndexRoute = CommunityIndexRouteImport.update({
+  id: '/community/',
+  path: '/community/',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const CommunityHandleRoute = CommunityHandleRouteImport.update({
+  id: '/community/$handle',
+  path: '/community/$handle',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const FeaturesIndexRoute = FeaturesIndexRouteImport.update({
+  id: '/features/',
+  path: '/features/',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const FeaturesFeatureRoute = FeaturesFeatureRouteImport.update({
+  id: '/features/$feature',
+  path: '/features/$feature',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const ReadArticleIdRoute = ReadArticleIdRouteImport.update({
+  id: '/read/$articleId',
+  path: '/read/$articleId',
+  getParentRoute: () => rootRouteImport,
+} as any)
+const ShopShopIdRoute = ShopShopIdRouteImport.update({
+  id: '/shop/$shopId',
+  path: '/shop/$shopId',
+  getParentRoute: () => rootRouteImport,
+} as any)
 
 export interface FileRoutesByFullPath {
   '/': typeof IndexRoute
+  '/account': typeof AccountRoute
+  '/books': typeof BooksRoute
+  '/catalog': typeof CatalogRoute
+  '/characters': typeof CharactersRoute
+  '/donate': typeof DonateRoute
+  '/downloads': typeof DownloadsRoute
+  '/encounters': typeof EncountersRoute
+  '/favorites': typeof FavoritesRoute
+  '/help': typeof HelpRoute
+  '/library': typeof LibraryRoute
+  '/maps': typeof MapsRoute
+  '/market': typeof MarketRoute
+  '/party': typeof PartyRoute
+  '/player-display': typeof PlayerDisplayRoute
+  '/privacy': typeof PrivacyRoute
+  '/resources': typeof ResourcesRoute
+  '/settings': typeof SettingsRoute
+  '/share': typeof ShareRoute
+  '/updates': typeof UpdatesRoute
+  '/welcome': typeof WelcomeRoute
+  '/book/$bookId': typeof BookBookIdRoute
+  '/community/$handle': typeof CommunityHandleRoute
+  '/features/$feature': typeof FeaturesFeatureRoute
+  '/read/$articleId': typeof ReadArticleIdRoute
+  '/shop/$shopId': typeof ShopShopIdRoute
+  '/community/': typeof CommunityIndexRoute
+  '/features/': typeof FeaturesIndexRoute
 }
 export interface FileRoutesByTo {
   '/': typeof IndexRoute
+  '/account': typeof AccountRoute
+  '/books': typeof BooksRoute
+  '/catalog': typeof CatalogRoute
+  '/characters': typeof CharactersRoute
+  '/donate': typeof DonateRoute
+  '/downloads': typeof DownloadsRoute
+  '/encounters': typeof EncountersRoute
+  '/favorites': typeof FavoritesRoute
+  '/help': typeof HelpRoute
+  '/library': typeof LibraryRoute
+  '/maps': typeof MapsRoute
+  '/market': typeof MarketRoute
+  '/party': typeof PartyRoute
+  '/player-display': typeof PlayerDisplayRoute
+  '/privacy': typeof PrivacyRoute
+  '/resources': typeof ResourcesRoute
+  '/settings': typeof SettingsRoute
+  '/share': typeof ShareRoute
+  '/updates': typeof UpdatesRoute
+  '/welcome': typeof WelcomeRoute
+  '/book/$bookId': typeof BookBookIdRoute
+  '/community/$handle': typeof CommunityHandleRoute
+  '/features/$feature': typeof FeaturesFeatureRoute
+  '/read/$articleId': typeof ReadArticleIdRoute
+  '/shop/$shopId': typeof ShopShopIdRoute
+  '/community': typeof CommunityIndexRoute
+  '/features': typeof FeaturesIndexRoute
 }
 export interface FileRoutesById {
   __root__: typeof rootRouteImport
   '/': typeof IndexRoute
+  '/account': typeof AccountRoute
+  '/books': typeof BooksRoute
+  '/catalog': typeof CatalogRoute
+  '/characters': typeof CharactersRoute
+  '/donate': typeof DonateRoute
+  '/downloads': typeof DownloadsRoute
+  '/encounters': typeof EncountersRoute
+  '/favorites': typeof FavoritesRoute
+  '/help': typeof HelpRoute
+  '/library': typeof LibraryRoute
+  '/maps': typeof MapsRoute
+  '/market': typeof MarketRoute
+  '/party': typeof PartyRoute
+  '/player-display': typeof PlayerDisplayRoute
+  '/privacy': typeof PrivacyRoute
+  '/resources': typeof ResourcesRoute
+  '/settings': typeof SettingsRoute
+  '/share': typeof ShareRoute
+  '/updates': typeof UpdatesRoute
+  '/welcome': typeof WelcomeRoute
+  '/book/$bookId': typeof BookBookIdRoute
+  '/community/$handle': typeof CommunityHandleRoute
+  '/features/$feature': typeof FeaturesFeatureRoute
+  '/read/$articleId': typeof ReadArticleIdRoute
+  '/shop/$shopId': typeof ShopShopIdRoute
+  '/community/': typeof CommunityIndexRoute
+  '/features/': typeof FeaturesIndexRoute
 }
 export interface FileRouteTypes {
   fileRoutesByFullPath: FileRoutesByFullPath
-  fullPaths: '/'
+  fullPaths:
+    | '/'
+    | '/account'
+    | '/books'
+    | '/catalog'
+    | '/characters'
+    | '/donate'
+    | '/downloads'
+    | '/encounters'
+    | '/favorites'
+    | '/help'
+    | '/library'
+    | '/maps'
+    | '/market'
+    | '/party'
+    | '/player-display'
+    | '/privacy'
+    | '/resources'
+    | '/settings'
+    | '/share'
+    | '/updates'
+    | '/welcome'
+    | '/book/$bookId'
+    | '/community/$handle'
+    | '/features/$feature'
+    | '/read/$articleId'
+    | '/shop/$shopId'
+    | '/community/'
+    | '/features/'
   fileRoutesByTo: FileRoutesByTo
-  to: '/'
-  id: '__root__' | '/'
+  to:
+    | '/'
+    | '/account'
+    | '/books'
+    | '/catalog'
+    | '/characters'
+    | '/donate'
+    | '/downloads'
+    | '/encounters'
+    | '/favorites'
+    | '/help'
+    | '/library'
+    | '/maps'
+    | '/market'
+    | '/party'
+    | '/player-display'
+    | '/privacy'
+    | '/resources'
+    | '/settings'
+    | '/share'
+    | '/updates'
+    | '/welcome'
+    | '/book/$bookId'
+    | '/community/$handle'
+    | '/features/$feature'
+    | '/read/$articleId'
+    | '/shop/$shopId'
+    | '/community'
+    | '/features'
+  id:
+    | '__root__'
+    | '/'
+    | '/account'
+    | '/books'
+    | '/catalog'
+    | '/characters'
+    | '/donate'
+    | '/downloads'
+    | '/encounters'
+    | '/favorites'
+    | '/help'
+    | '/library'
+    | '/maps'
+    | '/market'
+    | '/party'
+    | '/player-display'
+    | '/privacy'
+    | '/resources'
+    | '/settings'
+    | '/share'
+    | '/updates'
+    | '/welcome'
+    | '/book/$bookId'
+    | '/community/$handle'
+    | '/features/$feature'
+    | '/read/$articleId'
+    | '/shop/$shopId'
+    | '/community/'
+    | '/features/'
   fileRoutesById: FileRoutesById
 }
 export interface RootRouteChildren {
   IndexRoute: typeof IndexRoute
+  AccountRoute: typeof AccountRoute
+  BooksRoute: typeof BooksRoute
+  CatalogRoute: typeof CatalogRoute
+  CharactersRoute: typeof CharactersRoute
+  DonateRoute: typeof DonateRoute
+  DownloadsRoute: typeof DownloadsRoute
+  EncountersRoute: typeof EncountersRoute
+  FavoritesRoute: typeof FavoritesRoute
+  HelpRoute: typeof HelpRoute
+  LibraryRoute: typeof LibraryRoute
+  MapsRoute: typeof MapsRoute
+  MarketRoute: typeof MarketRoute
+  PartyRoute: typeof PartyRoute
+  PlayerDisplayRoute: typeof PlayerDisplayRoute
+  PrivacyRoute: typeof PrivacyRoute
+  ResourcesRoute: typeof ResourcesRoute
+  SettingsRoute: typeof SettingsRoute
+  ShareRoute: typeof ShareRoute
+  UpdatesRoute: typeof UpdatesRoute
+  WelcomeRoute: typeof WelcomeRoute
+  BookBookIdRoute: typeof BookBookIdRoute
+  CommunityHandleRoute: typeof CommunityHandleRoute
+  FeaturesFeatureRoute: typeof FeaturesFeatureRoute
+  ReadArticleIdRoute: typeof ReadArticleIdRoute
+  ShopShopIdRoute: typeof ShopShopIdRoute
+  CommunityIndexRoute: typeof CommunityIndexRoute
+  FeaturesIndexRoute: typeof FeaturesIndexRoute
 }
 
 declare module '@tanstack/react-router' {
@@ -48,11 +403,227 @@ declare module '@tanstack/react-router' {
       preLoaderRoute: typeof IndexRouteImport
       parentRoute: typeof rootRouteImport
     }
+    '/account': {
+      id: '/account'
+      path: '/account'
+      fullPath: '/account'
+      preLoaderRoute: typeof AccountRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/books': {
+      id: '/books'
+      path: '/books'
+      fullPath: '/books'
+      preLoaderRoute: typeof BooksRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/catalog': {
+      id: '/catalog'
+      path: '/catalog'
+      fullPath: '/catalog'
+      preLoaderRoute: typeof CatalogRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/characters': {
+      id: '/characters'
+      path: '/characters'
+      fullPath: '/characters'
+      preLoaderRoute: typeof CharactersRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/donate': {
+      id: '/donate'
+      path: '/donate'
+      fullPath: '/donate'
+      preLoaderRoute: typeof DonateRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/downloads': {
+      id: '/downloads'
+      path: '/downloads'
+      fullPath: '/downloads'
+      preLoaderRoute: typeof DownloadsRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/encounters': {
+      id: '/encounters'
+      path: '/encounters'
+      fullPath: '/encounters'
+      preLoaderRoute: typeof EncountersRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/favorites': {
+      id: '/favorites'
+      path: '/favorites'
+      fullPath: '/favorites'
+      preLoaderRoute: typeof FavoritesRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/help': {
+      id: '/help'
+      path: '/help'
+      fullPath: '/help'
+      preLoaderRoute: typeof HelpRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/library': {
+      id: '/library'
+      path: '/library'
+      fullPath: '/library'
+      preLoaderRoute: typeof LibraryRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/maps': {
+      id: '/maps'
+      path: '/maps'
+      fullPath: '/maps'
+      preLoaderRoute: typeof MapsRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/market': {
+      id: '/market'
+      path: '/market'
+      fullPath: '/market'
+      preLoaderRoute: typeof MarketRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/party': {
+      id: '/party'
+      path: '/party'
+      fullPath: '/party'
+      preLoaderRoute: typeof PartyRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/player-display': {
+      id: '/player-display'
+      path: '/player-display'
+      fullPath: '/player-display'
+      preLoaderRoute: typeof PlayerDisplayRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/privacy': {
+      id: '/privacy'
+      path: '/privacy'
+      fullPath: '/privacy'
+      preLoaderRoute: typeof PrivacyRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/resources': {
+      id: '/resources'
+      path: '/resources'
+      fullPath: '/resources'
+      preLoaderRoute: typeof ResourcesRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/settings': {
+      id: '/settings'
+      path: '/settings'
+      fullPath: '/settings'
+      preLoaderRoute: typeof SettingsRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/share': {
+      id: '/share'
+      path: '/share'
+      fullPath: '/share'
+      preLoaderRoute: typeof ShareRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/updates': {
+      id: '/updates'
+      path: '/updates'
+      fullPath: '/updates'
+      preLoaderRoute: typeof UpdatesRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/welcome': {
+      id: '/welcome'
+      path: '/welcome'
+      fullPath: '/welcome'
+      preLoaderRoute: typeof WelcomeRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/book/$bookId': {
+      id: '/book/$bookId'
+      path: '/book/$bookId'
+      fullPath: '/book/$bookId'
+      preLoaderRoute: typeof BookBookIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/community/': {
+      id: '/community/'
+      path: '/community'
+      fullPath: '/community/'
+      preLoaderRoute: typeof CommunityIndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/community/$handle': {
+      id: '/community/$handle'
+      path: '/community/$handle'
+      fullPath: '/community/$handle'
+      preLoaderRoute: typeof CommunityHandleRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/features/': {
+      id: '/features/'
+      path: '/features'
+      fullPath: '/features/'
+      preLoaderRoute: typeof FeaturesIndexRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/features/$feature': {
+      id: '/features/$feature'
+      path: '/features/$feature'
+      fullPath: '/features/$feature'
+      preLoaderRoute: typeof FeaturesFeatureRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/read/$articleId': {
+      id: '/read/$articleId'
+      path: '/read/$articleId'
+      fullPath: '/read/$articleId'
+      preLoaderRoute: typeof ReadArticleIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
+    '/shop/$shopId': {
+      id: '/shop/$shopId'
+      path: '/shop/$shopId'
+      fullPath: '/shop/$shopId'
+      preLoaderRoute: typeof ShopShopIdRouteImport
+      parentRoute: typeof rootRouteImport
+    }
   }
 }
 
 const rootRouteChildren: RootRouteChildren = {
   IndexRoute: IndexRoute,
+  AccountRoute: AccountRoute,
+  BooksRoute: BooksRoute,
+  CatalogRoute: CatalogRoute,
+  CharactersRoute: CharactersRoute,
+  DonateRoute: DonateRoute,
+  DownloadsRoute: DownloadsRoute,
+  EncountersRoute: EncountersRoute,
+  FavoritesRoute: FavoritesRoute,
+  HelpRoute: HelpRoute,
+  LibraryRoute: LibraryRoute,
+  MapsRoute: MapsRoute,
+  MarketRoute: MarketRoute,
+  PartyRoute: PartyRoute,
+  PlayerDisplayRoute: PlayerDisplayRoute,
+  PrivacyRoute: PrivacyRoute,
+  ResourcesRoute: ResourcesRoute,
+  SettingsRoute: SettingsRoute,
+  ShareRoute: ShareRoute,
+  UpdatesRoute: UpdatesRoute,
+  WelcomeRoute: WelcomeRoute,
+  BookBookIdRoute: BookBookIdRoute,
+  CommunityHandleRoute: CommunityHandleRoute,
+  FeaturesFeatureRoute: FeaturesFeatureRoute,
+  ReadArticleIdRoute: ReadArticleIdRoute,
+  ShopShopIdRoute: ShopShopIdRoute,
+  CommunityIndexRoute: CommunityIndexRoute,
+  FeaturesIndexRoute: FeaturesIndexRoute,
 }
 export const routeTree = rootRouteImport
   ._addFileChildren(rootRouteChildren)

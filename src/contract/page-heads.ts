@@ -9,11 +9,94 @@ export interface PageHead {
 export const appDescription =
   'Manage tabletop campaigns with character sheets, shared funds, inventory, shops, encounters, and DM-approved downtime finances. Play locally or in shared rooms, with account-owned campaigns, guest invitations and backups.'
 
+/** The same for somebody who plays. */
+export const playerDescription =
+  'Play your assigned character, manage permitted inventory and requests, read shared records, and stay connected to your party.'
+
+/** The pages of the website, which need no campaign. */
+export const publicPageHeads = {
+  '/welcome': {
+    title: 'Coinreckoner — free D&D coin reckoner and campaign ledger',
+    description:
+      'Split loot fairly and run your whole tabletop campaign: party funds, character sheets, shops, maps and encounters. 100% free, in the browser and on Android.',
+  },
+  '/features': {
+    title: 'Features for DMs and players · Coinreckoner',
+    description:
+      'Loot splits, party funds, character sheets, shops and trade, maps with fog of war, encounters, downtime and live rooms: everything Coinreckoner does.',
+  },
+  '/downloads': {
+    title: 'Download Coinreckoner for Android or play in your browser',
+    description:
+      'Play in your browser on a computer or phone, or install the free signed Android app. Latest version, checksum and install guide.',
+  },
+  '/updates': {
+    title: 'Changelog · Coinreckoner',
+    description:
+      'Every Coinreckoner release, newest first: new features, improvements and fixes for the website and the Android app.',
+  },
+  '/help': {
+    title: 'Help and guides · Coinreckoner',
+    description:
+      'Guides for Dungeon Masters and players: setting up a campaign, splitting loot, shops, maps, encounters, backups and joining a shared room.',
+  },
+  '/resources': {
+    title: 'Resources and credits · Coinreckoner',
+    description: 'The open game content, sounds, fonts and art Coinreckoner uses, with their sources and licenses.',
+  },
+  '/donate': {
+    title: 'Support Coinreckoner',
+    description:
+      'Coinreckoner is 100% free, supported by donations. Chip in on Ko-fi to help cover hosting and keep it free for every table.',
+  },
+  '/community': {
+    title: 'Find a D&D group or players · Coinreckoner',
+    description:
+      'The Coinreckoner Looking for Group directory: Dungeon Masters looking for players and players looking for a table, by game, role and time zone.',
+  },
+  '/privacy': {
+    title: 'Privacy · Coinreckoner',
+    description:
+      'What Coinreckoner stores, where and for how long: no ads, no trackers, campaigns on your device unless you share them, and how to delete your account.',
+  },
+} as const satisfies Record<string, PageHead>
+
 const appPage: PageHead = { title: 'Coinreckoner', description: appDescription }
 
+const appPaths = [
+  '/',
+  '/party',
+  '/characters',
+  '/share',
+  '/market',
+  '/shop/$shopId',
+  '/maps',
+  '/player-display',
+  '/encounters',
+  '/features/$feature',
+  '/settings',
+  '/library',
+  '/catalog',
+  '/books',
+  '/book/$bookId',
+  '/read/$articleId',
+  '/favorites',
+]
+
 /** Every path with its head; a step that begins with `$` stands for anything. */
-const pages: Readonly<Record<string, PageHead>> = {
-  '/': appPage,
+export const pageHeads: Readonly<Record<string, PageHead>> = {
+  ...publicPageHeads,
+  '/community/$handle': {
+    title: 'Community profile · Coinreckoner',
+    description: appDescription,
+    robots: 'noindex',
+  },
+  '/account': {
+    title: 'My account · Coinreckoner',
+    description:
+      'Sign in or create a free Coinreckoner account to keep campaigns, characters and backups, and to run shared rooms.',
+  },
+  ...Object.fromEntries(appPaths.map((path) => [path, appPage])),
 }
 
 export const notFoundHead: PageHead = {
@@ -25,13 +108,23 @@ export const notFoundHead: PageHead = {
 /** The head of the page at a path, or undefined where there is none. */
 export function pageHeadAt(path: string): PageHead | undefined {
   const steps = stepsOf(path)
-  const match = Object.keys(pages).find((pattern) => {
+  const match = Object.keys(pageHeads).find((pattern) => {
     const expected = stepsOf(pattern)
     return (
       expected.length === steps.length && expected.every((step, index) => step.startsWith('$') || step === steps[index])
     )
   })
-  return match === undefined ? undefined : pages[match]
+  return match === undefined ? undefined : pageHeads[match]
+}
+
+/** The path as pages compare it: one slash at its end changes nothing. */
+export function withoutLastSlash(path: string): string {
+  return path.length > 1 && path.endsWith('/') ? path.slice(0, -1) : path
+}
+
+/** Whether a path belongs to the website, which opens without a campaign. */
+export function isPublicPage(path: string): boolean {
+  return Object.hasOwn(publicPageHeads, withoutLastSlash(path)) || path.startsWith('/community/')
 }
 
 function stepsOf(path: string): string[] {

@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { keepValue, valueKeys } from '#platform/device-values.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { homePath } from '#shell/links/app-paths.ts'
+import { AccountRecovery } from './account-recovery.tsx'
+import { RecoveryKeyPanel } from './recovery-key-panel.tsx'
+import { SignInCard } from './sign-in-card.tsx'
+import { useAccount } from './use-account.ts'
+
+/** Sign-in and sign-up; and for who is signed in, what the account keeps. */
+export function AccountPage() {
+  const account = useAccount()
+  const { library, loading, busy, error, status, run } = account
+  const [email, setEmail] = useState('')
+  const [recoveryKey, setRecoveryKey] = useState('')
+  const user = library?.user
+
+  async function signOut() {
+    await accountRequest('auth/sign-out', {})
+    // The seats of the account's shared campaigns would let the next person in.
+    for (const key of valueKeys('velto.cloud.v2.account-')) keepValue(key, null)
+    account.forget()
+    setRecoveryKey('')
+    account.showStatus('Signed out. Your device campaign copies remain on this device.')
+  }
+
+  return (
+    <main className="mx-auto grid max-w-5xl gap-6 p-4">
+      <header className="grid gap-2">
+        <p className="text-sm">CAMPAIGNS &amp; CHARACTERS</p>
+        <h1 className="text-3xl font-semibold">{user ? 'My account' : 'Your Coinreckoner account'}</h1>
+        {user ? (
+          <p>
+            Signed in as <strong data-testid="account-name">{user.name}</strong>. Your campaigns, recovery copies and
+            characters.
+          </p>
+        ) : (
+          <p>
+            Sign in to return to your campaigns across devices. Guests join with a current invitation. Offline campaigns
+            belong to their signed-in DM.
+          </p>
+        )}
+        {user && (
+          <p className="flex flex-wrap gap-4">
+            <AppLink href={homePath}>Continue on this device</AppLink>
+            <button type="button" disabled={busy} onClick={() => void run(signOut)}>
+              Sign out
+            </button>
+          </p>
+        )}
+      </header>
+
+      {user && error && (
+        <div role="alert">
+          <p>{error}</p>
+          <button type="button" disabled={busy} onClick={() => void run(account.reload)}>
+            Refresh campaign list
+          </button>
+        </div>
+      )}
+      <p role="status">{status || (loading && 'Opening your library…')}</p>
+      {recoveryKey && (
+        <RecoveryKeyPanel
+          recoveryKey={recoveryKey}
+          email={user?.email ?? email}
+          account={account}
+          onSaved={() => setRecoveryKey('')}
+        />
+      )}
+      {library && (
+        <>
+          {library.notices.map(({ created_at, reason }) => (
+            <p key={created_at}>
+              Staff warning ({new Date(created_at).toLocaleDateString()}): {reason}
+            </p>
+          ))}
+          <AccountRecovery library={library} account={account} onKey={setRecoveryKey} />
+        </>
+      )}
+      {!library && !loading && (
+        <div className="grid gap-6 md:grid-cols-[3fr_2fr]">
+          <SignInCard account={account} email={email} onEmail={setEmail} onKey={setRecoveryKey} />
+          <aside className="grid content-start gap-3">
+            <h2 className="text-xl">
+              Same party.
+              <br />
+              Less getting set up.
+            </h2>
+            <p>
+              Save your place in shared campaigns. Keep private cloud backups. Reuse character profiles without carrying
+              money between worlds.
+            </p>
+            <p>Signing in does not upload any campaign automatically. Your PDFs stay on your device.</p>
+            <AppLink href="/share">Join a session as guest →</AppLink>
+          </aside>
+        </div>
+      )}
+    </main>
+  )
+}

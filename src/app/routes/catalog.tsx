@@ -1,0 +1,4 @@
+import { createFileRoute } from '@tanstack/react-router'
+import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+
+export const Route = createFileRoute('/catalog')({ component: UnbuiltScreen })

@@ -1,0 +1,16 @@
+import { useLocation } from '@tanstack/react-router'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { homePath } from '#shell/links/app-paths.ts'
+import { pageTitle } from '#shell/links/page-title.ts'
+
+/** Holds the place of a screen that is still to come. */
+export function UnbuiltScreen() {
+  const href = useLocation({ select: (location) => location.href })
+  return (
+    <main className="mx-auto grid max-w-2xl gap-4 p-4">
+      <h1 className="text-2xl font-semibold">{pageTitle(href, true)}</h1>
+      <p>This screen isn’t there yet.</p>
+      <AppLink href={homePath}>Home</AppLink>
+    </main>
+  )
+}

@@ -1,0 +1,44 @@
+import { must, refuse } from '#model/base/refusal.ts'
+
+/**
+ * Gives back an origin that is written exactly as browsers write it. Anything else (a path, a name with a password, an
+ * unprotected connection) would send requests, or the people who were invited, to a wrong place.
+ */
+export function assertExactOrigin(value: unknown, allowLocalHttp = false): string {
+  if (typeof value !== 'string') refuse('An explicit origin is required.')
+  const { origin, protocol, hostname, username, password } = new URL(value)
+  const isLocal = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+  const isProtected = protocol === 'https:' || (allowLocalHttp && isLocal && protocol === 'http:')
+  must(
+    value === origin &&
+      !username &&
+      !password &&
+      isProtected &&
+      !hostname.includes('*') &&
+      (!isLocal || allowLocalHttp),
+    'Use an exact HTTPS origin without credentials, path, query or fragment.',
+  )
+  return origin
+}
+
+/** A build that names no origin is served, API and all, by the origin that its page comes from. */
+function configured(origin: string | undefined): string {
+  return origin ? assertExactOrigin(origin) : (globalThis.location?.origin ?? '')
+}
+
+const { VITE_WEBSITE_ORIGIN, VITE_API_ORIGIN, VITE_LEGACY_ORIGINS = '' } = import.meta.env
+
+export const appOrigins = Object.freeze({
+  website: configured(VITE_WEBSITE_ORIGIN),
+  /** Accounts, server functions and shared pictures. */
+  nativeApi: configured(VITE_API_ORIGIN),
+  /** Older addresses that still serve the application. */
+  legacy: Object.freeze(
+    String(VITE_LEGACY_ORIGINS)
+      .split(/[\s,]+/)
+      .filter(Boolean)
+      .map((origin) => assertExactOrigin(origin)),
+  ),
+})
+
+export const nativeApiOrigin = appOrigins.nativeApi

@@ -1,0 +1,79 @@
+interface PluginListener {
+  remove(): Promise<void>
+}
+
+/** The app's life on the phone. */
+export interface AppPlugin {
+  addListener(event: 'resume' | 'backButton', listener: () => void): Promise<PluginListener>
+  exitApp(): Promise<void>
+}
+
+export interface OwnerWidgetStatus {
+  connected: boolean
+  disconnectReason?: string
+  disconnectedAt?: number
+}
+
+/** The site owner's home-screen widget. */
+export interface OwnerWidgetPlugin {
+  installId(): Promise<{ id?: unknown }>
+  status(): Promise<OwnerWidgetStatus>
+  sessionToken(): Promise<{ token?: string }>
+  connect(options: { token: string }): Promise<unknown>
+  disconnect(options: { expectedToken: string }): Promise<unknown>
+  consumeOpenRequest(): Promise<{ open?: boolean; destination?: string }>
+}
+
+/** What the phone app puts on its page. A browser has nothing of it. */
+interface PhoneBridge {
+  isNativePlatform(): boolean
+  getPlatform(): string
+  isPluginAvailable(name: string): boolean
+  Plugins: { App?: AppPlugin; OwnerWidget?: OwnerWidgetPlugin }
+}
+
+declare global {
+  var Capacitor: PhoneBridge | undefined
+}
+
+export function isPhoneApp(): boolean {
+  return globalThis.Capacitor?.isNativePlatform() ?? false
+}
+
+/** `android` or `ios` in the phone app, else `web`. */
+export function phonePlatform(): string {
+  return globalThis.Capacitor?.getPlatform() ?? 'web'
+}
+
+export function appPlugin(): AppPlugin | undefined {
+  return globalThis.Capacitor?.Plugins.App
+}
+
+export function hasOwnerWidget(): boolean {
+  return globalThis.Capacitor?.isPluginAvailable('OwnerWidget') ?? false
+}
+
+export function ownerWidget(): OwnerWidgetPlugin | undefined {
+  return hasOwnerWidget() ? globalThis.Capacitor?.Plugins.OwnerWidget : undefined
+}
+
+/** Which installation of the phone app this is; empty in a browser. */
+export async function readInstallId(): Promise<string> {
+  const id = (await ownerWidget()?.installId())?.id
+  return typeof id === 'string' ? id : ''
+}
+
+const disconnectedAtFormat: Intl.DateTimeFormatOptions = {
+  day: 'numeric',
+  month: 'short',
+  hour: '2-digit',
+  minute: '2-digit',
+}
+
+/** Why the widget lost its account, and when; empty while it has one. */
+export function widgetDisconnectText(status: OwnerWidgetStatus | undefined): string {
+  if (!status?.disconnectReason || status.connected) return ''
+  const { disconnectReason, disconnectedAt = 0 } = status
+  if (!(disconnectedAt > 0)) return disconnectReason
+  return `${disconnectReason} · ${new Date(disconnectedAt).toLocaleString(undefined, disconnectedAtFormat)}`
+}

@@ -1,0 +1,17 @@
+import { Link, type LinkComponentProps, useLocation, useRouter } from '@tanstack/react-router'
+import { withReturnParam } from './app-paths.ts'
+
+export type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params' | 'from' | 'href'> & {
+  /** A path, or a search or hash relative to the current screen. */
+  href: string
+  /** The link back to where the user came from: it leaves no trail of its own. */
+  returnLink?: boolean
+}
+
+/** The link between screens. */
+export function AppLink({ href, returnLink = false, ...rest }: AppLinkProps) {
+  const router = useRouter()
+  const current = useLocation({ select: (location) => location.href })
+  const { pathname, search, hash } = withReturnParam(href, current, !returnLink)
+  return <Link {...rest} to={pathname} search={router.options.parseSearch(search)} hash={hash.slice(1)} />
+}

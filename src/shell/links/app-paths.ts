@@ -1,0 +1,45 @@
+import { isFeatureId } from './feature-registry.ts'
+
+/** Paths are read relative to an origin that nobody owns: what leaves it was no path of ours. */
+const placeholder = 'https://coinreckoner.invalid'
+
+export const homePath = '/?view=home'
+
+const returnPaths = new Set(
+  '/ /party /maps /market /share /settings /characters /library /encounters /account /books /catalog /favorites /welcome /features /help /resources /donate /downloads /updates'.split(
+    ' ',
+  ),
+)
+
+export function readAppUrl(path: string, base = placeholder): URL {
+  return new URL(path, base)
+}
+
+function leadsToScreen({ pathname }: URL): boolean {
+  const feature = /^\/features\/([^/]+)$/.exec(pathname)?.[1]
+  return returnPaths.has(pathname) || /^\/(?:shop|book|read)\/[^/]+$/.test(pathname) || isFeatureId(feature)
+}
+
+/**
+ * A path that an address carries, for going back to it. It may have been typed or sent by anybody: whatever isn't a
+ * screen of this application becomes the home screen.
+ */
+export function safeReturnPath(value: unknown): string {
+  if (typeof value !== 'string' || value.length > 600 || !/^\/(?!\/)/.test(value) || value.includes('\\'))
+    return homePath
+  const url = URL.parse(value, placeholder)
+  if (url?.origin !== placeholder || !leadsToScreen(url)) return homePath
+  // Return paths never nest, and never carry the split view's other pane.
+  url.searchParams.delete('from')
+  url.searchParams.delete('beside')
+  return url.pathname + url.search + url.hash
+}
+
+/** Where a link leads from the current screen; a feature screen also learns where to return to. */
+export function withReturnParam(href: string, currentHref: string, addReturn = true): URL {
+  const target = readAppUrl(href, readAppUrl(currentHref).href)
+  const [, top, feature] = target.pathname.split('/')
+  if (addReturn && top === 'features' && isFeatureId(feature) && !target.searchParams.has('from'))
+    target.searchParams.set('from', safeReturnPath(currentHref))
+  return target
+}

@@ -1,0 +1,54 @@
+import { describe, expect, test } from 'vitest'
+import { safeReturnPath, withReturnParam } from './app-paths.ts'
+import { pageTitle } from './page-title.ts'
+
+describe('the way back', () => {
+  test.each([
+    '/',
+    '/?view=overview',
+    '/party?section=funds',
+    '/shop/a1#stock',
+    '/features/quests#done',
+    `/party?q=${'a'.repeat(591)}`,
+  ])('%s is kept', (path) => expect(safeReturnPath(path)).toBe(path))
+
+  test.each([
+    '',
+    7,
+    '//evil.example/party',
+    '/\\evil.example',
+    'https://evil.example/party',
+    '/\t/evil.example',
+    '/privacy',
+    '/features/',
+    '/features/constructor',
+    '/party/',
+    '/shop/a/b',
+    `/party?q=${'a'.repeat(592)}`,
+  ])('%s becomes home', (path) => expect(safeReturnPath(path)).toBe('/?view=home'))
+
+  test('it never nests, nor carries a second pane', () => {
+    expect(safeReturnPath('/party?from=%2Fmaps&beside=%2Fbooks&section=pool&from=x')).toBe('/party?section=pool')
+  })
+
+  test.each([
+    ['/features/bank', '/party?section=funds', true, '?from=%2Fparty%3Fsection%3Dfunds'],
+    ['/features/bank?from=%2Fmaps', '/party', true, '?from=%2Fmaps'],
+    ['/features/bank', '/party', false, ''],
+    ['/features/unheard-of', '/party', true, ''],
+    ['?section=pool', '/party?section=funds', true, '?section=pool'],
+  ])('%s from %s (%s) carries "%s"', (href, current, addReturn, search) =>
+    expect(withReturnParam(href, current, addReturn).search).toBe(search),
+  )
+})
+
+test.each([
+  ['/', 'Desk', 'Home'],
+  ['/?view=sheet', 'Desk', 'Character'],
+  ['/features/quests', 'Quests', 'Quest log'],
+  ['/party', 'Party', 'Party & inventory'],
+  ['/shop/a1', 'Shop', 'Shop'],
+  ['/nowhere', 'Home', 'Home'],
+])('%s is called %s, or %s for players', (path, dm, player) => {
+  expect([pageTitle(path, true), pageTitle(path, false)]).toEqual([dm, player])
+})
