@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { phone, travel } from './travel.ts'
 
 test('a purchase survives a reload, and other windows see it', async () => {
-  const { page, openWindow } = await travel('/')
+  const { page, openWindow } = await travel('/', { asDm: true })
   const rope = (on: typeof page) => on.getByRole('listitem').filter({ hasText: 'Hempen rope' })
   await rope(page).getByText('6 left').waitFor()
   const second = await openWindow()
@@ -17,7 +17,7 @@ test('a purchase survives a reload, and other windows see it', async () => {
 })
 
 test('two windows that buy at once both get theirs, and a double press buys once', async () => {
-  const { page, openWindow } = await travel('/', { viewport: phone })
+  const { page, openWindow } = await travel('/', { asDm: true, viewport: phone })
   const second = await openWindow()
   const buy = (on: typeof page) =>
     on.getByRole('listitem').filter({ hasText: 'Iron pot' }).getByRole('button', { name: 'Buy' })

@@ -3,12 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
+import { createDmAccount, type DmAccount } from './dm-account.ts'
 import { startServer } from './start-server.ts'
 
 declare module 'vitest' {
   export interface ProvidedContext {
     site: string
     browser: string
+    dm: DmAccount
   }
 }
 
@@ -18,6 +20,7 @@ export default async function setup(project: TestProject) {
   const { site, stop } = await startServer(data)
   const browser = await chromium.launchServer({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
   project.provide('site', site)
+  project.provide('dm', await createDmAccount(site))
   project.provide('browser', browser.wsEndpoint())
   return async () => {
     await browser.close()

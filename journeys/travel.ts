@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { inject, onTestFinished } from 'vitest'
+import { dmStorage, skipOpening } from './dm-account.ts'
 
 /** Widths that every screen is used at. */
 export const wide = { width: 1440, height: 900 }
@@ -9,6 +10,8 @@ export const phone = { width: 360, height: 740 }
 let browser: Promise<Browser> | undefined
 
 export interface TravelOptions extends BrowserContextOptions {
+  /** Signed in, at the device's own campaign with its sample content, and past the opening screen. */
+  asDm?: boolean
   /** An error that belongs to the journey. */
   expectedFault?: RegExp
 }
@@ -23,11 +26,21 @@ export interface Traveller {
  * A new person with an empty device, standing on a page. Anything that a page throws or logs as an error fails the
  * journey; a failed journey leaves a picture of each of its windows in journeys/failures/.
  */
-export async function travel(path = '/', { expectedFault, ...options }: TravelOptions = {}): Promise<Traveller> {
+export async function travel(
+  path = '/',
+  { asDm = false, expectedFault, ...options }: TravelOptions = {},
+): Promise<Traveller> {
   browser ??= chromium.connect(inject('browser'))
   const context = await (
     await browser
-  ).newContext({ baseURL: inject('site'), viewport: wide, reducedMotion: 'reduce', ...options })
+  ).newContext({
+    baseURL: inject('site'),
+    viewport: wide,
+    reducedMotion: 'reduce',
+    ...(asDm && { storageState: dmStorage(inject('site'), inject('dm')) }),
+    ...options,
+  })
+  if (asDm) await context.addInitScript(skipOpening)
   context.setDefaultTimeout(10_000)
   const faults: string[] = []
   context.on('page', (page) => {

@@ -1,9 +1,34 @@
-import { RouterProvider } from '@tanstack/react-router'
 import { createRoot } from 'react-dom/client'
-import { createAppRouter } from './router.tsx'
+import { installErrorCapture } from '#platform/error-log.ts'
+import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
+import { OpeningScreen } from './opening/opening-screen.tsx'
+import { pageKindAt } from './page-kind.ts'
+import { RouteLoadingScreen } from './route-loading-screen.tsx'
+import { StartFault } from './start-fault.tsx'
 
-const router = createAppRouter()
+/*
+ * The opening screen needs nothing but itself, so that it stands at once, even on a slow phone. The rest of the
+ * application loads behind it.
+ */
+installErrorCapture()
+const root = createRoot(document.getElementById('stage') ?? document.body)
+const loadApp = () => import('./start-app.tsx')
 
-// The served shell's own indicator stays until the first screen is there. Waiting for it at the top level of this
-// module would split it into dozens of requests.
-void router.load().then(() => createRoot(document).render(<RouterProvider router={router} />))
+function startApp(): void {
+  root.render(<RouteLoadingScreen />)
+  loadApp().then(
+    ({ showApp }) => showApp(root),
+    () => root.render(<StartFault />),
+  )
+}
+
+if (pageKindAt(window.location.pathname) !== 'campaign' || isOpeningPassed()) startApp()
+else {
+  const open = () => {
+    passOpening()
+    startApp()
+  }
+  root.render(<OpeningScreen onContinue={open} />)
+  // Once the opening has been drawn. A failure shows when somebody continues, and is tried again then.
+  requestAnimationFrame(() => setTimeout(() => void loadApp().catch(() => {})))
+}

@@ -1,5 +1,4 @@
-import { useEffect, useState } from 'react'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { ledgerActions, useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -12,7 +11,6 @@ import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
 
 /** The campaign's first shop and who pays there. */
 export function StartPage() {
-  useEffect(followCampaign, [])
   const { ready, fault } = useLedgerState()
   const purses = useLedgerValue((table) => table.purses)
   const shop = useLedgerValue((table) => table.shops[0])

@@ -34,19 +34,23 @@ export function publishTable(table: CampaignTable): void {
   broadcastWorkspaceEvent()
 }
 
-async function reload(): Promise<void> {
-  try {
-    show({ ready: true, table: await readCampaign() })
-  } catch (error) {
-    show({ ...snapshot, fault: error instanceof Error ? error.message : String(error) })
-  }
-}
-
 /** How long a burst of changes in other windows is gathered before one reading. */
 const burst = 100
 
-/** Opens the campaign and keeps up with what other windows do; gives the way to stop. */
+/**
+ * Opens the campaign and keeps up with what other windows do; gives the way to stop. Nothing of it is shown after that:
+ * the next campaign may be somebody else's.
+ */
 export function followCampaign(): () => void {
+  let isOpen = true
+  async function reload(): Promise<void> {
+    try {
+      const table = await readCampaign()
+      if (isOpen) show({ ready: true, table })
+    } catch (error) {
+      if (isOpen) show({ ...snapshot, fault: error instanceof Error ? error.message : String(error) })
+    }
+  }
   let waiting: ReturnType<typeof setTimeout> | undefined
   const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
     if (kind !== 'data') return
@@ -57,7 +61,9 @@ export function followCampaign(): () => void {
   })
   void ensureDeviceCampaignReady().then(reload, reload)
   return () => {
+    isOpen = false
     unsubscribe()
     clearTimeout(waiting)
+    show({ ready: false })
   }
 }

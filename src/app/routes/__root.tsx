@@ -1,23 +1,17 @@
-import { createRootRoute, HeadContent, Outlet, rootRouteId } from '@tanstack/react-router'
+import { createRootRoute, rootRouteId } from '@tanstack/react-router'
 import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
-import styles from '../../ui/styles.css?url'
 import { NotFoundPage } from '../not-found-page.tsx'
+import { RootDocument } from '../root-document.tsx'
 
 export const Route = createRootRoute({
   head: ({ matches }) => {
     const { title, description, robots } = headOf(matches)
+    // What is the same on every page stands in index.html.
     return {
       meta: [
-        { charSet: 'utf-8' },
-        { name: 'viewport', content: 'width=device-width, initial-scale=1, viewport-fit=cover' },
         { title },
         { name: 'description', content: description },
         ...(robots ? [{ name: 'robots', content: robots }] : []),
-        { name: 'theme-color', content: '#10182c' },
-      ],
-      links: [
-        { rel: 'icon', href: '/favicon.svg', type: 'image/svg+xml' },
-        { rel: 'stylesheet', href: styles },
       ],
     }
   },
@@ -29,17 +23,4 @@ export const Route = createRootRoute({
 function headOf(matches: readonly { routeId: string; pathname: string }[]) {
   const page = matches.at(-1)
   return (page && page.routeId !== rootRouteId && pageHeadAt(page.pathname)) || notFoundHead
-}
-
-function RootDocument() {
-  return (
-    <html lang="en">
-      <head>
-        <HeadContent />
-      </head>
-      <body>
-        <Outlet />
-      </body>
-    </html>
-  )
 }

@@ -38,7 +38,7 @@ test('server functions and shared pictures go to the API, for whoever is signed 
     'content-type': 'application/json',
     authorization: 'Bearer secret',
   })
-  expect((pictured?.[0] as Request).url).toBe(`${api}/api/room-image/b2`)
+  expect(pictured?.[0]).toHaveProperty('url', `${api}/api/room-image/b2`)
   expect(new Headers(pictured?.[1]?.headers).get('x-coinreckon-seat')).toBe('s')
 })
 

@@ -1,0 +1,51 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { travel } from './travel.ts'
+
+const password = 'correct horse battery'
+
+async function enter(page: Page) {
+  await page.getByRole('button', { name: /^Coinreckoner\. Click to continue/ }).click()
+}
+
+async function signUp(page: Page, name: string) {
+  await page.getByRole('button', { name: 'Create account' }).first().click()
+  await page.getByLabel('Display name').fill(name)
+  await page.getByLabel('Email').fill(`${name.toLowerCase()}@example.org`)
+  await page.getByLabel('Password').fill(password)
+  await page.locator('form').getByRole('button', { name: 'Create account' }).click()
+  await page.getByRole('region', { name: 'Recovery key' }).waitFor()
+}
+
+test('a campaign is its owner’s alone: claimed, kept offline, closed with the account', async () => {
+  const { page, openWindow } = await travel('/', { expectedFault: /ERR_INTERNET_DISCONNECTED/ })
+  await enter(page)
+  await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
+  await page.getByRole('link', { name: 'Create an account or sign in' }).click()
+  await signUp(page, 'Ann')
+  await page.getByRole('button', { name: 'I have saved it' }).click()
+  await page.getByRole('link', { name: 'Continue on this device' }).click()
+  await page.getByRole('button', { name: 'Claim this device’s existing DM campaign' }).click()
+  await page.getByText('Hempen rope').waitFor()
+
+  // Without a connection, the device knows its owner.
+  await page.context().setOffline(true)
+  await page.evaluate(() => window.dispatchEvent(new Event('coinreckon-account-changed')))
+  await page.getByRole('status', { name: 'Account check' }).waitFor()
+  expect(await page.getByText('Hempen rope').isVisible()).toBe(true)
+  await page.context().setOffline(false)
+  await page.getByRole('status', { name: 'Account check' }).waitFor({ state: 'detached' })
+
+  // Signing out in one window closes the campaign in all.
+  const second = await openWindow('/account')
+  await second.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
+  expect(await page.getByText('Hempen rope').count()).toBe(0)
+
+  // Another account finds nothing of it, and has a campaign of its own.
+  await signUp(second, 'Ben')
+  await page.getByRole('heading', { name: 'Choose your campaign' }).waitFor()
+  expect(await page.getByText('Claim this device').count()).toBe(0)
+  await page.getByRole('button', { name: 'Open a campaign of your own on this device' }).click()
+  await page.getByText('This campaign has no shop yet.').waitFor()
+})

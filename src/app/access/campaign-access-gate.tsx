@@ -1,0 +1,63 @@
+import { useLocation } from '@tanstack/react-router'
+import { type ReactNode, useState } from 'react'
+import { isOpenToAll, pageKindAt } from '../page-kind.ts'
+import { CampaignChooser } from './campaign-chooser.tsx'
+import { useCampaignAccess } from './use-campaign-access.ts'
+
+interface CampaignAccessGateProps {
+  /** The matched screen alone. */
+  publicPage: ReactNode
+  /** The screen with all that campaign screens need. */
+  children: ReactNode
+}
+
+/** Lets nobody see a campaign but its owner, and players in a shared room. */
+export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateProps) {
+  const path = useLocation({ select: ({ pathname }) => pathname })
+  const kind = pageKindAt(path)
+  const { access, mayProceed, recheck, own } = useCampaignAccess()
+  const [dismissed, setDismissed] = useState(false)
+  // A visit that begins on the website gets that page at once; until the next page, nothing else is needed.
+  const [firstPage, setFirstPage] = useState(() => (isOpenToAll(kind) ? path : undefined))
+  if (firstPage !== undefined && firstPage !== path) setFirstPage(undefined)
+  if (dismissed && access && !access.unchecked) setDismissed(false)
+
+  if (firstPage === path) return publicPage
+  if (!access)
+    return (
+      <div className="opening" role="status">
+        Checking campaign access…
+      </div>
+    )
+  const passes = kind !== 'campaign' || mayProceed || path.replace(/\/$/, '') === '/share'
+  if (!passes) return <CampaignChooser access={access} onRetry={recheck} onOwn={own} />
+  return (
+    <>
+      {mayProceed && access.unchecked && !dismissed && (
+        <UncheckedNotice onRetry={recheck} onDismiss={() => setDismissed(true)} />
+      )}
+      {children}
+    </>
+  )
+}
+
+function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {
+  return (
+    <div
+      role="status"
+      aria-label="Account check"
+      className="fixed inset-x-0 bottom-0 z-50 flex flex-wrap items-center gap-4 border-t bg-[#3b3227] p-4"
+    >
+      <p className="grow basis-80">
+        Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when
+        you reconnect or come back to this window.
+      </p>
+      <button type="button" onClick={onRetry}>
+        Retry
+      </button>
+      <button type="button" onClick={onDismiss}>
+        Dismiss
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react'
+import { keepValue } from '#platform/device-values.ts'
+import { verifiedAccountKey } from '#rooms/account-service/account-markers.ts'
+import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { subscribeRoomLink } from '#storage/state/room-link.ts'
+import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './check-campaign-access.ts'
+
+/** Between two checks that only a return to the window asked for. */
+const focusPause = 15_000
+
+export interface CurrentAccess {
+  /** Undefined until the first check ends. */
+  access: CampaignAccess | undefined
+  /** Whether this window may show a campaign. */
+  mayProceed: boolean
+  recheck: () => void
+  /** The open campaign has just become this account's own. */
+  own: () => void
+}
+
+/** Who may see the open campaign, checked again whenever that may have changed. */
+export function useCampaignAccess(): CurrentAccess {
+  const [round, recheck] = useReducer((count: number) => count + 1, 0)
+  const [access, setAccess] = useState<CampaignAccess>()
+  const reconnecting = useSyncExternalStore(subscribeRoomLink, isReconnecting)
+  const unchecked = access?.unchecked ?? false
+
+  useEffect(() => {
+    let isCurrent = true
+    void checkCampaignAccess(() => isCurrent).then((found) => found && isCurrent && setAccess(found))
+    return () => {
+      isCurrent = false
+    }
+  }, [round])
+
+  useEffect(() => {
+    const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
+      if (kind !== 'account') return
+      clearAccountSessionCache()
+      keepValue(verifiedAccountKey, null, 'sessionStorage')
+      recheck()
+    })
+    window.addEventListener(accountChangedEvent, recheck)
+    return () => {
+      unsubscribe()
+      window.removeEventListener(accountChangedEvent, recheck)
+    }
+  }, [])
+
+  useEffect(() => {
+    if (!unchecked) return undefined
+    let last = Date.now()
+    const onFocus = () => {
+      if (Date.now() - last < focusPause) return
+      last = Date.now()
+      recheck()
+    }
+    window.addEventListener('online', recheck)
+    window.addEventListener('focus', onFocus)
+    return () => {
+      window.removeEventListener('online', recheck)
+      window.removeEventListener('focus', onFocus)
+    }
+  }, [unchecked])
+
+  const own = useCallback(() => setAccess((known) => known && { ...known, owned: true }), [])
+  return { access, mayProceed: reconnecting || (access?.owned ?? false), recheck, own }
+}

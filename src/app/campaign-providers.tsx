@@ -1,0 +1,17 @@
+import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { subscribeSeat } from '#storage/device/seat.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+
+/** Everything that campaign screens find above them. */
+export function CampaignProviders({ children }: { children: ReactNode }) {
+  const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
+  // Another campaign, or the same one in other hands, is read anew.
+  useEffect(followCampaign, [campaign])
+  return children
+}
+
+function openCampaign(): string {
+  return isGuestSession() ? 'guest' : getActiveCampaignId()
+}

@@ -1,0 +1,45 @@
+import { HeadContent, Outlet, useLocation } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
+import { CampaignProviders } from './campaign-providers.tsx'
+import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
+import { OpeningGate } from './opening/opening-gate.tsx'
+import { isOpenToAll, pageKindAt } from './page-kind.ts'
+
+/** The whole page: what every screen has around it. */
+export function RootDocument() {
+  const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
+  const isApp = kind === 'campaign' || kind === 'account'
+  useEffect(() => {
+    if (isApp) rememberApp()
+  }, [isApp])
+  return (
+    <>
+      <HeadContent />
+      <PreviewBridgeMount />
+      {kind === 'player-display' ? (
+        <Outlet />
+      ) : (
+        <OpeningGate bypass={isOpenToAll(kind) || kind === 'account'} settle={kind === 'account'}>
+          <CampaignAccessGate publicPage={<Outlet />}>
+            <CampaignProviders>
+              <Outlet />
+            </CampaignProviders>
+          </CampaignAccessGate>
+        </OpeningGate>
+      )}
+    </>
+  )
+}
+
+/** Tells the site's server that this browser uses the application, so that the plain address leads straight to it. */
+function rememberApp(): void {
+  const fourHundredDays = 34_560_000
+  const secure = window.location.protocol === 'https:' ? '; Secure' : ''
+  try {
+    // oxlint-disable-next-line unicorn/no-document-cookie -- the cookie store isn't there on plain connections
+    document.cookie = `coinreckon-app=1; Path=/; Max-Age=${fourHundredDays}; SameSite=Lax${secure}`
+  } catch {
+    // A frame without storage works all the same.
+  }
+}
