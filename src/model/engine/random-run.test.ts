@@ -5,12 +5,13 @@ import { Refusal } from '../base/refusal.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { randomCharacterCommands } from '../testing/random/character-commands.ts'
 import { randomMoneyCommands } from '../testing/random/money-commands.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { applyCommand } from './apply-command.ts'
 
 /** A feature adds its makers here. */
-const makers = [...randomMoneyCommands]
+const makers = [...randomMoneyCommands, ...randomCharacterCommands]
 
 const allMoney = (table: CampaignTable) => table.purses.reduce((sum, purse) => sum + coinsToCopper(purse.coins), 0)
 

@@ -3,7 +3,7 @@ import { copperToCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Holding } from '../records/items/holding.ts'
-import { readJournal } from '../records/journal/journal.ts'
+import { type Journal, readJournal } from '../records/journal/journal.ts'
 import type { Shop } from '../records/shops/shop.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
 
@@ -48,7 +48,9 @@ export function stockLine(fields: Partial<StockLine> = {}): StockLine {
   }
 }
 
-export function campaign(stores: Partial<CampaignTable> = {}): CampaignTable {
+export function campaign(
+  stores: Partial<Omit<CampaignTable, 'journal'>> & { journal?: Partial<Journal> } = {},
+): CampaignTable {
   return deepFreeze({
     purses: [purse()],
     holdings: [],

@@ -1,0 +1,183 @@
+import { describe, expect, test } from 'vitest'
+import { emptyCoins } from '../../base/money/coins.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
+
+const ana = (fields: Partial<Purse> = {}) => purse({ sheet: { ...blankCharacterSheet(), name: 'Ana' }, ...fields })
+const viewOf = ({ purses, holdings }: CampaignTable) => characterSheetView(purses[0] ?? purse(), holdings, undefined)
+
+/** Saves what `edit` makes of the sheet that a client loaded. */
+function save(
+  table: CampaignTable,
+  actor: Parameters<typeof applyCommand>[1],
+  edit: (sheet: CharacterSheet) => Partial<CharacterSheet>,
+  id = 'c',
+) {
+  const before = viewOf(table)
+  return applyCommand(table, actor, {
+    id,
+    kind: 'character',
+    purseId: 'ana',
+    before,
+    sheet: { ...before, ...edit(before) },
+  })
+}
+
+describe('a player’s own sheet', () => {
+  const table = campaign({ purses: [ana()], holdings: [holding({ quantity: 3 })] })
+
+  test.each<[string, (sheet: CharacterSheet) => Partial<CharacterSheet>, string | undefined]>([
+    ['hit points', () => ({ hp: 4 }), undefined],
+    ['notes', () => ({ notes: 'Owes Ben' }), undefined],
+    [
+      'using up an item',
+      ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 1 })) }),
+      undefined,
+    ],
+    ['scores', ({ scores }) => ({ scores: { ...scores, str: 20 } }), 'Character editing is locked.'],
+    ['experience', () => ({ xp: 900 }), 'Only the DM can award XP or milestones.'],
+    ['coins', () => ({ coins: { ...emptyCoins(), gp: 999 } }), 'Only the DM can adjust funds.'],
+    [
+      'more of an item',
+      ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 9 })) }),
+      'Only the DM can approve item changes',
+    ],
+  ])('%s', (_, edit, refusal) => {
+    if (refusal) expect(() => save(table, player('ana'), edit)).toThrow(refusal)
+    else expect(save(table, player('ana'), edit).purses[0]?.sheetRevision).toBe(1)
+  })
+
+  test('a made-up baseline brings nothing in', () => {
+    const forged = { ...viewOf(table), scores: { str: 30, dex: 30, con: 30, int: 30, wis: 30, cha: 30 } }
+    const send = (sheet: CharacterSheet, purses = table.purses) =>
+      applyCommand({ ...table, purses }, player('ana'), {
+        id: 'c',
+        kind: 'character',
+        purseId: 'ana',
+        before: forged,
+        sheet,
+      })
+    expect(() => send({ ...forged, hp: 3 })).toThrow('This character changed elsewhere.')
+    expect(send(forged, [purse()]).purses[0]?.sheet?.scores.str).toBe(10)
+  })
+})
+
+test('the DM’s change of coins and goods moves the real ones, with one line', () => {
+  const table = campaign({ purses: [ana()], holdings: [holding()] })
+  const after = save(table, dm, ({ equipment }) => ({
+    coins: { ...emptyCoins(), gp: 102 },
+    equipment: [...equipment, { name: 'Torch', quantity: 5, notes: '', weight: 1, equipped: false }],
+  }))
+  expect(after.purses[0]).toMatchObject({ coins: { gp: 102 }, sheet: { coins: emptyCoins(), equipment: [] } })
+  expect(after.holdings.map(({ id, quantity }) => [id, quantity])).toEqual([
+    ['c-item-1', 5],
+    ['rope', 1],
+  ])
+  expect(after.ledger).toMatchObject([
+    { id: 'c-adjustment', copper: 200, summary: 'DM character-sheet adjustment: funds inventory' },
+  ])
+})
+
+test('two people may change different things of a sheet that both loaded', () => {
+  const table = campaign({ purses: [ana()] })
+  const before = viewOf(table)
+  const command = { kind: 'character', purseId: 'ana', before }
+  const first = applyCommand(table, dm, { ...command, id: 'a', sheet: { ...before, species: 'Elf' } })
+  const second = applyCommand(first, dm, {
+    ...command,
+    id: 'b',
+    sheet: { ...before, coins: { ...emptyCoins(), gp: 1 } },
+  })
+  expect(second.purses[0]).toMatchObject({ sheet: { species: 'Elf' }, coins: { gp: 1 } })
+  expect(() => applyCommand(first, dm, { ...command, id: 'c', sheet: { ...before, species: 'Orc' } })).toThrow(
+    'changed elsewhere',
+  )
+})
+
+test('opening a sheet for editing and closing it keeps a report of the difference', () => {
+  const edit = (table: CampaignTable, allowed: boolean) =>
+    applyCommand(table, dm, { id: `e-${allowed}`, kind: 'character-editing', purseId: 'ana', allowed })
+  const opened = edit(campaign({ purses: [ana()] }), true)
+  expect(edit(opened, true)).toBe(opened)
+  const closed = edit(
+    save(opened, player('ana'), () => ({ species: 'Elf' })),
+    false,
+  )
+  expect(closed.journal.editReports).toMatchObject([{ before: { species: '' }, after: { species: 'Elf' } }])
+  expect(closed.purses[0]).not.toHaveProperty('editBaseline')
+})
+
+describe('a sheet that came as texts', () => {
+  const sheet = (fields: Partial<ImportedSheet>) =>
+    normalizeImportedSheet({ edition: '2014', purseId: 'ana', name: 'Ana', ...fields })
+  const send = (
+    table: CampaignTable,
+    actor: typeof dm | ReturnType<typeof player>,
+    fields: Partial<ImportedSheet>,
+    before?: unknown,
+  ) => applyCommand(table, actor, { id: 'c', kind: 'sheet', sheet: sheet(fields), before })
+
+  test('fills the structured one, then changes only what changed', () => {
+    const first = send(campaign(), dm, {
+      classLevel: 'Cleric 1 + Rogue 19',
+      race: 'Elf',
+      hitPoints: '27 / 31',
+      attacks: 'Dagger · +5 · 1d4+3',
+    })
+    expect(first.purses[0]?.sheet).toMatchObject({
+      level: 20,
+      species: 'Elf',
+      hp: 27,
+      maxHp: 31,
+      attacks: [{ name: 'Dagger', damage: '1d4+3' }],
+    })
+    const moved = save(first, dm, () => ({ species: 'Half-elf' }), 'd')
+    const second = send(moved, dm, { ...first.sheets[0], background: 'Sage' })
+    expect(second.purses[0]?.sheet).toMatchObject({ species: 'Half-elf', background: 'Sage' })
+  })
+
+  test('brings a player neither experience nor strength', () => {
+    expect(() => send(campaign(), player('ana'), { experience: '900' })).toThrow('Ask the DM to change Experience.')
+    const abilities = { str: { score: '18', modifier: '' } } as ImportedSheet['abilities']
+    expect(() => send(campaign(), player('ana'), { abilities })).toThrow('Ask the DM to change ability scores.')
+    const claimed = send(campaign(), player('ana'), { abilities }, sheet({ abilities }))
+    expect(claimed.purses[0]?.sheet?.scores.str).toBe(10)
+  })
+})
+
+describe('awards', () => {
+  const party = campaign({ purses: [ana(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })] })
+  const award = { id: 'c', kind: 'xp-award', unit: 'xp', rule: 'split', amount: 1000, purseIds: ['ana', 'ben', 'cleo'] }
+
+  test('a shared amount tells what wasn’t awarded', () => {
+    const after = applyCommand(party, dm, award)
+    expect(after.purses.map((character) => character.sheet?.xp)).toEqual([333, 333, 333])
+    expect(after.journal.events[0]?.summary).toBe(
+      'XP award: 1,000 XP split among 3: Ana 333, Ben 333 and Cleo 333; 1 XP not awarded',
+    )
+  })
+
+  test.each([
+    ['by a player', player('ana'), {}, 'Only the DM can award XP or milestones.'],
+    ['too little for all', dm, { amount: 2 }, 'That total is too small to split among them.'],
+    ['shared milestones', dm, { unit: 'milestone' }, 'Give 1 to 19 milestones to each chosen character.'],
+  ])('%s is refused', (_, actor, fields, sentence) =>
+    expect(() => applyCommand(party, actor, { ...award, ...fields })).toThrow(sentence),
+  )
+})
+
+test('the DM leaves a sheet alone that belongs to a player’s profile', () => {
+  const table = campaign({ purses: [ana({ sheetReadOnlyForDm: true })] })
+  expect(() => save(table, dm, () => ({ species: 'Elf' }))).toThrow(
+    'Only the profile owner can edit this character sheet.',
+  )
+  expect(() =>
+    applyCommand(table, dm, { id: 'c', kind: 'portrait', purseId: 'ana', portrait: '/art/elf.webp' }),
+  ).toThrow('Only the profile owner')
+})

@@ -1,0 +1,13 @@
+import { character, importedSheet } from './character.ts'
+import { characterEditing, characterPermission, portrait } from './sheet-access.ts'
+import { xpAward } from './xp-award.ts'
+
+/** Everything that changes characters and their sheets. */
+export const characterCommands = [
+  character,
+  importedSheet,
+  portrait,
+  characterPermission,
+  characterEditing,
+  xpAward,
+] as const

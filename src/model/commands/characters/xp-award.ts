@@ -1,0 +1,33 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
+import { id } from '../../records/fields.ts'
+import { purseSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { maxXpAward, planXpAward, xpAwardSummary } from '../../rules/characters/plan-xp-award.ts'
+import { defineCommand } from '../define-command.ts'
+
+export const xpAward = defineCommand({
+  kind: 'xp-award',
+  schema: z.strictObject({
+    unit: z.enum(['xp', 'milestone']),
+    rule: z.enum(['each', 'split']),
+    amount: z.int().min(1).max(maxXpAward),
+    purseIds: z.array(id).min(1).max(20),
+    remainderTo: id.nullable().optional(),
+    reason: z.string().trim().max(120).optional(),
+  }),
+  run(context, { reason, ...award }) {
+    must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
+    const plan = planXpAward(context.before, award)
+    for (const { purseId, after } of plan.shares) {
+      const stored = context.before.purses.find((purse) => purse.id === purseId)
+      const purse = context.find('purses', purseId)
+      if (!stored || !purse) refuse('Account no longer exists.')
+      const sheet = sheetWithoutPossessions(purseSheet(context.before, stored))
+      const earned = award.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
+      purse.sheet = characterSheetSchema.parse({ ...sheet, ...earned })
+      purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
+    }
+    context.writeEvent({ summary: xpAwardSummary(plan, reason), ...(plan.npc && { dmOnly: true }) })
+  },
+})

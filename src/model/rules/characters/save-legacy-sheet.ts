@@ -1,0 +1,150 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { cutText } from '../../base/text.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import { abilityKeys, abilityModifier, skillAbilities } from '../../records/characters/abilities.ts'
+import {
+  type CharacterSheet,
+  characterSheetSchema,
+  type TrainingEntry,
+} from '../../records/characters/character-sheet.ts'
+import type { ImportedSheet, SheetReading } from '../../records/characters/imported-sheet.ts'
+import {
+  boundedIntegerText,
+  isSkillName,
+  levelFromClasses,
+  sheetFromLegacy,
+} from '../sheet-import/sheet-from-legacy.ts'
+import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
+import { mayEditSheetField } from './may-edit-sheet-field.ts'
+import { controlledCharacter } from './save-character.ts'
+import { checkPlayerSheetLocks } from './sheet-locks.ts'
+
+const changedElsewhere = 'This character changed elsewhere. Reload before editing.'
+
+/** A text of the imported sheet, and the fields of the structured one that follow it. */
+const followers: readonly (readonly [source: keyof SheetReading, fields: readonly (keyof CharacterSheet)[]])[] = [
+  ['name', ['name']],
+  ['race', ['species']],
+  ['classLevel', ['classes']],
+  ['background', ['background']],
+  ['features', ['features']],
+  ['speed', ['speed']],
+  ['armorClass', ['ac']],
+  ['hitDice', ['hitDice']],
+  ['hitPoints', ['hp', 'maxHp']],
+]
+
+/** Texts that a sheet keeps among its notes. */
+const notedTexts = ['attacks', 'equipment', 'spells', 'proficiencies'] as const
+
+/** Takes over what changed in a character's imported sheet, and leaves alone what was changed elsewhere meanwhile. */
+export function applyLegacySheet(
+  table: CampaignTable,
+  draft: TableDraft,
+  actor: Actor,
+  sent: ImportedSheet,
+  before: ImportedSheet | undefined,
+): void {
+  const purse = controlledCharacter(table, actor, sent.purseId)
+  must(actor.role !== 'dm' || !purse.sheetReadOnlyForDm, 'Only the profile owner can edit this character sheet.')
+  must(!before || before.purseId === purse.id, 'Invalid character baseline.')
+  const stored = importedSheetOf(table, purse.id)
+  const locked = (field: keyof CharacterSheet) => actor.role !== 'dm' && !mayEditSheetField(purse, field)
+  must(
+    !locked('level') || sent.experience.trim() === (stored?.experience ?? '').trim(),
+    'Only the DM can award XP or milestones. Ask the DM to change Experience.',
+  )
+
+  // What is stored counts, where there is any: a client can't pass a change off as having been there before.
+  const baseline = stored ?? before
+  const current = sheetWithoutPossessions(characterSheetView(purse, [], stored))
+  const incoming = sheetFromLegacy(sent, purse.name)
+  const old = before && sheetFromLegacy(before, purse.name)
+  const next: CharacterSheet = structuredCopy(current)
+  const isChanged = (source: keyof SheetReading) => !sameCanonical(baseline?.[source] ?? '', sent[source])
+  const take = <F extends keyof CharacterSheet>(field: F) => {
+    must(!old || sameCanonical(current[field], old[field]), changedElsewhere)
+    next[field] = incoming[field]
+  }
+
+  for (const [source, fields] of followers) if (isChanged(source)) for (const field of fields) take(field)
+  if (isChanged('classLevel') && levelFromClasses(sent.classLevel) !== undefined) take('level')
+  if (isChanged('proficiency') && boundedIntegerText(sent.proficiency, 0, 20) !== undefined) take('proficiency')
+  if (isChanged('initiative') && boundedIntegerText(sent.initiative, -100, 100) !== undefined) take('initiative')
+
+  for (const ability of abilityKeys) {
+    const scoreChanged = baseline
+      ? baseline.abilities[ability].score !== sent.abilities[ability].score
+      : sent.abilities[ability].score.trim() !== ''
+    if (scoreChanged) {
+      must(
+        !locked('scores') || incoming.scores[ability] === current.scores[ability],
+        'Ask the DM to change ability scores.',
+      )
+      must(!old || old.scores[ability] === current.scores[ability], changedElsewhere)
+      next.scores[ability] = incoming.scores[ability]
+    }
+  }
+  for (const ability of abilityKeys) {
+    if (!(baseline ? baseline.saves[ability] !== sent.saves[ability] : sent.saves[ability].trim())) continue
+    const shown = (sheet: CharacterSheet) => bonusOf(sheet, sheet.saves[ability], ability)
+    must(!old || shown(old) === shown(current), changedElsewhere)
+    next.saves[ability] = withBonus(next, next.saves[ability], ability, shown(incoming))
+  }
+  if (isChanged('skills')) takeSkills(next, current, sent, before, baseline)
+
+  if ((['traits', 'ideals', 'bonds', 'flaws'] as const).some(isChanged)) take('description')
+  if (isChanged('attacks') && incoming.attacks.length > 0) take('attacks')
+  if (isChanged('spells') && incoming.spells.length > 0) take('spells')
+  if (isChanged('features') && incoming.resources.length > 0) take('resources')
+  for (const source of notedTexts) {
+    const text = sent[source].trim()
+    if (isChanged(source) && text && !next.notes.includes(text))
+      next.notes = cutText([next.notes, text].filter(Boolean).join('\n\n'), 12_000)
+  }
+  checkPlayerSheetLocks(purse, actor, current, next)
+
+  const saved =
+    draft.purses.find((candidate) => candidate.id === purse.id) ?? refuse('You do not control this character.')
+  saved.sheet = characterSheetSchema.parse(next)
+  saved.name = next.name
+  saved.sheetRevision = (purse.sheetRevision ?? 0) + 1
+  draft.sheets = [...table.sheets.filter((sheet) => sheet.purseId !== purse.id), sent]
+}
+
+/** Skills are imported by their whole bonus; the rank stays, and what it doesn't explain becomes the extra. */
+function takeSkills(
+  next: CharacterSheet,
+  current: CharacterSheet,
+  sent: SheetReading,
+  before: SheetReading | undefined,
+  baseline: SheetReading | undefined,
+): void {
+  for (const { name, bonus: text } of sent.skills) {
+    const bonus = boundedIntegerText(text, -100, 100)
+    const known = baseline?.skills.find((skill) => skill.name === name)?.bonus
+    if (!isSkillName(name) || bonus === undefined || known === text) continue
+    const ability = skillAbilities[name]
+    const entry = current.skills[name] ?? { rank: 0, extra: 0 }
+    const seen =
+      before && boundedIntegerText(before.skills.find((skill) => skill.name === name)?.bonus ?? '', -100, 100)
+    must(seen === undefined || bonusOf(current, entry, ability) === seen, changedElsewhere)
+    next.skills[name] = withBonus(next, entry, ability, bonus)
+  }
+}
+
+type Ability = (typeof abilityKeys)[number]
+
+function bonusOf(sheet: CharacterSheet, { rank, extra }: TrainingEntry, ability: Ability): number {
+  return abilityModifier(sheet.scores[ability]) + rank * sheet.proficiency + extra
+}
+
+function withBonus(sheet: CharacterSheet, { rank }: TrainingEntry, ability: Ability, bonus: number): TrainingEntry {
+  return { rank, extra: bonus - bonusOf(sheet, { rank, extra: 0 }, ability) }
+}
+
+function structuredCopy(sheet: CharacterSheet): CharacterSheet {
+  return { ...sheet, scores: { ...sheet.scores }, saves: { ...sheet.saves }, skills: { ...sheet.skills } }
+}

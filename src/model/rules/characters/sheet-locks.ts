@@ -1,0 +1,66 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must } from '../../base/refusal.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { mayEditSheetField, type SheetField } from './may-edit-sheet-field.ts'
+
+/** What play itself changes, evening after evening. */
+const playState: readonly SheetField[] = [
+  'hp',
+  'tempHp',
+  'inspiration',
+  'deathSuccesses',
+  'deathFailures',
+  'conditions',
+  'notes',
+]
+
+/** What is left of a sheet for the DM to guard, once play and the player's own fields are out. */
+function guarded(purse: Purse, sheet: CharacterSheet): unknown {
+  const open = (field: SheetField) =>
+    playState.includes(field) || field === 'coins' || field === 'equipment' || mayEditSheetField(purse, field)
+  const rest = Object.entries(sheet).filter(([field]) => !open(field as SheetField) && !isAward(field))
+  return {
+    ...Object.fromEntries(rest),
+    ...(!open('resources') && { resources: sheet.resources.map(({ current: _, ...resource }) => resource) }),
+    ...(!open('slots') && { slots: sheet.slots.map(({ used: _, ...slot }) => slot) }),
+    ...(!open('spells') && { spells: sheet.spells.map(({ prepared: _, ...spell }) => spell) }),
+  }
+}
+
+function isAward(field: string): boolean {
+  return field === 'xp' || field === 'milestoneLevel'
+}
+
+/** Whether a player only put on, took off or used up what the character already had. */
+export function isOnlyUsed(before: readonly SheetEquipmentLine[], after: readonly SheetEquipmentLine[]): boolean {
+  const fixed = ({ quantity: _, equipped: _e, ...line }: SheetEquipmentLine) => line
+  return after.every((line) => {
+    const old = before.find((candidate) => candidate.id !== undefined && candidate.id === line.id)
+    return old !== undefined && line.quantity <= old.quantity && sameCanonical(fixed(old), fixed(line))
+  })
+}
+
+/** Refuses a player's change of what the DM has locked. */
+export function checkPlayerSheetLocks(
+  purse: Purse,
+  actor: Pick<Actor, 'role'>,
+  before: CharacterSheet,
+  after: CharacterSheet,
+): void {
+  if (actor.role === 'dm') return
+  must(
+    sameCanonical(guarded(purse, before), guarded(purse, after)),
+    'Character editing is locked. Only the DM can approve these changes. Ask the DM to open editing; gameplay actions remain available.',
+  )
+  must(mayEditSheetField(purse, 'coins') || sameCanonical(before.coins, after.coins), 'Only the DM can adjust funds.')
+  must(
+    mayEditSheetField(purse, 'level') || (before.xp === after.xp && before.milestoneLevel === after.milestoneLevel),
+    'Only the DM can award XP or milestones.',
+  )
+  must(
+    mayEditSheetField(purse, 'equipment') || isOnlyUsed(before.equipment, after.equipment),
+    'Only the DM can approve item changes; players may equip or consume existing items while editing is locked.',
+  )
+}

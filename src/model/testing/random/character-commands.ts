@@ -1,0 +1,50 @@
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
+import type { CommandMaker } from './command-maker.ts'
+
+/** Sheets, awards, messages and entries as people write them. */
+export const randomCharacterCommands: readonly CommandMaker[] = [
+  (table, chance) => {
+    const purse = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))
+    const before = purse
+      ? characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
+      : blankCharacterSheet()
+    const equipment = before.equipment
+      .slice(chance.below(2))
+      .map((line) => ({ ...line, equipped: chance.below(2) === 0 }))
+    const sheet = { ...before, notes: `Round ${chance.below(99)}`, ...(chance.below(2) && { equipment }) }
+    return { kind: 'character', purseId: purse?.id, before, sheet }
+  },
+  ({ purses }, chance) => ({
+    kind: 'character-editing',
+    purseId: chance.pick(purses)?.id,
+    allowed: chance.below(2) === 0,
+  }),
+  ({ purses }, chance) => ({
+    kind: 'character-permission',
+    purseId: chance.pick(purses)?.id,
+    permission: chance.pick(['coins', 'equipment', 'scores'] as const),
+    allowed: chance.below(2) === 0,
+  }),
+  ({ purses }, chance) => ({
+    kind: 'xp-award',
+    unit: chance.below(3) ? 'xp' : 'milestone',
+    rule: 'each',
+    amount: 1 + chance.below(19),
+    purseIds: chance
+      .some(
+        purses.filter(({ kind }) => kind === 'character'),
+        3,
+      )
+      .map(({ id }) => id),
+  }),
+  ({ purses }, chance) => ({ kind: 'portrait', purseId: chance.pick(purses)?.id, portrait: '/art/elf.webp' }),
+  ({ purses }, chance) => ({ kind: 'message', to: 'party', purseId: chance.pick(purses)?.id, text: 'Onwards' }),
+  ({ purses }, chance) => ({
+    kind: 'journal-note',
+    title: 'A day',
+    text: '',
+    visibility: chance.pick(['party', 'player', 'dm'] as const),
+    purseId: chance.pick(purses)?.id,
+  }),
+]
