@@ -20,7 +20,7 @@ export async function servePages(app: Hono, folder: string): Promise<void> {
   })
   app.get('/', page)
   app.get('/index.html', (context) => context.redirect('/'))
-  app.get('*', serveStatic({ root: folder }))
+  app.get('*', serveStatic({ root: folder, precompressed: true }))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
   app.get('*', page)
 }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { project, projectNode } from './paths.mjs'
 import { runStep } from './run.mjs'
 
@@ -40,10 +41,18 @@ function builtStamp() {
   }
 }
 
+/** Packed once here instead of for every visitor: on a phone's connection, scripts take a third of the time. */
+function packTexts() {
+  for (const file of filesIn('dist/client'))
+    if (/\.(?:js|css|svg)$/.test(file))
+      writeFileSync(resolve(project, `${file}.gz`), gzipSync(readFileSync(resolve(project, file)), { level: 9 }))
+}
+
 export async function buildWhatIsStale() {
   const stamp = sourceStamp()
   if (stamp === builtStamp()) return
   console.log('Building the application.')
   await runStep('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
+  packTexts()
   writeFileSync(stampFile, stamp)
 }

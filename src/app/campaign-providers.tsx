@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { loadEngine, useLedgerState } from '#ledger/use-ledger.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -9,6 +10,11 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
   // Another campaign, or the same one in other hands, is read anew.
   useEffect(followCampaign, [campaign])
+  const { ready } = useLedgerState()
+  useEffect(() => {
+    // When it can't be loaded now, the first action asks for it again.
+    if (ready) setTimeout(() => void loadEngine().catch(() => {}))
+  }, [ready])
   return children
 }
 

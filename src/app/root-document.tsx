@@ -1,10 +1,13 @@
-import { HeadContent, Outlet, useLocation } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
+import { Suspense, useEffect } from 'react'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
-import { CampaignProviders } from './campaign-providers.tsx'
 import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
 import { OpeningGate } from './opening/opening-gate.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
+import { RouteLoadingScreen } from './route-loading-screen.tsx'
+
+/** A visit to the website alone loads nothing that reads campaigns. */
+export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
 
 /** The whole page: what every screen has around it. */
 export function RootDocument() {
@@ -22,9 +25,11 @@ export function RootDocument() {
       ) : (
         <OpeningGate bypass={isOpenToAll(kind) || kind === 'account'} settle={kind === 'account'}>
           <CampaignAccessGate publicPage={<Outlet />}>
-            <CampaignProviders>
-              <Outlet />
-            </CampaignProviders>
+            <Suspense fallback={<RouteLoadingScreen />}>
+              <CampaignProviders>
+                <Outlet />
+              </CampaignProviders>
+            </Suspense>
           </CampaignAccessGate>
         </OpeningGate>
       )}

@@ -6,6 +6,8 @@ import { describeSurroundings } from '#platform/error-log.ts'
 import { ownerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
+import { isOpenToAll, pageKindAt } from './page-kind.ts'
+import { CampaignProviders } from './root-document.tsx'
 import { createAppRouter } from './router.tsx'
 import { surroundings } from './surroundings.ts'
 
@@ -21,7 +23,10 @@ installNativeFetch()
 
 const router = createAppRouter()
 /** The screen of the address loads at once, but nothing of it runs yet. */
-const loaded = router.load()
+const loaded = Promise.all([
+  router.load(),
+  !isOpenToAll(pageKindAt(window.location.pathname)) && CampaignProviders.preload?.(),
+])
 
 /** Draws the screen of the address in place of what stands there. */
 export async function showApp(root: Root): Promise<void> {

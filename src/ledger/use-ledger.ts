@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type DeviceCommand, runDeviceCommand } from '#storage/ops/run-command.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { getSnapshot, publishTable, type Snapshot, subscribeSnapshot } from './snapshot.ts'
 
 /** Whether the campaign is there, and why not. */
@@ -21,9 +21,13 @@ export function useLedgerValue<T>(select: (table: CampaignTable) => T): T | unde
   })
 }
 
+/** The rules are most of the program, and no screen needs them to be drawn: they load behind the first one. */
+export const loadEngine = () => import('#storage/ops/run-command.ts')
+
 /** What screens can do to the open campaign. A refusal throws with the sentence for the user. */
 export const ledgerActions = {
   async command(command: DeviceCommand): Promise<void> {
+    const { runDeviceCommand } = await loadEngine()
     publishTable(await runDeviceCommand(command))
   },
 }

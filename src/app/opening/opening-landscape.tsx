@@ -20,7 +20,7 @@ export function OpeningLandscape() {
         <Pixels fill="#e8d9b8" at="0,0,256,80" />
         <Pixels fill="#efe0c0" at="0,80,256,50" />
         <Pixels fill="#f5e8cf" at="0,130,256,126" />
-        <Pixels fill="#fbf3dc" at="190,28,28,36 186,32,36,28 194,24,20,44" />
+        <Pixels fill="#fbf3dc" at="192,26,24,36 188,30,32,28 186,34,36,20" />
       </svg>
       <Layer name="clouds">
         <Pixels
@@ -29,7 +29,7 @@ export function OpeningLandscape() {
         />
       </Layer>
       <Layer name="hills">
-        <Pixels fill="#b9b58c" at="0,150,256,60 20,140,90,10 36,132,58,8 52,126,26,6 150,142,90,8 170,136,50,6" />
+        <Pixels fill="#b9b58c" at="0,150,256,60 20,140,90,10 36,132,58,8 52,126,26,6 150,142,90,8 160,136,64,6" />
         <Pixels fill="#a8a57c" at="0,164,256,46 120,156,70,8" />
         <Pixels fill="#8f7c66" at="168,122,44,16 164,116,8,22 208,116,8,22 184,112,10,26" />
         <Pixels fill="#a5522f" at="163,112,10,4 207,112,10,4 182,107,14,5 186,103,6,4" />

@@ -1,0 +1,107 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { pageHeads, publicPageHeads } from '#contract/page-heads.ts'
+import { createDmAccount, dmStorage } from '../journeys/dm-account.ts'
+import { startServer } from '../journeys/start-server.ts'
+import { phone } from '../journeys/travel.ts'
+import { ms, report } from './measure.ts'
+
+/** What a mid-range phone on a slow connection waits for, and how much script it loads (compressed). */
+const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
+const server = await startServer(data)
+const dm = await createDmAccount(server.site)
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+
+const kB = (bytes: number) => `${(bytes / 1000).toFixed(0)} kB`
+
+/** Slows the page down and counts the scripts that it loads. */
+async function onSlowPhone(page: Page) {
+  const device = await page.context().newCDPSession(page)
+  await device.send('Network.enable')
+  const bytesPerSecond = 1_600_000 / 8
+  await device.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 150,
+    downloadThroughput: bytesPerSecond,
+    uploadThroughput: bytesPerSecond,
+  })
+  await device.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  const scripts = new Set<string>()
+  const underWay = new Set<string>()
+  let bytes = 0
+  device.on('Network.requestWillBeSent', ({ requestId }) => underWay.add(requestId))
+  device.on('Network.loadingFailed', ({ requestId }) => underWay.delete(requestId))
+  device.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId))
+  device.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    underWay.delete(requestId)
+    if (scripts.has(requestId)) bytes += encodedDataLength
+  })
+  /** Waits until nothing has been under way for a while. */
+  const settled = async () => {
+    for (let quiet = 0; quiet < 5; quiet = underWay.size === 0 ? quiet + 1 : 0) await page.waitForTimeout(100)
+  }
+  return { scriptBytes: () => bytes, settled }
+}
+
+interface Visit {
+  opening: { time: number; bytes: number }
+  campaign: { time: number; bytes: number }
+  screens: { path: string; bytes: number }[]
+}
+
+async function visit(): Promise<Visit> {
+  const context = await browser.newContext({
+    baseURL: server.site,
+    viewport: phone,
+    storageState: dmStorage(server.site, dm),
+  })
+  const page = await context.newPage()
+  const { scriptBytes, settled } = await onSlowPhone(page)
+  await page.goto('/', { waitUntil: 'commit' })
+  await page.locator('.velto-dawn').waitFor()
+  const opening = { time: await page.evaluate(() => performance.now()), bytes: scriptBytes() }
+
+  await settled()
+  const time = await page.evaluate(async () => {
+    const start = performance.now()
+    document.querySelector<HTMLElement>('.velto-dawn')?.click()
+    while (!document.querySelector('main li')) await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  })
+  const campaign = { time, bytes: scriptBytes() }
+
+  await settled()
+  const screens: Visit['screens'] = []
+  const paths = Object.keys(pageHeads).filter((path) => !Object.hasOwn(publicPageHeads, path) && path !== '/')
+  for (const pattern of paths) {
+    const before = scriptBytes()
+    const path = pattern.replace('$feature', 'bank').replace(/\$\w+/, 'a1')
+    await page.evaluate((to) => {
+      window.history.pushState({}, '', to)
+      window.dispatchEvent(new PopStateEvent('popstate'))
+    }, path)
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    await settled()
+    screens.push({ path, bytes: scriptBytes() - before })
+  }
+  await context.close()
+  return { opening, campaign, screens }
+}
+
+const visits = [await visit(), await visit(), await visit()]
+const middle = (time: (visit: Visit) => number) => visits.map(time).toSorted((a, b) => a - b)[1] ?? Number.NaN
+const [{ opening, campaign, screens }] = visits as [Visit]
+const openingTime = middle((each) => each.opening.time)
+const campaignTime = middle((each) => each.campaign.time)
+report('scripts until the opening screen can be used', kB(opening.bytes), opening.bytes < 150_000)
+report('the opening screen on a slow phone', ms(openingTime), openingTime < 2000)
+report('scripts until the first campaign screen', kB(campaign.bytes), campaign.bytes < 320_000)
+report('the first campaign screen, from the tap', ms(campaignTime), campaignTime < 1000)
+const largest = screens.toSorted((a, b) => b.bytes - a.bytes)[0]
+if (largest) report(`the largest further screen: ${largest.path}`, kB(largest.bytes), largest.bytes < 80_000)
+
+await browser.close()
+await server.stop()
+await rm(data, { recursive: true })
