@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
+import { createDmAccount, dmStorage, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { ms, report } from './measure.ts'
 
@@ -10,7 +11,9 @@ import { ms, report } from './measure.ts'
 const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
 const server = await startServer(data)
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const page = await browser.newPage({ baseURL: server.site })
+const storageState = dmStorage(server.site, await createDmAccount(server.site))
+const page = await browser.newPage({ baseURL: server.site, storageState })
+await page.addInitScript(skipOpening)
 
 await page.goto('/')
 await page.getByText('Hempen rope').waitFor()
