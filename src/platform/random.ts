@@ -1,8 +1,10 @@
-/** An honest d100: numbers above the largest multiple of 100 are drawn again, or low rolls would come up more often. */
+import { rollDie } from '#model/rules/dice/roll-die.ts'
+
+/** 32 bits that nobody can foresee. */
+export function random32(): number {
+  return crypto.getRandomValues(new Uint32Array(1))[0] ?? 0
+}
+
 export function rollD100(): number {
-  const draw = new Uint32Array(1)
-  const fair = 2 ** 32 - (2 ** 32 % 100)
-  do crypto.getRandomValues(draw)
-  while ((draw[0] ?? fair) >= fair)
-  return ((draw[0] ?? 0) % 100) + 1
+  return rollDie(100, random32)
 }

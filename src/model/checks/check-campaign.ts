@@ -1,5 +1,5 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
-import { checkRecords } from './check-records.ts'
+import { checkBackupRecords } from './check-backup-records.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
 
@@ -14,7 +14,7 @@ export type CampaignCheck = (table: CampaignTable, options: CheckOptions) => voi
 
 /** The whole campaign's rules, in their fixed order: the first that is broken refuses the command with its sentence. */
 const checks: readonly CampaignCheck[] = [
-  (table, { before }) => checkRecords(table, before),
+  (table, { before }) => checkBackupRecords(table, before),
   assertShopLocations,
   assertPropertyLocations,
   validateWorld,

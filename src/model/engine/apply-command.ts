@@ -10,7 +10,7 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
-import { closingSteps } from './closing-steps.ts'
+import { closingSteps } from './steps/closing-steps.ts'
 import { inIdOrder } from './in-id-order.ts'
 import { commandDefinition, commandSchema } from './vocabulary.ts'
 

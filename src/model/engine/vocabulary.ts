@@ -1,11 +1,12 @@
 import { z } from '../base/schema.ts'
 import { characterCommands } from '../commands/characters/index.ts'
 import type { CommandDefinition } from '../commands/define-command.ts'
+import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { moneyCommands } from '../commands/money/index.ts'
 
 /** Every command there is, domain by domain. */
-const definitions = [...moneyCommands, ...characterCommands, ...journalCommands] as const
+const definitions = [...moneyCommands, ...characterCommands, ...itemCommands, ...journalCommands] as const
 
 export type Command = z.output<(typeof definitions)[number]['schema']>
 export type CommandKind = Command['kind']

@@ -58,7 +58,8 @@ describe('selling', () => {
       unidentified: { name: 'A stick', value: 10 },
     })
     const after = applyCommand(campaign({ holdings: [wand] }), player('ana'), { ...command, quantity: 1 })
-    expect(JSON.stringify([after.ledger, after.journal.events])).not.toContain('Fear')
+    const toldToPlayers = after.journal.events.filter((event) => !event.dmOnly)
+    expect(JSON.stringify([after.ledger, toldToPlayers])).not.toContain('Fear')
     expect(money(after, 'ana')).toBe(10_005)
   })
 })

@@ -12,7 +12,7 @@ export const xpThresholds = [
 ] as const
 
 export const highestLevel = xpThresholds.length
-export const mostXp = 100_000_000
+export const maxLegacyExperience = 100_000_000
 
 export function levelForXp(xp: number): number {
   return Math.max(1, xpThresholds.findLastIndex((threshold) => threshold <= xp) + 1)
@@ -26,7 +26,7 @@ export function nextLevelXp(level: number): number | null {
 type Progress = Pick<CharacterSheet, 'level' | 'xp' | 'milestoneLevel'>
 
 /** The level that a character may rise to, if any. */
-export function readyLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): number | null {
+export function pendingLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): number | null {
   const earned = Math.max(levelForXp(xp), milestoneLevel)
   return earned > level ? Math.min(highestLevel, earned) : null
 }
@@ -47,7 +47,7 @@ export function parseLegacyExperience(sheet: Pick<ImportedSheet, 'experience'> |
   const text = sheet?.experience.trim() ?? ''
   if (!/^[\d, ]*\d[\d, ]*$/.test(text)) return null
   const xp = Number(text.replace(/[, ]/g, ''))
-  return Number.isSafeInteger(xp) ? Math.min(mostXp, xp) : null
+  return Number.isSafeInteger(xp) ? Math.min(maxLegacyExperience, xp) : null
 }
 
 export function characterXp(table: CampaignTable, purse: Purse): number {

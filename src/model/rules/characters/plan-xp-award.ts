@@ -5,7 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
 import { purseSheet } from './character-sheet-view.ts'
-import { characterXp, highestLevel, mostXp, readyLevel } from './experience.ts'
+import { characterXp, highestLevel, maxLegacyExperience, pendingLevel } from './experience.ts'
 
 export const maxXpAward = 1_000_000
 
@@ -70,14 +70,14 @@ export function planXpAward(table: CampaignTable, input: XpAwardInput): XpAwardP
     if (unit === 'milestone') {
       const before = Math.max(sheet.milestoneLevel ?? sheet.level, sheet.level)
       const after = Math.min(highestLevel, before + amount)
-      const ready = readyLevel({ ...sheet, milestoneLevel: after })
+      const ready = pendingLevel({ ...sheet, milestoneLevel: after })
       return { purseId, name, gain: amount, before, after, level: sheet.level, ready }
     }
     const gain = base + (purseId === remainderTo ? remainder : 0)
     const before = characterXp(table, purse)
     const after = before + gain
-    must(after <= mostXp, `${name} can't hold more than ${formatCount(mostXp)} XP.`)
-    return { purseId, name, gain, before, after, level: sheet.level, ready: readyLevel({ ...sheet, xp: after }) }
+    must(after <= maxLegacyExperience, `${name} can't hold more than ${formatCount(maxLegacyExperience)} XP.`)
+    return { purseId, name, gain, before, after, level: sheet.level, ready: pendingLevel({ ...sheet, xp: after }) }
   })
   return {
     unit,

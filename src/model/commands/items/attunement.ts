@@ -1,0 +1,102 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import {
+  attunedCount,
+  attunementLimitOf,
+  attunementTextOf,
+  defaultAttunementLimit,
+  maxAttunementLimit,
+} from '../../rules/items/attunement.ts'
+import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { defineCommand } from '../define-command.ts'
+
+const limitField = z.int().min(0).max(maxAttunementLimit).nullable()
+
+export const attunementLimit = defineCommand({
+  kind: 'attunement-limit',
+  schema: z.strictObject({ purseId: id, limit: limitField, expect: limitField }),
+  run(context, { purseId, limit, expect }) {
+    context.assertDm()
+    const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
+    must(purse.kind === 'character', 'Only characters have an attunement limit.')
+    must((purse.attunementLimit ?? null) === expect, 'This character changed. Review it and try again.')
+    const before = attunementLimitOf(purse)
+    if (limit === null || limit === defaultAttunementLimit) delete purse.attunementLimit
+    else purse.attunementLimit = limit
+    const after = attunementLimitOf(purse)
+    must(before !== after, `${purse.name}'s attunement limit is already ${after}.`)
+
+    const count = attunedCount(context.before.holdings, purseId)
+    const note = count > after ? ` (attuned to ${count}; nothing ends automatically)` : ''
+    context.writeEvent({
+      summary: `Attunement limit for ${purse.name}: ${before} → ${after}${note}`,
+      purseId,
+      change: {
+        entity: 'account',
+        entityId: purseId,
+        before: { attunementLimit: before },
+        after: { attunementLimit: after },
+      },
+    })
+  },
+})
+
+export const itemAttune = defineCommand({
+  kind: 'item-attune',
+  schema: z.strictObject({
+    holdingId: id,
+    attuned: z.boolean(),
+    /** Attune past the limit. */
+    override: z.literal(true).optional(),
+    expect: z.strictObject({ purseId: id, attuned: z.boolean() }),
+  }),
+  run(context, { holdingId, attuned, override, expect }) {
+    const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
+    const purse = context.ownAccount(holding.purseId)
+    const isDm = context.actor.role === 'dm'
+    must(isDm || !override, 'Only the DM can attune past the limit.')
+    must(
+      holding.purseId === expect.purseId && (holding.attuned === true) === expect.attuned,
+      'This item changed. Review it and try again.',
+    )
+    const limit = attunementLimitOf(purse)
+    const count = attunedCount(context.before.holdings, purse.id)
+    const { name } = shownHolding(holding)
+    const change = { entity: 'holding', entityId: holdingId } as const
+
+    if (!attuned) {
+      must(holding.attuned, `${purse.name} isn't attuned to ${name}.`)
+      delete holding.attuned
+      context.writeEvent({
+        summary: `Ended attunement to ${name} (${purse.name}): attuned ${count - 1}/${limit}`,
+        purseId: purse.id,
+        change: { ...change, before: { attuned: true }, after: { attuned: false } },
+      })
+      return
+    }
+
+    must(!holding.attuned, `${purse.name} is already attuned to ${name}.`)
+    must(purse.kind === 'character', 'Only a character can attune to an item. Give it to a character first.')
+    must(!holding.pool, "An item in the treasure pool can't be attuned. Resolve the pool first.")
+    must(
+      holding.kind === 'item' && attunementTextOf(holding),
+      "This item doesn't require attunement. The DM can mark it in Edit item.",
+    )
+    assertItemMovable(holding)
+    const wayOut = isDm ? 'choose Attune past the limit' : 'ask the DM to attune past the limit'
+    must(
+      count < limit || override,
+      `${purse.name} is already attuned to ${count} of ${limit} items. End an attunement first, or ${wayOut}.`,
+    )
+    holding.attuned = true
+    const isPast = count >= limit
+    const note = isPast ? ` (DM override past the limit of ${limit})` : ''
+    context.writeEvent({
+      summary: `Attuned ${purse.name} to ${name}: attuned ${count + 1}/${limit}${note}`,
+      purseId: purse.id,
+      change: { ...change, before: { attuned: false }, after: { attuned: true, ...(isPast && { override: true }) } },
+    })
+  },
+})

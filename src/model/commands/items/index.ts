@@ -1,0 +1,5 @@
+import { attunementLimit, itemAttune } from './attunement.ts'
+import { itemRecharge, itemUse } from './item-uses.ts'
+
+/** Everything that is done with an item that somebody carries. */
+export const itemCommands = [itemAttune, attunementLimit, itemUse, itemRecharge] as const

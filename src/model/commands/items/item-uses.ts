@@ -1,0 +1,100 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, quantity } from '../../records/fields.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { type ItemUses, maxItemUses } from '../../records/items/item-uses.ts'
+import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { shownHolding } from '../../rules/items/shown-holding.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+const current = z.int().min(0).max(maxItemUses)
+const expect = z.strictObject({ current, quantity })
+
+export const itemRecharge = defineCommand({
+  kind: 'item-recharge',
+  schema: z.strictObject({ holdingId: id, expect, current }),
+  run(context, command) {
+    const { holding, uses, label, name } = chargedItem(context, command)
+    must(command.current <= uses.max, `Choose 0 to ${uses.max} uses.`)
+    must(command.current !== uses.current, `${name} already has ${uses.current} of ${uses.max} uses.`)
+    holding.uses = { ...uses, current: command.current }
+    const summary = `Recharged ${label}: ${uses.current} → ${command.current} of ${uses.max} uses`
+    writeUseEvent(context, holding, uses, summary, holding)
+  },
+})
+
+export const itemUse = defineCommand({
+  kind: 'item-use',
+  schema: z.strictObject({ holdingId: id, expect }),
+  run(context, command) {
+    const { holding, uses, label, name } = chargedItem(context, command)
+    assertItemMovable(holding, true)
+    must(uses.current > 0, `${name} has no uses left. The DM can recharge it.`)
+    const { max, whenEmpty } = uses
+    const left = uses.current - 1
+
+    if (left > 0 || whenEmpty === 'keep') {
+      holding.uses = { ...uses, current: left }
+      const summary =
+        left > 0
+          ? `Used ${label}: ${left} of ${max} uses left`
+          : `Used the last use of ${label}: 0 of ${max} left, kept until recharged`
+      writeUseEvent(context, holding, uses, summary, holding)
+    } else if (holding.quantity > 1) {
+      holding.quantity -= 1
+      holding.uses = { ...uses, current: max }
+      const summary = `Used up one ${label}: removed; ${holding.quantity} left, the next at ${max} of ${max} uses`
+      writeUseEvent(context, holding, uses, summary, holding)
+    } else {
+      context.remove('holdings', holding.id)
+      writeUseEvent(context, holding, uses, `Used up ${label}: removed from the inventory`, null)
+    }
+  },
+})
+
+interface SeenItem {
+  kind: string
+  holdingId: string
+  expect: { current: number; quantity: number }
+}
+
+/** The item that a command is about, as long as it still is what the user saw. */
+function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }: SeenItem) {
+  const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
+  if (kind === 'item-recharge' || holding.pool) context.assertDm()
+  else context.ownAccount(holding.purseId)
+  const uses = holding.uses ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")
+  must(
+    uses.current === seen.current && holding.quantity === seen.quantity,
+    'This item changed. Review it and try again.',
+  )
+  const { name } = shownHolding(holding)
+  const owner = context.before.purses.find((purse) => purse.id === holding.purseId)
+  return { holding, uses: { ...uses }, name, label: `${name} (${owner?.name ?? 'Unassigned'})` }
+}
+
+function writeUseEvent(
+  context: CommandContext,
+  { id: entityId, purseId }: Holding,
+  usesBefore: ItemUses,
+  summary: string,
+  now: Holding | null,
+): void {
+  const quantityBefore = context.before.holdings.find((holding) => holding.id === entityId)?.quantity ?? 0
+  context.writeEvent({
+    summary,
+    purseId,
+    change: {
+      entity: 'holding',
+      entityId,
+      before: { current: usesBefore.current, max: usesBefore.max, quantity: quantityBefore },
+      after: now && {
+        current: now.uses?.current ?? 0,
+        max: usesBefore.max,
+        quantity: now.quantity,
+        ...(now.quantity < quantityBefore && { removed: 1 }),
+      },
+    },
+  })
+}

@@ -1,0 +1,41 @@
+import { createDraft, finishDraft } from '../../base/draft.ts'
+import { must } from '../../base/refusal.ts'
+import type { CommandRun } from '../../commands/command-run.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+
+/** Editing by hand may delete an account: its character then stands nowhere, unless it is still expected back. */
+export function dropPlacesOfDeletedAccounts(after: CampaignTable, { before, command }: CommandRun): CampaignTable {
+  const positions = after.journal.world?.characterPositions
+  if (command.kind !== 'patch' || !positions || after.purses === before.purses) return after
+  const accounts = new Set(after.purses.map((purse) => purse.id))
+  const left = positions.filter((position) => accounts.has(position.purseId))
+  if (left.length === positions.length) return after
+  must(
+    positions.every((position) => accounts.has(position.purseId) || !position.downtime),
+    'Cancel character downtime before deleting its account.',
+  )
+  const draft = createDraft(after) as TableDraft
+  if (draft.journal.world) draft.journal.world.characterPositions = left
+  return finishDraft(draft) as CampaignTable
+}
+
+/** A character of the DM's is both an account and a person of the world: both go by the account's name and portrait. */
+export function nameNpcsByTheirAccounts(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const npcs = after.journal.world?.npcs
+  if (!npcs?.length || (after.purses === before.purses && npcs === before.journal.world?.npcs)) return after
+  const purses = new Map(after.purses.map((purse) => [purse.id, purse]))
+  const isStale = (npc: (typeof npcs)[number]) => {
+    const purse = purses.get(npc.id)
+    return purse !== undefined && (purse.name !== npc.name || purse.portrait !== npc.portrait)
+  }
+  if (!npcs.some(isStale)) return after
+  const draft = createDraft(after) as TableDraft
+  for (const [place, npc] of npcs.entries()) {
+    const [purse, changed] = [purses.get(npc.id), draft.journal.world?.npcs[place]]
+    if (!purse || !changed || !isStale(npc)) continue
+    changed.name = purse.name
+    if (purse.portrait === undefined) delete changed.portrait
+    else changed.portrait = purse.portrait
+  }
+  return finishDraft(draft) as CampaignTable
+}

@@ -1,0 +1,80 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { createDraft, finishDraft } from '../../base/draft.ts'
+import { findById, indexOfId } from '../../base/index-of-id.ts'
+import { listChange } from '../../base/list-change.ts'
+import { cutText } from '../../base/text.ts'
+import type { CommandRun } from '../../commands/command-run.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { identityIndex, sameUnidentifiedLot, unidentifiedHoldings } from '../../rules/items/identity-index.ts'
+import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
+
+const maxCoverIds = 50
+
+/** An unidentified item that was split up, joined to another or let go stays covered in all that was written of it. */
+export function recordEndedIdentities(after: CampaignTable, { before, command, now }: CommandRun): CampaignTable {
+  const quantityNow = (id: string) => findById(after.holdings, id)?.quantity ?? 0
+  const shrunk = unidentifiedHoldings(before.holdings).filter((lot) => quantityNow(lot.id) < lot.quantity)
+  if (shrunk.length === 0) return after
+
+  const draft = createDraft(after) as TableDraft
+  const merged = new Set<Holding>()
+  for (const lot of unidentifiedHoldings(after.holdings)) {
+    if (indexOfId(before.holdings, lot.id) >= 0) continue
+    const sources = shrunk.filter((source) => sameUnidentifiedLot(source, lot))
+    const cover = draft.holdings[indexOfId(after.holdings, lot.id)]?.unidentified
+    if (!cover || sources.length === 0) continue
+    const ids = sources.flatMap((source) => [source.id, ...(source.unidentified?.ids ?? [])])
+    cover.ids = [...new Set([...(cover.ids ?? []), ...ids])].slice(-maxCoverIds)
+    for (const source of sources) merged.add(source)
+  }
+
+  for (const lot of shrunk) {
+    const cover = lot.unidentified
+    if (!cover || merged.has(lot) || indexOfId(after.holdings, lot.id) >= 0) continue
+    draft.journal.events.push({
+      id: derivedId(command.id, `-identity-${lot.id}`),
+      at: now,
+      kind: 'management',
+      dmOnly: true,
+      purseId: lot.purseId,
+      summary: cutText(`An unidentified item left the inventory: ${lot.name} (players saw ${cover.name})`, 500),
+      identityEnded: {
+        holdingIds: [lot.id, ...(cover.ids ?? [])],
+        unitCopper: lot.unitCopper,
+        ...(cover.value !== undefined && { value: cover.value }),
+      },
+    })
+  }
+  return finishDraft(draft) as CampaignTable
+}
+
+/** What this command wrote for players to read tells of unidentified items only what they may know. */
+export function redactNewRecords(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const gone = unidentifiedHoldings(before.holdings).filter((lot) => indexOfId(after.holdings, lot.id) < 0)
+  const index = identityIndex([...unidentifiedHoldings(after.holdings), ...gone])
+  if (index.size === 0) return after
+
+  const redacted = <T extends { readonly id: string }>(old: readonly T[], list: readonly T[]): readonly T[] => {
+    const isNew = new Set(listChange(old, list).added.filter(({ id }) => indexOfId(old, id) < 0))
+    if (isNew.size === 0) return list
+    const shown = list.map((record) =>
+      isNew.has(record) && !('dmOnly' in record && record.dmOnly) ? redactUnidentified(record, index) : record,
+    )
+    return shown.some((record, place) => record !== list[place]) ? shown : list
+  }
+  const ledger = redacted(before.ledger, after.ledger)
+  const events = redacted(before.journal.events, after.journal.events)
+  const { services } = after.journal
+  const orders = services && redacted(before.journal.services?.orders ?? [], services.orders)
+  if (ledger === after.ledger && events === after.journal.events && orders === services?.orders) return after
+  return {
+    ...after,
+    ledger,
+    journal: {
+      ...after.journal,
+      events: [...events],
+      ...(services && orders && { services: { ...services, orders: [...orders] } }),
+    },
+  }
+}

@@ -1,0 +1,48 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { type Random32, rollDie } from './roll-die.ts'
+
+/** Dice of one size and a number to add; a flat number has no dice. */
+export interface RollFormulaParts {
+  count: number
+  sides: number
+  modifier: number
+}
+
+export type RollMode = 'normal' | 'advantage' | 'disadvantage'
+
+export interface DiceRoll extends RollFormulaParts {
+  dice: number[]
+  mode: RollMode
+  total: number
+}
+
+export function parseDiceFormula(text: string): RollFormulaParts {
+  const flat = /^\d{1,4}$/.exec(text.trim())
+  if (flat && Number(flat[0]) <= 1000) return { count: 0, sides: 0, modifier: Number(flat[0]) }
+  const formula =
+    /^(\d{1,2})?d(\d{1,4})([+-]\d{1,4})?$/i.exec(text.replace(/\s/g, '')) ??
+    refuse('Use a dice formula such as 1d20+5 or 2d6+3.')
+  const [count, sides, modifier] = [Number(formula[1] ?? 1), Number(formula[2]), Number(formula[3] ?? 0)]
+  must(
+    count >= 1 && count <= 40 && sides >= 2 && sides <= 1000 && Math.abs(modifier) <= 1000,
+    'Use 1–40 dice, 2–1000 sides, and a modifier from −1000 to 1000.',
+  )
+  return { count, sides, modifier }
+}
+
+export function rollFormula(formula: string, random: Random32, mode: RollMode = 'normal'): DiceRoll {
+  const parts = parseDiceFormula(formula)
+  must(['normal', 'advantage', 'disadvantage'].includes(mode), 'Invalid roll mode.')
+  must(
+    mode === 'normal' || (parts.count === 1 && parts.sides === 20),
+    'Advantage and disadvantage apply to a single d20.',
+  )
+  const dice = Array.from({ length: mode === 'normal' ? parts.count : 2 }, () => rollDie(parts.sides, random))
+  const kept =
+    mode === 'normal'
+      ? dice.reduce((sum, die) => sum + die, 0)
+      : mode === 'advantage'
+        ? Math.max(...dice)
+        : Math.min(...dice)
+  return { ...parts, dice, mode, total: kept + parts.modifier }
+}

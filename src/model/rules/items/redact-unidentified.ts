@@ -1,0 +1,52 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { type IdentityIndex, type IdentityIndexEntry, unidentifiedIndex } from './identity-index.ts'
+import { isUnidentified, shownHolding } from './shown-holding.ts'
+
+type Fields = Record<string, unknown>
+
+/**
+ * Any value without the truth about unidentified items: wherever it tells of one, it tells what players know. What needs
+ * no change is the very same object.
+ */
+export function redactUnidentified<T>(value: T, index: IdentityIndex): T {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) {
+    const list = value.map((entry: unknown) => redactUnidentified(entry, index))
+    return list.some((entry, place) => entry !== value[place]) ? (list as T) : value
+  }
+  const covered = coveredFields(value as Fields, index)
+  let redacted = covered
+  for (const [key, field] of Object.entries(covered)) {
+    const shown = redactUnidentified(field, index)
+    if (shown === field) continue
+    if (redacted === covered) redacted = { ...covered }
+    redacted[key] = shown
+  }
+  return redacted as T
+}
+
+function coveredFields(value: Fields, index: IdentityIndex): Fields {
+  if ('unitCopper' in value && 'name' in value && isUnidentified(value))
+    return shownHolding(value as unknown as Holding) as unknown as Fields
+  const { holdingId, id } = value
+  const entry =
+    (typeof holdingId === 'string' ? index.get(holdingId) : undefined) ??
+    ('unitCopper' in value && typeof id === 'string' ? index.get(id) : undefined)
+  return entry ? withoutTruth(value, entry) : value
+}
+
+function withoutTruth(value: Fields, { trueName, trueNotes, trueCopper, shown }: IdentityIndexEntry): Fields {
+  const changes: Fields = {}
+  if (value['name'] === trueName) changes['name'] = shown.name
+  if (value['notes'] === trueNotes) changes['notes'] = shown.notes
+  if (value['notesBefore'] === trueNotes) changes['notesBefore'] = shown.notes
+  if (value['unitCopper'] === trueCopper) changes['unitCopper'] = shown.unitCopper
+  return Object.entries(changes).some(([key, shownField]) => value[key] !== shownField)
+    ? { ...value, ...changes }
+    : value
+}
+
+export function redactForTable<T>(table: Pick<CampaignTable, 'holdings' | 'journal'>, value: T): T {
+  return redactUnidentified(value, unidentifiedIndex(table))
+}
