@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { defaultSeat, getSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
+import { checkCampaignAccess } from './check-campaign-access.ts'
+import { leaveGuestSession } from './guest-seat.ts'
+
+/** Who the account service says is signed in; `undefined` when it can't be reached. */
+function check(userId: string | null | undefined) {
+  clearAccountSessionCache()
+  vi.stubGlobal('fetch', async () => {
+    if (userId === undefined) throw new TypeError('Failed to fetch')
+    return Response.json(userId ? { user: { id: userId } } : {})
+  })
+  return checkCampaignAccess(() => true)
+}
+
+beforeEach(() => localStorage.setItem('velto.owner.main', 'ann'))
+afterEach(() => {
+  leaveGuestSession()
+  localStorage.clear()
+  sessionStorage.clear()
+  vi.unstubAllGlobals()
+})
+
+test('an owner who could not be checked is the DM again as soon as that succeeds', async () => {
+  setSeat({ ...defaultSeat, openedAt: 7 })
+  expect(await check(undefined)).toMatchObject({ owned: false, unchecked: true })
+  expect([isGuestSession(), getSeat().role]).toEqual([true, 'player'])
+  expect(await check('ann')).toMatchObject({ owned: true, unchecked: false })
+  expect([isGuestSession(), getSeat()]).toEqual([false, { ...defaultSeat, openedAt: 7 }])
+  expect((await check(undefined))?.owned).toBe(true)
+})
+
+test('signing out ends a preview and closes the campaign', async () => {
+  await check('ann')
+  startPlayerPreview({ name: 'Ben', purseIds: ['b'] })
+  expect((await check(null))?.owned).toBe(false)
+  expect([isPreviewing(), isGuestSession(), getSeat().purseIds]).toEqual([false, true, []])
+  // The next one offline is no proof of anything.
+  expect((await check(undefined))?.owned).toBe(false)
+})

@@ -1,0 +1,126 @@
+/** What the texts below read of a shared room, or of its entry in an account's library. */
+export interface RoomKind {
+  live?: boolean
+  closed?: boolean
+  viewOnly?: boolean
+}
+
+/** What they read of this device's seat in it. */
+export interface RoomSituation extends RoomKind {
+  joined: boolean
+  /** Whether it is this seat's turn. */
+  mine: boolean
+  who: string
+  pending: number
+  /** How many of the pending commands the server holds as the turn's draft. */
+  staged: number
+  status: 'local' | 'saving' | 'pending' | 'attention' | 'synced'
+  error: string
+  /** 0 until the room first answered. */
+  lastSync: number
+  recoveries: readonly unknown[]
+  unverifiedRecoveries: number
+}
+
+export function roomLabels({ live, closed, viewOnly }: RoomKind): { mode: string; room: string; play: string } {
+  const liveMode = live ? 'Live' : 'Turn-based'
+  const openPlay = viewOnly ? 'Between sessions · players view only' : 'Play active'
+  return {
+    mode: live === undefined ? 'Shared' : liveMode,
+    room: closed ? 'Room closed' : 'Room online',
+    play: closed ? 'Play stopped · player access revoked' : openPlay,
+  }
+}
+
+export interface RoomStatusLines {
+  mode: string
+  room: string
+  play: string
+  save: string
+  /** Empty where nobody waits for a turn. */
+  turn: string
+}
+
+interface StatusOptions {
+  online?: boolean
+  /** Whether the campaign has been read. */
+  ready?: boolean
+  /** A guest's campaign, which ends with the page. */
+  ephemeral?: boolean
+}
+
+export function roomStatusLines(
+  room: RoomSituation,
+  { online = true, ready = true, ephemeral = false }: StatusOptions = {},
+): RoomStatusLines {
+  if (!room.joined) return localLines(ready, ephemeral)
+  const labels = roomLabels(room)
+  if (!room.lastSync)
+    return {
+      mode: labels.mode,
+      room: 'Checking room…',
+      play: 'Checking play state…',
+      save: saveLine(room, online),
+      turn: '',
+    }
+  if (!online)
+    return {
+      mode: labels.mode,
+      room: 'Room status unavailable',
+      play: `Last known: ${labels.play.toLowerCase()}`,
+      save: saveLine(room, online),
+      turn: '',
+    }
+  const hasTurns = !room.live && !room.viewOnly && !room.closed
+  const turn = room.mine ? 'Your turn' : `Waiting for ${room.who || 'the current player'}`
+  return { ...labels, save: saveLine(room, online), turn: hasTurns ? turn : '' }
+}
+
+function localLines(ready: boolean, ephemeral: boolean): RoomStatusLines {
+  const saved = ephemeral ? 'In this document only' : 'Saved on device'
+  return {
+    mode: ephemeral ? 'Guest' : 'Local',
+    room: 'No shared room',
+    play: ephemeral ? 'Join a room to play' : 'DM device campaign',
+    save: ready ? saved : 'Opening campaign…',
+    turn: '',
+  }
+}
+
+function saveLine(room: RoomSituation, online: boolean): string {
+  const waiting = pendingText(room)
+  const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+  if (!online) return joined('Offline', waiting || 'No new server confirmation')
+  if (room.status === 'attention' || room.error) return joined('Needs attention', waiting)
+  if (room.status === 'saving') return joined('Saving…', waiting)
+  return waiting || (room.lastSync ? 'Saved to room' : 'Connecting…')
+}
+
+function pendingText({ live, pending }: RoomSituation): string {
+  if (pending === 0) return ''
+  return `${pending} ${live ? 'unsynced change' : 'unfinished turn action'}${pending === 1 ? '' : 's'}`
+}
+
+/** What somebody should know before leaving; empty when the room has everything. */
+export function roomSyncWarning(room: RoomSituation, { online = true }: { online?: boolean } = {}): string {
+  const { joined, lastSync, pending, staged, live, status, error } = room
+  if (!joined || !lastSync) return ''
+  if (!online)
+    return pending > 0
+      ? 'Pending work remains in this document. Reconnect to confirm its server copy.'
+      : 'Reconnect to confirm the latest campaign state.'
+  if (pending === 0) return ''
+  if (error || status === 'attention') return 'Pending changes are retained. Retry or inspect them before leaving.'
+  if (!live && staged === pending) return 'Turn saved to room. Changes are not committed until you submit your turn.'
+  return live
+    ? 'Changes are pending on this device; campaign confirmation is still needed.'
+    : 'Turn changes are pending in this document; their server draft is not fully confirmed.'
+}
+
+/** Whether nothing about the room needs showing. */
+export function isRoomFullySynced(room: RoomSituation, online = true): boolean {
+  const { joined, lastSync, status, pending, error, viewOnly, closed, recoveries, unverifiedRecoveries } = room
+  const isCalm = joined && online && lastSync > 0 && status === 'synced' && pending === 0 && !error
+  const isOpen = !viewOnly && !closed
+  return isCalm && isOpen && recoveries.length === 0 && unverifiedRecoveries === 0
+}

@@ -1,0 +1,63 @@
+import { useEffect, useState } from 'react'
+import { nativeApiOrigin } from '#platform/app-origins.ts'
+
+/** Which sources the hosted application was built from. */
+export interface ReleaseIdentity {
+  commit: string
+  /** The number of the run that built it. */
+  runId: string | undefined
+}
+
+export function parseReleaseIdentity(value: unknown): ReleaseIdentity | undefined {
+  const { commit, runId } = (value ?? {}) as Partial<Record<keyof ReleaseIdentity, unknown>>
+  if (typeof commit !== 'string' || !/^[0-9a-f]{40}$/.test(commit)) return undefined
+  return { commit, runId: typeof runId === 'string' && /^[1-9]\d*$/.test(runId) ? runId : undefined }
+}
+
+let loading: Promise<ReleaseIdentity> | undefined
+
+/** Asks once for the whole page, and again after a failure. */
+export function loadReleaseIdentity(force = false): Promise<ReleaseIdentity> {
+  if (loading && !force) return loading
+  const current = read(force)
+  loading = current
+  current.catch(() => {
+    if (loading === current) loading = undefined
+  })
+  return current
+}
+
+async function read(force: boolean): Promise<ReleaseIdentity> {
+  const response = await fetch(`${nativeApiOrigin}/assets/release-identity.json`, {
+    cache: force ? 'reload' : 'default',
+  })
+  const identity = response.ok ? parseReleaseIdentity(await response.json()) : undefined
+  if (!identity) throw new Error('The release could not be read.')
+  return identity
+}
+
+export type ReleaseIdentityState =
+  | { status: 'loading' }
+  | { status: 'ready'; identity: ReleaseIdentity }
+  | { status: 'failed' }
+
+export function useReleaseIdentity(load = true): { state: ReleaseIdentityState; retry: () => void } {
+  const [tries, setTries] = useState(0)
+  const [state, setState] = useState<ReleaseIdentityState>({ status: 'loading' })
+  useEffect(() => {
+    if (!load) return undefined
+    let isCurrent = true
+    loadReleaseIdentity(tries > 0).then(
+      (identity) => isCurrent && setState({ status: 'ready', identity }),
+      () => isCurrent && setState({ status: 'failed' }),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [load, tries])
+  const retry = () => {
+    setState({ status: 'loading' })
+    setTries((count) => count + 1)
+  }
+  return { state, retry }
+}
