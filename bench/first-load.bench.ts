@@ -55,6 +55,7 @@ async function visit(): Promise<Visit> {
   const context = await browser.newContext({
     baseURL: server.site,
     viewport: phone,
+    serviceWorkers: 'block',
     storageState: dmStorage(server.site, dm),
   })
   const page = await context.newPage()

@@ -37,6 +37,8 @@ export async function travel(
     baseURL: inject('site'),
     viewport: wide,
     reducedMotion: 'reduce',
+    // It would answer for the server: only journeys without a connection want it.
+    serviceWorkers: 'block',
     ...(asDm && { storageState: dmStorage(inject('site'), inject('dm')) }),
     ...options,
   })

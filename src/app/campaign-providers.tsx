@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { loadEngine, useLedgerState } from '#ledger/use-ledger.ts'
+import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
@@ -12,10 +13,15 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   useEffect(followCampaign, [campaign])
   const { ready } = useLedgerState()
   useEffect(() => {
-    // When it can't be loaded now, the first action asks for it again.
-    if (ready) setTimeout(() => void loadEngine().catch(() => {}))
+    if (ready) setTimeout(loadTheRest)
   }, [ready])
   return children
+}
+
+/** What the first screen can do without. */
+function loadTheRest(): void {
+  // When it can't be loaded now, the first action asks for it again.
+  loadEngine().then(keepApplicationOffline, () => {})
 }
 
 function openCampaign(): string {

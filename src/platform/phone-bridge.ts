@@ -24,12 +24,16 @@ export interface OwnerWidgetPlugin {
   consumeOpenRequest(): Promise<{ open?: boolean; destination?: string }>
 }
 
+interface StatusBarPlugin {
+  setStyle(options: { style: 'LIGHT' | 'DARK' }): Promise<void>
+}
+
 /** What the phone app puts on its page. A browser has nothing of it. */
 interface PhoneBridge {
   isNativePlatform(): boolean
   getPlatform(): string
   isPluginAvailable(name: string): boolean
-  Plugins: { App?: AppPlugin; OwnerWidget?: OwnerWidgetPlugin }
+  Plugins: { App?: AppPlugin; OwnerWidget?: OwnerWidgetPlugin; StatusBar?: StatusBarPlugin }
 }
 
 declare global {
@@ -47,6 +51,13 @@ export function phonePlatform(): string {
 
 export function appPlugin(): AppPlugin | undefined {
   return globalThis.Capacitor?.Plugins.App
+}
+
+/** Lets the phone's clock and battery be read on the page's ground. */
+export function setStatusBarStyle(appearance: 'light' | 'dark'): void {
+  const style = appearance === 'light' ? 'LIGHT' : 'DARK'
+  // Some phones have no such bar to style.
+  globalThis.Capacitor?.Plugins.StatusBar?.setStyle({ style }).catch(() => {})
 }
 
 export function hasOwnerWidget(): boolean {

@@ -1,0 +1,70 @@
+/*
+ * The site's one worker: a browser runs a single one for an address. It keeps the application's files on the device, so
+ * that a campaign opens, and every screen of it, without a connection.
+ */
+
+/** One cache for each build; open windows may still need the files of the build before. */
+const cachePrefix = 'coinreckoner-build-'
+const keptBuilds = 2
+/** Any address of the application brings the same page; the plain one may lead to the website instead. */
+const shell = '/party'
+
+self.addEventListener('install', (event) => {
+  self.skipWaiting()
+  event.waitUntil(keepBuild())
+})
+
+self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (request.method !== 'GET' || origin !== self.location.origin) return
+  if (request.mode === 'navigate') event.respondWith(openPage(event))
+  else if (pathname.startsWith('/assets/')) event.respondWith(openFile(request))
+})
+
+async function openPage(event) {
+  try {
+    const page = await fetch(event.request)
+    // A failure here costs nothing: the next page that opens tries again.
+    event.waitUntil(keepBuild().catch(() => {}))
+    return page
+  } catch (error) {
+    for (const name of (await keptNames()).toReversed()) {
+      const page = await (await caches.open(name)).match(shell)
+      if (page) return page
+    }
+    throw error
+  }
+}
+
+/** A file under /assets/ never changes. */
+async function openFile(request) {
+  return (await caches.match(request)) ?? fetch(request)
+}
+
+/** Oldest first. */
+async function keptNames() {
+  return (await caches.keys()).filter((name) => name.startsWith(cachePrefix))
+}
+
+async function keepBuild() {
+  const response = await fetch('/.vite/manifest.json', { cache: 'no-cache' })
+  if (!response.ok) throw new Error('The list of files could not be read.')
+  const manifest = await response.json()
+  const name = cachePrefix + manifest['index.html'].file
+  const builds = await keptNames()
+  if (builds.includes(name)) return
+  const files = Object.values(manifest).flatMap(({ file, css = [], assets = [] }) => [file, ...css, ...assets])
+  const needed = new Set(files.filter((file) => /\.(?:js|css|woff2|svg)$/.test(file)))
+  const cache = await caches.open(name)
+  try {
+    await cache.addAll([shell, '/favicon.svg', ...Array.from(needed, (file) => `/${file}`)])
+  } catch (error) {
+    // Half a build would look like a whole one.
+    await caches.delete(name)
+    throw error
+  }
+  await Promise.all(builds.slice(0, 1 - keptBuilds).map((old) => caches.delete(old)))
+}

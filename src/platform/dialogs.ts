@@ -1,0 +1,125 @@
+import { joinNames } from '#model/base/text.ts'
+import { createListeners } from './listeners.ts'
+
+type Tone = 'default' | 'danger' | 'discard'
+
+export interface ConfirmOptions {
+  title: string
+  body?: string
+  tone?: Tone
+  confirmLabel?: string
+  cancelLabel?: string
+}
+
+export interface PromptOptions extends ConfirmOptions {
+  /** Names the field. */
+  label: string
+  defaultValue?: string
+  /** Gives what is wrong with a text, or nothing. */
+  validate?: (text: string) => string | undefined
+}
+
+interface RequestBase {
+  id: number
+  /** Where the dialog has to stand to be reachable: in the modal frame or full screen that is open, if any. */
+  container: Element | null
+  /** What had the focus, and gets it back. */
+  opener: HTMLElement | null
+}
+
+export type DialogRequest = RequestBase &
+  ({ kind: 'confirm'; options: ConfirmOptions } | { kind: 'prompt'; options: PromptOptions })
+
+const { subscribe, notify } = createListeners()
+let open: { request: DialogRequest; answer: (value: unknown) => void } | undefined
+let hosts = 0
+let lastId = 0
+
+export const subscribeDialog = subscribe
+
+export function getDialog(): DialogRequest | null {
+  return open?.request ?? null
+}
+
+/** While a host is there, it draws the questions; without one the browser's own boxes ask. */
+export function registerDialogHost(): () => void {
+  hosts += 1
+  return () => {
+    hosts -= 1
+  }
+}
+
+/** Asks a yes or no question. Only one is open at a time: a second one meanwhile is answered with no. */
+export async function askConfirm(options: ConfirmOptions): Promise<boolean> {
+  if (typeof window === 'undefined') return false
+  if (hosts === 0) return window.confirm?.(plainText(options)) ?? false
+  return (await ask({ kind: 'confirm', options })) === true
+}
+
+/** Asks for a line of text; null when the user gives none. */
+export async function askPrompt(options: PromptOptions): Promise<string | null> {
+  if (typeof window === 'undefined') return null
+  if (hosts === 0) return window.prompt?.(plainText(options), options.defaultValue ?? '') ?? null
+  const value = await ask({ kind: 'prompt', options })
+  return typeof value === 'string' ? value : null
+}
+
+export function confirmDiscard(subjects: readonly string[]): Promise<boolean> {
+  return askConfirm({
+    title: 'Discard unsaved changes?',
+    body: `Discard unsaved ${joinNames([...new Set(subjects)])} changes and leave this view?`,
+    tone: 'discard',
+  })
+}
+
+export function settleDialog(id: number, value: unknown): void {
+  if (open?.request.id !== id) return
+  const { request, answer } = open
+  open = undefined
+  notify()
+  const { opener } = request
+  setTimeout(() => {
+    if (!open && opener?.isConnected && !opener.matches(':disabled')) opener.focus()
+  })
+  answer(value)
+}
+
+/** Cancels the open question, as the phone's Back button does; says whether there was one. */
+export function closeDialog(): boolean {
+  if (!open) return false
+  settleDialog(open.request.id, null)
+  return true
+}
+
+type Question = { kind: 'confirm'; options: ConfirmOptions } | { kind: 'prompt'; options: PromptOptions }
+
+function ask(question: Question): Promise<unknown> {
+  if (open) return Promise.resolve(null)
+  return new Promise((answer) => {
+    lastId += 1
+    open = { request: { ...question, id: lastId, container: dialogContainer(), opener: focusedElement() }, answer }
+    notify()
+  })
+}
+
+function plainText({ title, body }: ConfirmOptions): string {
+  return body ? `${title}\n\n${body}` : title
+}
+
+function dialogContainer(): Element | null {
+  const frames = Array.from(document.querySelectorAll('dialog[open]'))
+  return frames.findLast(isModal) ?? document.fullscreenElement ?? null
+}
+
+function isModal(frame: Element): boolean {
+  try {
+    return frame.matches(':modal')
+  } catch {
+    return false
+  }
+}
+
+function focusedElement(): HTMLElement | null {
+  const focused = document.activeElement
+  return focused instanceof HTMLElement && focused !== document.body ? focused : null
+}
