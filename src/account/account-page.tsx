@@ -1,8 +1,11 @@
+import { LogOut } from 'lucide-react'
 import { useState } from 'react'
 import { keepValue, valueKeys } from '#platform/device-values.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { homePath } from '#shell/links/app-paths.ts'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
 import { RecoveryKeyPanel } from './recovery-key-panel.tsx'
 import { SignInCard } from './sign-in-card.tsx'
@@ -26,10 +29,10 @@ export function AccountPage() {
   }
 
   return (
-    <main className="mx-auto grid max-w-5xl gap-6 p-4">
+    <main className="mx-auto grid max-w-5xl gap-8 px-4 py-8">
       <header className="grid gap-2">
-        <p className="text-sm">CAMPAIGNS &amp; CHARACTERS</p>
-        <h1 className="text-3xl font-semibold">{user ? 'My account' : 'Your Coinreckoner account'}</h1>
+        <p className="caps hint">CAMPAIGNS &amp; CHARACTERS</p>
+        <h1 className="title">{user ? 'My account' : 'Your Coinreckoner account'}</h1>
         {user ? (
           <p>
             Signed in as <strong data-testid="account-name">{user.name}</strong>. Your campaigns, recovery copies and
@@ -42,24 +45,29 @@ export function AccountPage() {
           </p>
         )}
         {user && (
-          <p className="flex flex-wrap gap-4">
-            <AppLink href={homePath}>Continue on this device</AppLink>
-            <button type="button" disabled={busy} onClick={() => void run(signOut)}>
+          <p className="flex flex-wrap gap-2">
+            <AppLink href={homePath} className={buttonClass()}>
+              Continue on this device
+            </AppLink>
+            <Button variant="ghost" disabled={busy} onClick={() => void run(signOut)}>
+              <LogOut className="ico" aria-hidden />
               Sign out
-            </button>
+            </Button>
           </p>
         )}
       </header>
 
       {user && error && (
-        <div role="alert">
-          <p>{error}</p>
-          <button type="button" disabled={busy} onClick={() => void run(account.reload)}>
+        <div className="banner banner--danger">
+          <ErrorLine>{error}</ErrorLine>
+          <Button variant="secondary" disabled={busy} onClick={() => void run(account.reload)}>
             Refresh campaign list
-          </button>
+          </Button>
         </div>
       )}
-      <p role="status">{status || (loading && 'Opening your library…')}</p>
+      <p role="status" className="empty:hidden">
+        {status || (loading && 'Opening your library…')}
+      </p>
       {recoveryKey && (
         <RecoveryKeyPanel
           recoveryKey={recoveryKey}
@@ -79,20 +87,24 @@ export function AccountPage() {
         </>
       )}
       {!library && !loading && (
-        <div className="grid gap-6 md:grid-cols-[3fr_2fr]">
+        <div className="grid gap-10 md:grid-cols-[3fr_2fr]">
           <SignInCard account={account} email={email} onEmail={setEmail} onKey={setRecoveryKey} />
-          <aside className="grid content-start gap-3">
-            <h2 className="text-xl">
+          <aside className="grid content-start gap-3 md:border-l md:border-line md:pl-10">
+            <h2 className="heading">
               Same party.
               <br />
               Less getting set up.
             </h2>
-            <p>
+            <p className="hint">
               Save your place in shared campaigns. Keep private cloud backups. Reuse character profiles without carrying
               money between worlds.
             </p>
-            <p>Signing in does not upload any campaign automatically. Your PDFs stay on your device.</p>
-            <AppLink href="/share">Join a session as guest →</AppLink>
+            <p className="hint">
+              Signing in does not upload any campaign automatically. Your PDFs stay on your device.
+            </p>
+            <AppLink href="/share" className="link">
+              Join a session as guest <span className="arrow">→</span>
+            </AppLink>
           </aside>
         </div>
       )}

@@ -1,5 +1,8 @@
+import { ShieldCheck } from 'lucide-react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { Button } from '#ui/controls/button.tsx'
 import type { Account } from './use-account.ts'
 
 interface AccountRecoveryProps {
@@ -13,8 +16,15 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
   const { hasRecoveryKey, user } = library
 
   async function makeKey() {
-    if (hasRecoveryKey && !window.confirm('Replace your current recovery key?\n\nThe old key will stop working.'))
-      return
+    const isSure =
+      !hasRecoveryKey ||
+      (await askConfirm({
+        title: 'Replace your current recovery key?',
+        body: 'The old key will stop working.',
+        tone: 'danger',
+        confirmLabel: 'Replace recovery key',
+      }))
+    if (!isSure) return
     const { key } = await accountRequest('recovery-key', {})
     onKey(key)
     await account.reload()
@@ -22,23 +32,24 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
   }
 
   return (
-    <section id="account-recovery" className="grid gap-3">
-      <h2 className="text-xl">Account recovery</h2>
+    <section id="account-recovery" className="grid justify-items-start gap-3 border-t border-ruled pt-4">
+      <h2 className="caps flex items-center gap-2">
+        <ShieldCheck className="ico" aria-hidden />
+        Account recovery
+      </h2>
       <p>
         {hasRecoveryKey
           ? 'A recovery key is set. Keep it outside the app.'
           : 'Save a recovery key now so you can recover a forgotten password.'}{' '}
         Generating another invalidates the old key. Email reset is not enabled.
       </p>
-      <p>
-        <small>
-          Signed in as {user.email}. Signing out keeps device copies, while removing account-resumed connections from
-          this device.
-        </small>
+      <p className="small hint">
+        Signed in as {user.email}. Signing out keeps device copies, while removing account-resumed connections from this
+        device.
       </p>
-      <button type="button" disabled={account.busy} onClick={() => void account.run(makeKey)}>
+      <Button variant="secondary" disabled={account.busy} onClick={() => void account.run(makeKey)}>
         {hasRecoveryKey ? 'Replace recovery key' : 'Create recovery key'}
-      </button>
+      </Button>
     </section>
   )
 }

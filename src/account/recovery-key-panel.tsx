@@ -1,4 +1,6 @@
+import { ShieldCheck } from 'lucide-react'
 import { downloadJson } from '#platform/save-file.ts'
+import { Button } from '#ui/controls/button.tsx'
 import type { Account } from './use-account.ts'
 
 interface RecoveryKeyPanelProps {
@@ -12,20 +14,23 @@ interface RecoveryKeyPanelProps {
 export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: RecoveryKeyPanelProps) {
   const save = () => downloadJson('Coinreckoner-account-recovery.json', { email, recoveryKey })
   return (
-    <section aria-label="Recovery key" className="grid gap-3 border p-4">
-      <h2 className="text-xl">Keep this recovery key somewhere safe</h2>
-      <p>
+    <section aria-label="Recovery key" data-tone="paper" className="sheet grid gap-3">
+      <h2 className="heading flex items-center gap-2">
+        <ShieldCheck className="ico" aria-hidden />
+        Keep this recovery key somewhere safe
+      </h2>
+      <p className="say">
         This key can reset your password. It replaces any previous key. Email reset is not enabled; save this key
         outside Coinreckoner.
       </p>
-      <code className="break-all">{recoveryKey}</code>
-      <p className="flex flex-wrap gap-4">
-        <button type="button" disabled={account.busy} onClick={() => void account.run(save)}>
+      <code className="border-y border-line py-3 font-mono text-lg wrap-anywhere">{recoveryKey}</code>
+      <p className="flex flex-wrap gap-2">
+        <Button disabled={account.busy} onClick={() => void account.run(save)}>
           Save recovery key
-        </button>
-        <button type="button" onClick={onSaved}>
+        </Button>
+        <Button variant="secondary" onClick={onSaved}>
           I have saved it
-        </button>
+        </Button>
       </p>
     </section>
   )

@@ -1,6 +1,13 @@
-import { type FormEvent, type InputHTMLAttributes, useState } from 'react'
+import { ArrowRight } from 'lucide-react'
+import { type ComponentProps, type FormEvent, useRef, useState } from 'react'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { HumanCheck, type HumanCheckHandle } from './human-check.tsx'
 import type { Account } from './use-account.ts'
 
 type Mode = 'signin' | 'signup' | 'recover'
@@ -10,6 +17,8 @@ const texts: Record<Mode, { heading: string; submit: string }> = {
   signup: { heading: 'A home for your adventures', submit: 'Create account' },
   recover: { heading: 'Recover your account', submit: 'Reset password' },
 }
+
+const modes = (['signin', 'signup'] as const).map((value) => ({ value, label: texts[value].submit }))
 
 interface SignInCardProps {
   account: Account
@@ -25,13 +34,14 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
   const [name, setName] = useState('')
   const [password, setPassword] = useState('')
   const [typedKey, setTypedKey] = useState('')
+  const humanCheck = useRef<HumanCheckHandle>(null)
   const choose = (next: Mode) => {
     setMode(next)
     account.showError('')
   }
 
-  async function recover() {
-    const { key } = await humanCheckedAccountRequest('recover', { email, key: typedKey, password })
+  async function recover(token?: string) {
+    const { key } = await humanCheckedAccountRequest('recover', { email, key: typedKey, password }, token)
     onKey(key)
     account.showStatus('Password changed. Save your replacement recovery key, then sign in.')
     setMode('signin')
@@ -39,9 +49,9 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
     setPassword('')
   }
 
-  async function signIn() {
-    if (mode === 'signup') await humanCheckedAccountRequest('auth/sign-up/email', { email, password, name })
-    else await humanCheckedAccountRequest('auth/sign-in/email', { email, password })
+  async function signIn(token?: string) {
+    if (mode === 'signup') await humanCheckedAccountRequest('auth/sign-up/email', { email, password, name }, token)
+    else await humanCheckedAccountRequest('auth/sign-in/email', { email, password }, token)
     setPassword('')
     try {
       if (mode === 'signup') onKey((await accountRequest('recovery-key', {})).key)
@@ -53,19 +63,17 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    void run(mode === 'recover' ? recover : signIn)
+    const check = humanCheck.current
+    const token = check?.token()
+    if (check?.required() && !token) account.showError('Complete the human check, then try again.')
+    // A token counts once, whatever came of it.
+    else void run(() => (mode === 'recover' ? recover(token) : signIn(token)).finally(() => check?.reset()))
   }
 
   return (
     <section id="account-sign-in" className="grid gap-4">
-      <p className="flex gap-4">
-        {(['signin', 'signup'] as const).map((choice) => (
-          <button key={choice} type="button" aria-pressed={mode === choice} onClick={() => choose(choice)}>
-            {texts[choice].submit}
-          </button>
-        ))}
-      </p>
-      <h2 className="text-xl">{texts[mode].heading}</h2>
+      <SegmentedControl label="Sign in or create an account" value={mode} onChange={choose} options={modes} />
+      <h2 className="heading">{texts[mode].heading}</h2>
       <form className="grid gap-4" onSubmit={submit}>
         {mode === 'signup' && (
           <Field label="Display name" value={name} onText={setName} maxLength={60} autoComplete="nickname" />
@@ -82,35 +90,46 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
           autoComplete={mode === 'signin' ? 'current-password' : 'new-password'}
         />
         {mode !== 'signin' && (
-          <p>Use at least 12 characters. A password manager can save your password and recovery key.</p>
-        )}
-        {mode === 'signup' && (
-          <p>
-            See what an account stores and how to delete it in the <AppLink href="/privacy">privacy policy</AppLink>.
+          <p className="small hint">
+            Use at least 12 characters. A password manager can save your password and recovery key.
           </p>
         )}
-        <button type="submit" disabled={busy} data-mode={mode}>
+        {mode === 'signup' && (
+          <p className="small hint">
+            See what an account stores and how to delete it in the{' '}
+            <AppLink href="/privacy" className="underline">
+              privacy policy
+            </AppLink>
+            .
+          </p>
+        )}
+        <HumanCheck key={mode} action={mode} ref={humanCheck} />
+        <Button type="submit" disabled={busy} className="justify-self-start">
           {busy ? 'Please wait…' : texts[mode].submit}
-        </button>
+          {!busy && <ArrowRight className="ico" aria-hidden />}
+        </Button>
       </form>
-      {error && <p role="alert">{error}</p>}
-      <button type="button" onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}>
+      <ErrorLine>{error}</ErrorLine>
+      <button
+        type="button"
+        className="text-button justify-self-start"
+        onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}
+      >
         {mode === 'recover' ? 'Back to sign in' : 'Forgot your password? Use a recovery key'}
       </button>
     </section>
   )
 }
 
-interface FieldProps extends InputHTMLAttributes<HTMLInputElement> {
+interface FieldProps extends ComponentProps<typeof TextInput> {
   label: string
   onText: (text: string) => void
 }
 
 function Field({ label, onText, ...rest }: FieldProps) {
   return (
-    <label className="grid gap-1">
-      {label}
-      <input required className="min-h-11 border px-3" onChange={(event) => onText(event.target.value)} {...rest} />
-    </label>
+    <FormField label={label}>
+      <TextInput required onChange={(event) => onText(event.target.value)} {...rest} />
+    </FormField>
   )
 }

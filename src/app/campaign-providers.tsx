@@ -2,9 +2,11 @@ import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { loadEngine, useLedgerState } from '#ledger/use-ledger.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
@@ -15,7 +17,12 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (ready) setTimeout(loadTheRest)
   }, [ready])
-  return children
+  return (
+    <PreferencesProvider>
+      <RouteToaster />
+      {children}
+    </PreferencesProvider>
+  )
 }
 
 /** What the first screen can do without. */

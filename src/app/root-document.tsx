@@ -1,5 +1,5 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
-import { Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
 import { OpeningGate } from './opening/opening-gate.tsx'
@@ -8,6 +8,11 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
 
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
+
+/** Questions come later than any first screen. */
+const ThemedPromptHost = lazy(async () => ({
+  default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
+}))
 
 /** The whole page: what every screen has around it. */
 export function RootDocument() {
@@ -20,6 +25,9 @@ export function RootDocument() {
     <>
       <HeadContent />
       <PreviewBridgeMount />
+      <Suspense>
+        <ThemedPromptHost />
+      </Suspense>
       {kind === 'player-display' ? (
         <Outlet />
       ) : (

@@ -7,10 +7,12 @@ import { pageTitle } from '#shell/links/page-title.ts'
 export function UnbuiltScreen() {
   const href = useLocation({ select: (location) => location.href })
   return (
-    <main className="mx-auto grid max-w-2xl gap-4 p-4">
-      <h1 className="text-2xl font-semibold">{pageTitle(href, true)}</h1>
+    <main className="mx-auto grid max-w-2xl gap-4 px-4 py-8">
+      <h1 className="title">{pageTitle(href, true)}</h1>
       <p>This screen isn’t there yet.</p>
-      <AppLink href={homePath}>Home</AppLink>
+      <AppLink href={homePath} className="link">
+        Home
+      </AppLink>
     </main>
   )
 }

@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
+import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { CampaignChooser } from './campaign-chooser.tsx'
 import { useCampaignAccess } from './use-campaign-access.ts'
@@ -43,21 +44,19 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
 
 function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {
   return (
-    <div
-      role="status"
-      aria-label="Account check"
-      className="fixed inset-x-0 bottom-0 z-50 flex flex-wrap items-center gap-4 border-t bg-[#3b3227] p-4"
-    >
-      <p className="grow basis-80">
+    <div role="status" aria-label="Account check" className="banner fixed inset-x-0 bottom-0 z-(--z-tabbar)">
+      <p>
         Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when
         you reconnect or come back to this window.
       </p>
-      <button type="button" onClick={onRetry}>
-        Retry
-      </button>
-      <button type="button" onClick={onDismiss}>
-        Dismiss
-      </button>
+      <span className="flex gap-2">
+        <Button variant="secondary" onClick={onRetry}>
+          Retry
+        </Button>
+        <Button variant="ghost" onClick={onDismiss}>
+          Dismiss
+        </Button>
+      </span>
     </div>
   )
 }

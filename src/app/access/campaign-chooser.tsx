@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { CampaignAccess } from './check-campaign-access.ts'
 import { claimDeviceCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
 
@@ -26,41 +28,47 @@ export function CampaignChooser({ access: { library, unchecked }, onRetry, onOwn
   }
 
   return (
-    <main className="mx-auto grid max-w-2xl content-center gap-4 p-4">
+    <main className="mx-auto grid min-h-dvh max-w-xl content-center justify-items-start gap-4 p-4">
       {library ? (
         <>
-          <h1 className="text-3xl font-semibold">Choose your campaign</h1>
+          <h1 className="title">Choose your campaign</h1>
           <p>Your account owns your campaigns. Choose one to load its saved data.</p>
           {isClaimable(library.user.id) ? (
             <>
-              <button type="button" onClick={() => take(claimDeviceCampaign, library.user.id)}>
+              <Button onClick={() => take(claimDeviceCampaign, library.user.id)}>
                 Claim this device’s existing DM campaign
-              </button>
-              <p>
+              </Button>
+              <p className="small hint">
                 Existing device saves are preserved. Claiming enables offline DM play; start a room to save the shared
                 campaign to your account.
               </p>
             </>
           ) : (
-            <button type="button" onClick={() => take(openOwnCampaign, library.user.id)}>
+            <Button onClick={() => take(openOwnCampaign, library.user.id)}>
               Open a campaign of your own on this device
-            </button>
+            </Button>
           )}
-          <AppLink href="/account">My account and saved campaigns</AppLink>
+          <AppLink href="/account" className="link">
+            My account and saved campaigns
+          </AppLink>
         </>
       ) : (
         <>
-          <h1 className="text-3xl font-semibold">Welcome to Coinreckoner</h1>
+          <h1 className="title">Welcome to Coinreckoner</h1>
           <p>Create an account or sign in to proceed as a Dungeon Master in your own campaign</p>
-          <AppLink href="/account">Create an account or sign in</AppLink>
-          <AppLink href="/share">Join with a current session invitation</AppLink>
+          <AppLink href="/account" className={buttonClass()}>
+            Create an account or sign in
+          </AppLink>
+          <AppLink href="/share" className={buttonClass('secondary')}>
+            Join with a current session invitation
+          </AppLink>
         </>
       )}
-      {error && <p role="alert">{error}</p>}
+      <ErrorLine>{error}</ErrorLine>
       {unchecked && (
-        <button type="button" onClick={onRetry}>
+        <Button variant="secondary" onClick={onRetry}>
           Retry
-        </button>
+        </Button>
       )}
     </main>
   )

@@ -1,0 +1,53 @@
+/** What the outside service's script puts on the page. */
+export interface HumanCheckService {
+  render(container: HTMLElement, options: HumanCheckOptions): string
+  reset(widget: string): void
+  remove(widget: string): void
+}
+
+interface HumanCheckOptions {
+  sitekey: string
+  action: string
+  theme: 'auto'
+  size: 'compact' | 'flexible'
+  callback: (token: string) => void
+  'expired-callback': () => void
+  /** True: the fault has been told, the service need not. */
+  'error-callback': () => boolean
+}
+
+declare global {
+  interface Window {
+    turnstile?: HumanCheckService
+  }
+}
+
+const address = 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit'
+
+const { VITE_HUMAN_CHECK_SITE_KEY = '' } = import.meta.env
+
+/** Whether signing in needs a solved check: a site that wants it is built with the service's public key. */
+export async function humanCheckConfig(): Promise<{ required: boolean; siteKey: string }> {
+  const siteKey = String(VITE_HUMAN_CHECK_SITE_KEY)
+  return { required: siteKey !== '', siteKey }
+}
+
+let loading: Promise<HumanCheckService> | undefined
+
+/** Loads the service's script once; after a failure, the next call tries again. */
+export function loadHumanCheckScript(): Promise<HumanCheckService> {
+  if (window.turnstile) return Promise.resolve(window.turnstile)
+  loading ??= new Promise((done, fail) => {
+    const script = document.createElement('script')
+    script.src = address
+    script.async = true
+    script.onload = () => (window.turnstile ? done(window.turnstile) : fail(new Error('The human check is missing.')))
+    script.onerror = () => {
+      loading = undefined
+      script.remove()
+      fail(new Error('The human check could not be loaded.'))
+    }
+    document.head.append(script)
+  })
+  return loading
+}
