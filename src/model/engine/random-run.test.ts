@@ -5,13 +5,9 @@ import { Refusal } from '../base/refusal.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
-import { randomCharacterCommands } from '../testing/random/character-commands.ts'
-import { randomMoneyCommands } from '../testing/random/money-commands.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
+import { randomCommands } from '../testing/random/random-commands.ts'
 import { applyCommand } from './apply-command.ts'
-
-/** A feature adds its makers here. */
-const makers = [...randomMoneyCommands, ...randomCharacterCommands]
 
 const allMoney = (table: CampaignTable) => table.purses.reduce((sum, purse) => sum + coinsToCopper(purse.coins), 0)
 
@@ -29,7 +25,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper (seed %i)', (se
   const outcomes = new Map<string, { applied: number; refused: number }>()
   let table = randomCampaign()
   for (let round = 0; round < 2500; round += 1) {
-    const maker = makers[round % makers.length]
+    const maker = randomCommands[round % randomCommands.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     let kind = ''
     try {

@@ -60,7 +60,7 @@ export const coinSplit = defineCommand({
       context,
       plan,
       sourceId,
-      `Split ${formatCopper(amount)} from ${source.name}: ${formatCopper(plan.share)}`,
+      `Split ${formatCopper(amount)} from ${plan.sourceName}: ${formatCopper(plan.share)}`,
     )
   },
 })

@@ -8,6 +8,7 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { usesForNewLot } from '../../rules/items/lot-uses.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
+import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -22,8 +23,7 @@ export const give = defineCommand({
     context.ownAccount(fromId)
     const recipient = fromId === toId ? undefined : context.before.purses.find((purse) => purse.id === toId)
     if (!recipient) refuse(otherRecipient)
-    const isShown = isCharacterVisible(context.before, recipient)
-    must(context.actor.role === 'dm' || isShown, otherRecipient)
+    must(isDirectoryVisible(context.before, context.actor, toId, context.options.preview), otherRecipient)
     must(amount > 0 || holdingId !== null, 'Choose coins or an item to transfer.')
     context.changeCoins(fromId, -amount)
     context.changeCoins(toId, amount)
@@ -31,7 +31,8 @@ export const give = defineCommand({
 
     context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount })
     context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount }, '-received')
-    const toDm = context.isNpc(toId) || isExchangeTreasury(context.before, toId) || !isShown
+    const toDm =
+      context.isNpc(toId) || isExchangeTreasury(context.before, toId) || !isCharacterVisible(context.before, recipient)
     const what = `${amount} cp${holdingId === null ? '' : ' and items'}`
     context.writeNote({
       to: toDm ? 'dm' : 'party',

@@ -4,6 +4,7 @@ import { copper, id } from '../../records/fields.ts'
 import { remainderRules, type SplitRecord } from '../../records/journal/coin-split.ts'
 import { splitLeftoverText } from '../../rules/splits/split-text.ts'
 import type { SplitPlan } from '../../rules/splits/plan-coin-split.ts'
+import { publicName } from '../../rules/party/public-name.ts'
 import type { CommandContext } from '../command-context.ts'
 
 export const splitRecipients = z.array(id).min(1).max(20)
@@ -34,7 +35,10 @@ export function keepRotation({ draft }: CommandContext, lastPurseId: string | nu
 
 /** Tells the party, or only the DM when one of the DM's characters took part. */
 export function writeSplitNote(context: CommandContext, plan: SplitPlan, sourceId: string, beginning: string): void {
-  const nameOf = (purseId: string) => context.before.purses.find((purse) => purse.id === purseId)?.name ?? 'an account'
+  const nameOf = (purseId: string) => {
+    const purse = context.before.purses.find((candidate) => candidate.id === purseId)
+    return purse ? publicName(context.before, purse) : 'an account'
+  }
   const leftover = splitLeftoverText(plan, nameOf)
   const told = (names: string) => [`${beginning} each to ${names}.`, leftover].filter(Boolean).join(' ')
   const text = told(joinNames(plan.recipientIds.map(nameOf)))

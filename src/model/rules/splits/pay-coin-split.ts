@@ -57,7 +57,7 @@ export function payCoinSplit(
     const recipient = purseOf(share.purseId) ?? refuse('A recipient no longer exists. Review the split again.')
     recipient.coins = addCopperToCoins(recipient.coins, share.copper)
     lines.push(
-      line(recipient, share.copper, `-share-${share.index}`, `Split share from ${source.name}`, { role: 'share' }),
+      line(recipient, share.copper, `-share-${share.index}`, `Split share from ${plan.sourceName}`, { role: 'share' }),
     )
   }
 
@@ -66,7 +66,7 @@ export function payCoinSplit(
     if (!holder && projected) return lines
     const recipient = holder ?? refuse("The leftover's recipient no longer exists. Review the split again.")
     recipient.coins = addCopperToCoins(recipient.coins, plan.remainder)
-    const summary = `Split leftover from ${source.name} (${leftoverRuleLabel(plan.rule)} rule)`
+    const summary = `Split leftover from ${plan.sourceName} (${leftoverRuleLabel(plan.rule)} rule)`
     lines.push(line(recipient, plan.remainder, '-remainder', summary, { role: 'remainder' }))
   }
   must(lines.reduce((sum, { copper }) => sum + copper, 0) === 0, unbalanced)

@@ -6,6 +6,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { type RemainderRule, remainderRules } from '../../records/journal/coin-split.ts'
 import { isCharacterVisible, isInParty, isNpcCharacter } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
+import { publicName } from '../party/public-name.ts'
 import { placeRemainder, type RemainderPlace } from './place-remainder.ts'
 
 export interface SplitInput {
@@ -27,6 +28,8 @@ export interface SplitOptions {
 /** What a split will do, down to the copper: forms show it and the command carries it out. */
 export interface SplitPlan extends RemainderPlace {
   sourceId: string | null
+  /** What the recipients read about where the money came from. */
+  sourceName: string
   copper: number
   recipientIds: readonly string[]
   n: number
@@ -80,6 +83,7 @@ export function planCoinSplit(table: CampaignTable, input: SplitInput, options: 
   must(debit <= copper, unbalanced)
   return {
     sourceId,
+    sourceName: source ? publicName(table, source) : '',
     copper,
     recipientIds,
     n,

@@ -1,0 +1,43 @@
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
+import { isInParty } from '../party/character-placement.ts'
+
+type Seat = Pick<Actor, 'role' | 'purseIds'>
+
+/** Whether somebody may use what a property stores: its owner, and whomever its site lets in. */
+export function canAccessPropertyStorage(
+  table: CampaignTable,
+  operations: Pick<PropertyOperationsState, 'sites'>,
+  propertyId: string,
+  actor: Seat,
+): boolean {
+  if (actor.role === 'dm') return true
+  const property = table.holdings.find((holding) => holding.id === propertyId)
+  const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
+  const purses = table.purses.filter((purse) => actor.purseIds.includes(purse.id))
+  if (!property || !site || purses.length === 0) return false
+  if (purses.some((purse) => purse.id === property.purseId)) return true
+  if (site.access === 'selected') return purses.some((purse) => site.accessPurseIds.includes(purse.id))
+  if (site.access !== 'party-members') return false
+  const owner = table.purses.find((purse) => purse.id === property.purseId)
+  const { aboard } = readFleet(table.journal.fleet)
+  const sailsWithParty = (purseId: string) =>
+    aboard.some((entry) => entry.purseId === purseId && entry.propertyId === propertyId && entry.returnInParty)
+  return owner?.kind === 'party' && purses.some((purse) => isInParty(table, purse) || sailsWithParty(purse.id))
+}
+
+/** Whether somebody may berth a ship at a dock or have it worked on in a yard. */
+export function canUseFacility(
+  table: CampaignTable,
+  facility: Pick<ShipFacility, 'public' | 'accessPurseIds' | 'propertyId'>,
+  actor: Seat,
+): boolean {
+  if (actor.role === 'dm' || facility.public) return true
+  if (facility.accessPurseIds.some((purseId) => actor.purseIds.includes(purseId))) return true
+  const operations = readPropertyOperations(table.journal.propertyOperations)
+  return facility.propertyId !== null && canAccessPropertyStorage(table, operations, facility.propertyId, actor)
+}

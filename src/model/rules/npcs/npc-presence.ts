@@ -1,0 +1,34 @@
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
+import { locationChain } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { characterPlacement } from '../party/character-placement.ts'
+import { activeGroupId, groupPlace, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
+
+type KnownNpc = Pick<Npc, 'id' | 'visible'>
+
+export function isNpcVisible(npc: KnownNpc, table: CampaignTable): boolean {
+  return npc.visible && characterPlacement(table, npc).visible
+}
+
+/** Whether one of these groups meets an NPC: on the way together, or at a place around where the group stands. */
+export function npcPresentForGroups(
+  npc: KnownNpc,
+  table: CampaignTable,
+  groupIds: readonly string[] = partyGroupIds(table),
+): boolean {
+  if (!isNpcVisible(npc, table)) return false
+  const purse = table.purses.find((candidate) => candidate.id === npc.id) ?? npc
+  const position = characterPlacement(table, purse)
+  if (position.inParty) return groupIds.includes(activeGroupId(table, positionGroupId(position)))
+  const market = readMarket(table.journal.market)
+  return groupIds.some((groupId) =>
+    locationChain(market, groupPlace(table, groupId).locationId).some(({ id }) => id === position.locationId),
+  )
+}
+
+/** Whether somebody may speak as an NPC. */
+export function controlsNpc(npc: Pick<Npc, 'controllerPurseId'>, actor: Pick<Actor, 'role' | 'purseIds'>): boolean {
+  return actor.role === 'dm' || (npc.controllerPurseId !== null && actor.purseIds.includes(npc.controllerPurseId))
+}

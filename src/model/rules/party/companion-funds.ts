@@ -1,0 +1,30 @@
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { characterPlacement } from './character-placement.ts'
+import { isExchangeTreasury } from './party-funds.ts'
+
+type Seat = Pick<Actor, 'role' | 'purseIds'>
+
+/** Whether somebody plays a character that travels with the party, leaving one account out of the question. */
+export function controlsPartyCharacter(table: CampaignTable, actor: Seat, exceptPurseId?: string): boolean {
+  if (actor.role === 'dm') return true
+  return table.purses.some((purse) => {
+    if (purse.id === exceptPurseId || !actor.purseIds.includes(purse.id)) return false
+    if (purse.kind !== 'character' || purse.control === 'npc') return false
+    const { visible, inParty } = characterPlacement(table, purse)
+    return visible && inParty
+  })
+}
+
+/** Whether the party may count the money of a companion whom the DM runs. */
+export function canSeeCompanionFunds(table: CampaignTable, purse: Purse, actor: Seat): boolean {
+  if (actor.role === 'dm') return true
+  const world = readWorld(table.journal.world)
+  if (!world.companionFundsVisible || purse.kind !== 'character' || purse.control !== 'npc') return false
+  if (isExchangeTreasury(table, purse.id)) return false
+  const { visible, inParty, downtime } = characterPlacement(table, purse)
+  const isKnown = visible && world.npcs.every((npc) => npc.id !== purse.id || npc.visible)
+  return isKnown && inParty && !downtime && controlsPartyCharacter(table, actor, purse.id)
+}

@@ -1,0 +1,17 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { currentCity, locationChain } from '../../records/places/location-chain.ts'
+import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
+import { groupMarket, partyGroupIds } from '../party/party-groups.ts'
+
+/** Whether one of these groups can trade at an exchange: at its place or inside it; one without a place is in every city. */
+export function exchangeReachable(
+  table: CampaignTable,
+  exchange: Pick<TradeExchange, 'locationId'>,
+  groupIds: readonly string[] = partyGroupIds(table),
+): boolean {
+  return groupIds.some((groupId) => {
+    const market = groupMarket(table, groupId)
+    if (exchange.locationId === null) return currentCity(market) !== undefined
+    return locationChain(market, market.currentLocationId).some(({ id }) => id === exchange.locationId)
+  })
+}

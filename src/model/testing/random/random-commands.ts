@@ -1,0 +1,6 @@
+import { randomCharacterCommands } from './character-commands.ts'
+import type { CommandMaker } from './command-maker.ts'
+import { randomMoneyCommands } from './money-commands.ts'
+
+/** Whatever people do in a campaign. A feature adds its makers here. */
+export const randomCommands: readonly CommandMaker[] = [...randomMoneyCommands, ...randomCharacterCommands]

@@ -1,0 +1,16 @@
+import { hiddenPeople, privateNotes } from './people-secrets.ts'
+import { concealedMaps, unknownPlaces } from './place-secrets.ts'
+import type { Secret } from './secret.ts'
+import { hiddenShops, hiddenTrade, merchantPurse, unidentifiedItems } from './trade-secrets.ts'
+
+/** Everything that a player must not know. A feature adds its secrets here. */
+export const secrets: readonly Secret[] = [
+  unknownPlaces,
+  hiddenShops,
+  merchantPurse,
+  unidentifiedItems,
+  hiddenTrade,
+  hiddenPeople,
+  privateNotes,
+  concealedMaps,
+]

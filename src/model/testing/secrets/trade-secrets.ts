@@ -1,0 +1,44 @@
+import { emptyTradeEconomy } from '../../records/trade/trade-economy.ts'
+import { holding, purse, shop, stockLine } from '../campaign.ts'
+import type { Secret } from './secret.ts'
+
+/** Vendors whom players don't see, though the DM trades with them on the players' behalf. */
+export const hiddenShops: Secret = ({ shops, stock }, { text, extra }) => {
+  const hidden = { name: text, keeper: text, notes: text, place: text }
+  shops.push(shop({ id: 'den', ...hidden, blackMarket: true, acceptAnyCategory: true }))
+  shops.push(shop({ id: 'far', ...hidden, locationId: 'port', acceptAnyCategory: true }))
+  stock.push(stockLine({ id: 'vial', shopId: 'far', name: 'Vial', quantity: 9 }))
+  if (!extra) return
+  shops.push(shop({ id: 'secret', ...hidden, locationId: 'port' }))
+  stock.push(stockLine({ id: 'secret', shopId: 'den', name: text }))
+}
+
+/** A merchant who always can pay, from a purse that nobody may count. */
+export const merchantPurse: Secret = ({ shops }, { copper }) => {
+  const money = { merchantPurse: 90_000_000 + copper, merchantPurseRefill: 90_000_000 + copper }
+  shops.push(shop({ id: 'guild', name: 'The Guild', acceptAnyCategory: true, ...money }))
+}
+
+export const unidentifiedItems: Secret = ({ holdings }, { text, copper }) => {
+  const truth = { name: text, notes: `${text}\nRequires attunement`, unitCopper: copper, category: 'curios' }
+  const told = { name: 'Old ring', description: 'It hums.' }
+  holdings.push(holding({ id: 'hum', purseId: 'ana', ...truth, quantity: 3, unidentified: { ...told, value: 40 } }))
+  holdings.push(holding({ id: 'hush', purseId: 'fund', ...truth, quantity: 4, unidentified: told }))
+  holdings.push(
+    holding({ id: 'jade', purseId: 'ana', commodityId: copper > 500 ? 'jade' : 'silk', unidentified: told }),
+  )
+}
+
+/** Exchanges that aren't open to players, and how the seasons will turn out. */
+export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }) => {
+  const commodity = { unit: 'bale', description: text, category: 'cloth', baseCopper: copper, weight: 1 } as const
+  purses.push(purse({ id: 'till', name: text, control: 'npc', nonParty: true }))
+  journal.tradeEconomy = {
+    ...emptyTradeEconomy(),
+    settings: { ...emptyTradeEconomy().settings, hardshipChance: extra ? 7 : 70 },
+    commodities: ['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true })),
+    exchanges: [
+      { id: 'x', name: text, locationId: 'port', purseId: 'till', open: true, visible: false, notes: text, offers: [] },
+    ],
+  }
+}

@@ -1,0 +1,85 @@
+import type { PropertyRecipe } from '../../records/estates/property-recipe.ts'
+import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { shownGoodsKeys } from '../goods/holdings.ts'
+import { shownListings, shownShopIds } from '../goods/shops.ts'
+import { shownCommodities } from '../goods/trade-economy.ts'
+import { viewPart } from '../viewing.ts'
+import { openProperties } from './open-properties.ts'
+
+/** What goes on at the properties that are open to the viewer. */
+const ownOperations = viewPart(
+  (viewing) => [viewing.table.journal.propertyOperations, openProperties(viewing), shownShopIds(viewing)],
+  (stored, open, shopIds) => {
+    const all = readPropertyOperations(stored)
+    const atOpen = <T extends { propertyId: string }>(records: readonly T[]) =>
+      records.filter((record) => open.has(record.propertyId))
+    return {
+      sites: atOpen(all.sites),
+      withdrawals: atOpen(all.withdrawals),
+      jobs: atOpen(all.jobs),
+      staff: atOpen(all.staff),
+      rentals: atOpen(all.rentals),
+      letters: atOpen(all.letters),
+      shipments: atOpen(all.shipments),
+      standingOrders: atOpen(all.standingOrders),
+      suppliers: atOpen(all.suppliers),
+      postal: { ...all.postal, offices: all.postal.offices.filter(({ shopId }) => shopIds.has(shopId)) },
+    }
+  },
+)
+
+/** The accounts that this work names: who pays for it, who does it, who wrote or asked for something. */
+export const workingPurses = viewPart(
+  (viewing) => [ownOperations(viewing)],
+  ({ jobs, letters, withdrawals }) => [
+    ...jobs.flatMap((job) => [job.purseId, ...job.assignments.map(({ purseId }) => purseId)]),
+    ...letters.map(({ senderId }) => senderId),
+    ...withdrawals.map(({ purseId }) => purseId),
+  ],
+)
+
+/** The kinds of property that sites, offers and work name, and whatever those can be turned into. */
+const shownTemplates = viewPart(
+  (viewing) => [viewing.table.journal.propertyOperations, ownOperations(viewing), shownListings(viewing)],
+  (stored, { sites, jobs }, listings) => {
+    const { templates } = readPropertyOperations(stored)
+    const used = new Set([
+      ...sites.flatMap((site) => [site.templateKey, ...site.completedTemplates]),
+      ...listings.flatMap((listing) => [listing.estateTemplateKey, ...(listing.estateAttachments ?? [])]),
+      ...jobs.map((job) => job.recipe.resultTemplateKey),
+    ])
+    // A set that grows while it is gone through gives what was added, too.
+    for (const key of used) {
+      const template = templates.find((candidate) => candidate.key === key)
+      for (const recipe of template?.recipes ?? []) used.add(recipe.resultTemplateKey)
+    }
+    return templates.filter(({ key }) => used.has(key))
+  },
+)
+
+function recipeMaterials({ materials, stages = [], output }: PropertyRecipe): (string | undefined)[] {
+  const needed = [...materials, ...stages.flatMap((stage) => stage.materials)]
+  return [...needed.map(({ materialKey }) => materialKey), output?.materialKey]
+}
+
+export const shownOperations = viewPart(
+  (viewing) => [
+    viewing.table.journal.propertyOperations,
+    ownOperations(viewing),
+    shownTemplates(viewing),
+    shownGoodsKeys(viewing),
+    shownCommodities(viewing),
+  ],
+  (stored, own, templates, goods, commodities): PropertyOperationsState | undefined => {
+    if (!stored) return undefined
+    const used = new Set([
+      ...goods.materials,
+      ...own.suppliers.map(({ materialKey }) => materialKey),
+      ...templates.flatMap(({ recipes = [] }) => recipes.flatMap(recipeMaterials)),
+      ...own.jobs.flatMap(({ recipe }) => recipeMaterials(recipe)),
+      ...commodities.map(({ materialKey }) => materialKey),
+    ])
+    const materials = readPropertyOperations(stored).materials.filter(({ key }) => used.has(key))
+    return { templates, materials, ...own }
+  },
+)

@@ -1,0 +1,56 @@
+import { partyFunds } from '../../rules/party/party-funds.ts'
+import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
+import { openProperties } from '../estates/open-properties.ts'
+import { ownPurses, seat, setting } from '../setting.ts'
+import { openSheets } from '../people/open-sheets.ts'
+import { viewPart } from '../viewing.ts'
+import { metNpcIds } from '../world/people.ts'
+
+/** The party's funds, for those who travel with the party. */
+export const ownFunds = viewPart(
+  (viewing) => [setting(viewing), seat(viewing)],
+  (table, actor): ReadonlySet<string> =>
+    new Set(controlsPartyCharacter(table, actor) ? partyFunds(table).map(({ id }) => id) : []),
+)
+
+/**
+ * The viewer's own goods, the treasure pool, what the people around carry, and what lies in properties open to the
+ * viewer.
+ */
+export const shownHoldings = viewPart(
+  (viewing) => [
+    viewing.table.holdings,
+    ownPurses(viewing),
+    ownFunds(viewing),
+    metNpcIds(viewing),
+    openProperties(viewing),
+    openSheets(viewing),
+  ],
+  (holdings, own, funds, met, open, sheets) =>
+    holdings
+      .filter(
+        ({ id, purseId, pool, custody, reservedFor }) =>
+          own.has(purseId) ||
+          (pool && funds.has(purseId)) ||
+          (!custody && !reservedFor && met.has(purseId)) ||
+          open.has(id) ||
+          (custody && open.has(custody.propertyId)),
+      )
+      .map((holding) => {
+        if (!holding.attuned || sheets.has(holding.purseId)) return holding
+        const { attuned: _, ...rest } = holding
+        return rest
+      }),
+)
+
+/** What these goods are made of and traded as; of an unidentified item nobody may tell. */
+export const shownGoodsKeys = viewPart(
+  (viewing) => [shownHoldings(viewing)],
+  (holdings) => {
+    const identified = holdings.filter((holding) => !holding.unidentified)
+    return {
+      materials: new Set(identified.flatMap(({ materialKey }) => materialKey ?? [])),
+      commodities: new Set(identified.flatMap(({ commodityId }) => commodityId ?? [])),
+    }
+  },
+)

@@ -1,0 +1,54 @@
+import { remembered } from '../../base/remembered.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { openProperties } from '../estates/open-properties.ts'
+import { shownListings, shownShopIds } from '../goods/shops.ts'
+import { shownLocationIds } from '../places.ts'
+import { ownPurses } from '../setting.ts'
+import { viewPart } from '../viewing.ts'
+import { metNpcIds } from '../world/people.ts'
+import { eventTargetFilter, type ShownTargets } from './event-targets.ts'
+import { merchantSummary } from './hidden-shops.ts'
+import { shopDirectory } from './ledger.ts'
+
+const shownTargets = viewPart(
+  (viewing) => [shownShopIds(viewing), shownLocationIds(viewing), shownListings(viewing), metNpcIds(viewing)],
+  (shopIds, locationIds, listings, npcIds): ShownTargets => ({
+    shopIds,
+    locationIds,
+    listingIds: new Set(listings.map(({ id }) => id)),
+    npcIds,
+  }),
+)
+
+/** Events of features whose rules for players aren't part of this version yet: players don't get them. */
+function isUntold({ factionId, lootClaim, lootPool, lootResolution, lootFavour }: ActivityEvent): boolean {
+  return [factionId, lootClaim, lootPool, lootResolution, lootFavour].some((part) => part !== undefined)
+}
+
+const shownEvent = viewPart(
+  (viewing) => [shopDirectory(viewing), shownTargets(viewing), ownPurses(viewing), openProperties(viewing)],
+  (directory, targets, own, open) => {
+    const targetOf = eventTargetFilter(directory, targets)
+    return remembered((event: ActivityEvent): ActivityEvent | undefined => {
+      if (event.dmOnly || isUntold(event)) return undefined
+      const target = targetOf(event)
+      const { change: _, purseId, propertyId, ...rest } = event
+      const isOwn = purseId !== undefined && own.has(purseId)
+      if (!target || !(isOwn || (propertyId ? open.has(propertyId) : !purseId))) return undefined
+      const { shopId = '', merchant } = target
+      return {
+        ...rest,
+        ...(purseId && { purseId }),
+        ...(propertyId && { propertyId }),
+        ...(shopId && { shopId }),
+        ...(merchant && { summary: merchantSummary(event.summary, directory, shopId, 'Sold to a merchant') }),
+      }
+    })
+  },
+)
+
+/** The campaign's history as far as it is the viewer's, or everybody's. */
+export const shownEvents = viewPart(
+  (viewing) => [viewing.table.journal.events, shownEvent(viewing)],
+  (events, shown) => events.flatMap((event) => shown(event) ?? []),
+)

@@ -1,0 +1,33 @@
+import { remembered } from '../../base/remembered.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+
+/** What shops are called, and whose each line of stock is. */
+export interface ShopDirectory {
+  shops: readonly { readonly id: string; readonly name: string }[]
+  stock: readonly { readonly id: string; readonly shopId: string }[]
+}
+
+/** A sentence about a trade that doesn't tell in which shop it was. */
+export function merchantSummary(
+  summary: string,
+  { shops }: Pick<ShopDirectory, 'shops'>,
+  shopId: string,
+  fallback: string,
+): string {
+  const name = shops.find((shop) => shop.id === shopId)?.name
+  if (name && summary.includes(name)) return summary.replaceAll(name, 'a merchant')
+  return summary.includes('a merchant') ? summary : fallback
+}
+
+/** Ledger lines as players read them: a trade that a character made out of the others' reach names no shop. */
+export function hiddenShopRedaction(
+  table: Pick<ShopDirectory, 'shops'>,
+  shownShopIds: ReadonlySet<string>,
+): (line: LedgerLine) => LedgerLine {
+  return remembered((line) => {
+    const { hiddenShop, shopId, summary, copper } = line
+    if (!hiddenShop || !shopId || shownShopIds.has(shopId)) return line
+    const fallback = copper < 0 ? 'Bought from a merchant' : 'Sold to a merchant'
+    return { ...line, summary: merchantSummary(summary, table, shopId, fallback) }
+  })
+}

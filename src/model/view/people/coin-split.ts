@@ -1,0 +1,31 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CoinSplitSettings } from '../../records/journal/coin-split.ts'
+import { isNpcCharacter } from '../../rules/party/character-placement.ts'
+import { defaultPartyFundId } from '../../rules/party/party-funds.ts'
+import { setting } from '../setting.ts'
+import { viewPart } from '../viewing.ts'
+import { shownPurseIds } from './purses.ts'
+
+/**
+ * How coins are usually split, as far as a player's preview needs it. Whose turn it is for the leftover is told by the
+ * nearest account before it that the player knows, from which the same one follows.
+ */
+export function playerCoinSplitDefaults(
+  table: CampaignTable,
+  shownIds: ReadonlySet<string>,
+): CoinSplitSettings | undefined {
+  const { remainderRule, rotation } = table.journal.coinSplit ?? {}
+  const partyFundId = defaultPartyFundId(table)
+  const last = table.purses.findIndex((purse) => purse.id === rotation?.lastPurseId)
+  const lastShown = table.purses
+    .slice(0, last + 1)
+    .findLast((purse, index) => shownIds.has(purse.id) && (index < last || !isNpcCharacter(table, purse)))
+  const shown = {
+    ...(remainderRule && { remainderRule }),
+    ...(partyFundId && { partyFundId }),
+    ...(lastShown && { rotation: { lastPurseId: lastShown.id } }),
+  }
+  return Object.keys(shown).length > 0 ? shown : undefined
+}
+
+export const shownCoinSplit = viewPart((viewing) => [setting(viewing), shownPurseIds(viewing)], playerCoinSplitDefaults)

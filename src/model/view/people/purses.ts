@@ -1,0 +1,107 @@
+import { remembered } from '../../base/remembered.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { isCharacterVisible, isInParty } from '../../rules/party/character-placement.ts'
+import { canSeeCompanionFunds } from '../../rules/party/companion-funds.ts'
+import { openPropertyOwners } from '../estates/open-properties.ts'
+import { workingPurses } from '../estates/operations.ts'
+import { shownExchanges } from '../goods/exchanges.ts'
+import { ownFunds, shownHoldings } from '../goods/holdings.ts'
+import { ownPurses, seat, setting } from '../setting.ts'
+import { viewPart } from '../viewing.ts'
+import { metNpcIds, shownConversations, shownTrades } from '../world/people.ts'
+import { openSheets } from './open-sheets.ts'
+
+/** The accounts that players know of at all. */
+export const visiblePurses = viewPart(
+  (viewing) => [setting(viewing)],
+  (table): ReadonlySet<string> =>
+    new Set(table.purses.filter((purse) => isCharacterVisible(table, purse)).map(({ id }) => id)),
+)
+
+/** The party's companions whose money the viewer may count. */
+export const companions = viewPart(
+  (viewing) => [setting(viewing), seat(viewing)],
+  (table, actor): ReadonlySet<string> =>
+    new Set(table.purses.filter((purse) => canSeeCompanionFunds(table, purse, actor)).map(({ id }) => id)),
+)
+
+const playerCharacters = viewPart(
+  (viewing) => [setting(viewing), visiblePurses(viewing), viewing.options],
+  ({ purses }, visible, { directory }) =>
+    directory
+      ? purses.filter(({ id, kind, control }) => visible.has(id) && kind === 'character' && control !== 'npc')
+      : undefined,
+)
+
+/** The party's characters by name, where the view is asked for them. */
+export const partyCharacters = viewPart(
+  (viewing) => [setting(viewing), playerCharacters(viewing)],
+  (table, characters) => characters?.filter((purse) => isInParty(table, purse)).map(({ id, name }) => ({ id, name })),
+)
+
+/** The accounts that anything in the view names. */
+export const shownPurseIds = viewPart(
+  (viewing) => [
+    ownPurses(viewing),
+    ownFunds(viewing),
+    companions(viewing),
+    playerCharacters(viewing),
+    metNpcIds(viewing),
+    shownExchanges(viewing),
+    shownConversations(viewing),
+    shownTrades(viewing),
+    openPropertyOwners(viewing),
+    workingPurses(viewing),
+    shownHoldings(viewing),
+  ],
+  (own, funds, known, characters, npcs, exchanges, conversations, trades, owners, workers, holdings) =>
+    new Set([
+      ...own,
+      ...funds,
+      ...known,
+      ...(characters ?? []).map(({ id }) => id),
+      ...npcs,
+      ...exchanges.map(({ purseId }) => purseId),
+      ...conversations.map(({ purseId }) => purseId),
+      ...trades.flatMap(({ left, right }) => [left.purseId, right.purseId]),
+      ...owners,
+      ...workers,
+      ...holdings.map(({ purseId }) => purseId),
+    ]) as ReadonlySet<string>,
+)
+
+/** The sheet from before the DM opened editing is for the edit report only. */
+export const withoutEditBaseline = remembered((purse: Purse): Purse => {
+  if (!purse.editBaseline) return purse
+  const { editBaseline: _, ...rest } = purse
+  return rest
+})
+
+const shownPurse = viewPart(
+  (viewing) => [ownPurses(viewing), visiblePurses(viewing), openSheets(viewing), companions(viewing)],
+  (own, visible, sheets, known) =>
+    remembered((purse: Purse): Purse => {
+      const { id, name, kind, coins, nonParty, control, sheet, portrait, sheetRevision, attunementLimit } = purse
+      if (own.has(id) && sheets.has(id)) return withoutEditBaseline(purse)
+      return {
+        id,
+        name: visible.has(id) ? name : 'Hidden character',
+        kind,
+        coins: known.has(id) ? coins : { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 },
+        ...(nonParty && { nonParty }),
+        ...(control && { control }),
+        ...(sheets.has(id) && {
+          ...(sheet && { sheet }),
+          ...(portrait && { portrait }),
+          ...(sheetRevision !== undefined && { sheetRevision }),
+          ...(attunementLimit !== undefined && { attunementLimit }),
+        }),
+      }
+    }),
+)
+
+/** The viewer's own accounts whole; of others their names, and of their characters what may be read. */
+export const shownPurses = viewPart(
+  (viewing) => [viewing.table.purses, shownPurseIds(viewing), shownPurse(viewing)],
+  (purses, shownIds, shown) => purses.filter(({ id }) => shownIds.has(id)).map(shown),
+)

@@ -1,0 +1,58 @@
+import { marketForPlayer } from '../records/places/location-chain.ts'
+import { readMarket } from '../records/places/market-state.ts'
+import { readWorld } from '../records/world/world-state.ts'
+import { ownFleet } from './estates/fleet.ts'
+import { shownExchanges } from './goods/exchanges.ts'
+import { shownListings, visitableShops } from './goods/shops.ts'
+import { openProperties } from './estates/open-properties.ts'
+import { visiblePurses } from './people/purses.ts'
+import { ownPurses, setting } from './setting.ts'
+import { shownOrders } from './services.ts'
+import { viewPart } from './viewing.ts'
+import { shownGroups, shownPartyPosition } from './world/groups.ts'
+import { shownMaps } from './world/maps.ts'
+import { metNpcs } from './world/people.ts'
+
+const properties = viewPart(
+  (viewing) => [setting(viewing), ownPurses(viewing), openProperties(viewing)],
+  ({ holdings }, own, open) => holdings.filter(({ id, purseId }) => own.has(purseId) || open.has(id)),
+)
+
+const visiblePositions = viewPart(
+  (viewing) => [setting(viewing), visiblePurses(viewing)],
+  ({ journal }, visible) => readWorld(journal.world).characterPositions.filter(({ purseId }) => visible.has(purseId)),
+)
+
+/** The places around the party, and around everything that the rest of the view speaks of. */
+export const shownMarket = viewPart(
+  (viewing) => [
+    viewing.table.journal.market,
+    shownPartyPosition(viewing),
+    properties(viewing),
+    shownMaps(viewing),
+    metNpcs(viewing),
+    ownFleet(viewing),
+    visiblePositions(viewing),
+    visitableShops(viewing),
+    shownGroups(viewing),
+    shownOrders(viewing),
+    shownListings(viewing),
+    shownExchanges(viewing),
+  ],
+  (market, onTheRoad, held, maps, npcs, { facilities, voyages }, positions, shops, { groups }, orders, ...offers) => {
+    if (!market) return undefined
+    const places = [held, maps, npcs, facilities, positions, shops, groups ?? [], offers.flat()].flat()
+    const furtherIds = [
+      ...places.map(({ locationId }) => locationId),
+      ...maps.flatMap((map) => map.anchors.map(({ locationId }) => locationId)),
+      ...voyages.flatMap(({ originId, destinationId }) => [originId, destinationId]),
+      ...orders.map(({ terms }) => terms.locationId),
+    ]
+    return marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)
+  },
+)
+
+export const shownLocationIds = viewPart(
+  (viewing) => [shownMarket(viewing)],
+  (market): ReadonlySet<string> => new Set(market?.locations.map(({ id }) => id)),
+)

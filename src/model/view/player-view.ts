@@ -1,0 +1,102 @@
+import { remembered } from '../base/remembered.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import { type Journal, readJournal } from '../records/journal/journal.ts'
+import { canSeeNote } from '../rules/journal/can-see-note.ts'
+import { isCharacterVisible } from '../rules/party/character-placement.ts'
+import { assembled } from './assembled.ts'
+import { covered } from './covers.ts'
+import { shownHoldings } from './goods/holdings.ts'
+import { shownListings, shownShops } from './goods/shops.ts'
+import { shownStock } from './goods/stock.ts'
+import { shownEntries } from './history/entries.ts'
+import { shownLedger } from './history/ledger.ts'
+import { shownReportsBy } from './history/reports.ts'
+import { playerSections } from './journal-view.ts'
+import { openSheets } from './people/open-sheets.ts'
+import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
+import { ownPurses, seat } from './setting.ts'
+import { seatKey, type Viewer, type ViewOptions, viewPart, type ViewPart, viewingOf } from './viewing.ts'
+
+const shownNotes = viewPart(
+  (viewing) => [viewing.table.notes, seat(viewing)],
+  (notes, actor) => notes.filter((note) => canSeeNote(note, actor)),
+)
+
+const ownLoans = viewPart(
+  (viewing) => [viewing.table.loans, ownPurses(viewing)],
+  (loans, own) => loans.filter(({ purseId }) => own.has(purseId)),
+)
+
+const ownSheets = viewPart(
+  (viewing) => [viewing.table.sheets, ownPurses(viewing), openSheets(viewing)],
+  (sheets, own, open) => sheets.filter(({ purseId }) => own.has(purseId) && open.has(purseId)),
+)
+
+const shownReports = shownReportsBy((table, actor, options) => playerView(table, actor, options))
+
+type Stores = { readonly [Store in keyof CampaignTable]: ViewPart<CampaignTable[Store]> }
+
+const forPlayer: Stores = {
+  purses: covered(shownPurses),
+  holdings: covered(shownHoldings),
+  shops: shownShops,
+  stock: shownStock,
+  ledger: covered(shownLedger),
+  listings: shownListings,
+  loans: ownLoans,
+  sheets: ownSheets,
+  /** Handouts are what the DM gives everybody to read. */
+  handouts: ({ table }) => table.handouts,
+  notes: shownNotes,
+  realm: ({ table }) => table.realm,
+  journal: viewPart(
+    (viewing) => [playerSections(viewing), shownReports(viewing)],
+    (sections, reports): Journal => ({ ...sections, ...(reports && { reports }) }),
+  ),
+}
+
+const stores = Object.keys(forPlayer) as (keyof Stores)[]
+
+const playerTable = viewPart(
+  (viewing) => stores.map((store) => forPlayer[store](viewing)),
+  (...values) => assembled<CampaignTable>(stores, values),
+)
+
+/** The DM reads everything but what players keep to themselves. */
+const dmTable = viewPart(
+  (viewing) => [viewing.table, shownNotes(viewing), shownEntries(viewing), shownReports(viewing)],
+  (table, notes, entries, reports): CampaignTable => ({
+    ...table,
+    purses: table.purses.map(withoutEditBaseline),
+    notes,
+    journal: { ...table.journal, ...(entries && { entries }), ...(reports && { reports }) },
+  }),
+)
+
+const views = remembered((_table: CampaignTable) => new Map<string, CampaignTable>())
+
+/**
+ * The campaign as one seat may know it. It shares with the campaign, and with the view before it, every record that
+ * hides nothing and every section that didn't change.
+ */
+export function playerView(table: CampaignTable, actor: Viewer, options: ViewOptions = {}): CampaignTable {
+  const known = views(table)
+  const key = seatKey(actor, options)
+  const earlier = known.get(key)
+  if (earlier) return earlier
+  const viewing = viewingOf({ ...table, journal: readJournal(table.journal) }, actor, options)
+  const view = actor.role === 'dm' ? dmTable(viewing) : playerTable(viewing)
+  known.set(key, view)
+  return view
+}
+
+/**
+ * Whether somebody may deal with an account by its name. On a copy that is a player's view already (`quick`), everybody
+ * who is shown can be dealt with.
+ */
+export function isDirectoryVisible(table: CampaignTable, actor: Viewer, purseId: string, quick = false): boolean {
+  const purse = table.purses.find((candidate) => candidate.id === purseId)
+  if (actor.role === 'dm') return purse !== undefined
+  if (!purse || !isCharacterVisible(table, purse)) return false
+  return quick || shownPurseIds(viewingOf(table, actor, { directory: true })).has(purseId)
+}

@@ -1,0 +1,35 @@
+import { sameParts } from '../base/same-parts.ts'
+
+/**
+ * A new result with all that it has in common with the one before as the very same objects; the one before itself when
+ * nothing differs. Lists are compared from both ends, since one record comes, goes or changes at a time.
+ */
+export function settled<T>(result: T, before: T | undefined): T {
+  if (before === undefined || result === before) return result
+  if (result instanceof Set && before instanceof Set) return sameMembers(result, before) ? before : result
+  if (result instanceof Map && before instanceof Map) return sameEntries(result, before) ? before : result
+  if (Array.isArray(result) && Array.isArray(before)) return settledList(result, before) as T
+  return sameParts(result, before) ? before : result
+}
+
+function sameMembers(a: ReadonlySet<unknown>, b: ReadonlySet<unknown>): boolean {
+  return a.size === b.size && [...a].every((member) => b.has(member))
+}
+
+function sameEntries(a: ReadonlyMap<unknown, unknown>, b: ReadonlyMap<unknown, unknown>): boolean {
+  return a.size === b.size && [...a].every(([key, value]) => b.has(key) && sameParts(value, b.get(key)))
+}
+
+function settledList(result: readonly unknown[], before: readonly unknown[]): readonly unknown[] {
+  const shorter = Math.min(result.length, before.length)
+  let start = 0
+  while (start < shorter && sameParts(result[start], before[start])) start += 1
+  if (start === result.length && start === before.length) return before
+  let tail = 0
+  while (tail < shorter - start && sameParts(result.at(-1 - tail), before.at(-1 - tail))) tail += 1
+  return [
+    ...before.slice(0, start),
+    ...result.slice(start, result.length - tail),
+    ...before.slice(before.length - tail),
+  ]
+}

@@ -1,0 +1,59 @@
+import type { PartyGroup } from '../../records/party/party-group.ts'
+import type { PartyPosition } from '../../records/party/party-position.ts'
+import { readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { ownGroups, ownPurses, setting } from '../setting.ts'
+import { anyOf } from '../any-of.ts'
+import { viewPart } from '../viewing.ts'
+import { shownMapIds } from './maps.ts'
+
+/** A place on the road, without its point on a map that the viewer doesn't have. */
+function onShownMap(position: PartyPosition | undefined, mapIds: ReadonlySet<string>): PartyPosition | undefined {
+  if (!position?.mapId || mapIds.has(position.mapId)) return position
+  const { mapId: _, x: _x, y: _y, ...rest } = position
+  return rest
+}
+
+export const shownPartyPosition = viewPart(
+  (viewing) => [readWorld(viewing.table.journal.world).partyPosition, shownMapIds(viewing)],
+  onShownMap,
+)
+
+/** A group that keeps its ways to itself: the others know that it is away, and no more. */
+function elsewhere({ id, name, colour, letter, createdAt }: PartyGroup): PartyGroup {
+  return {
+    id,
+    name,
+    colour,
+    ...(letter && { letter }),
+    status: 'active',
+    locationId: null,
+    position: { environment: 'Other', description: 'Elsewhere' },
+    hidden: true,
+    createdAt,
+  }
+}
+
+/** The groups that are out there, and how the main one is called meanwhile. */
+export const shownGroups = viewPart(
+  (viewing) => [setting(viewing), ownGroups(viewing), shownMapIds(viewing)],
+  (table, own, mapIds): Pick<WorldState, 'groups' | 'mainGroup'> => {
+    const { groups = [], mainGroup } = readWorld(table.journal.world)
+    const active = groups.filter((group) => group.status === 'active')
+    if (active.length === 0) return {}
+    const shown = active.map((group) => {
+      if (group.hidden && !own.includes(group.id)) return elsewhere(group)
+      const { mergedAt: _, mergedInto: _into, position, ...rest } = group
+      return { ...rest, ...(position && { position: onShownMap(position, mapIds) }) }
+    })
+    return { groups: shown, ...(mainGroup && { mainGroup }) }
+  },
+)
+
+export const shownGroupRequests = viewPart(
+  (viewing) => [readWorld(viewing.table.journal.world).groupRequests, ownPurses(viewing)],
+  (requests, own) =>
+    anyOf(requests?.filter((request) => own.has(request.purseId)))?.map(({ reason, ...request }) => ({
+      ...request,
+      ...(reason?.showToPlayer && { reason }),
+    })),
+)
