@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vite'
 import { apiInDev } from './tools/api-in-dev.ts'
+import { emblems } from './tools/emblem-files.ts'
 
 export default defineConfig({
   plugins: [
@@ -17,6 +18,7 @@ export default defineConfig({
     react(),
     tailwind(),
     icons({ compiler: 'jsx', jsx: 'react' }),
+    emblems(),
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },

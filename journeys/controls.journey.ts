@@ -1,0 +1,29 @@
+import { createRequire } from 'node:module'
+import type * as Axe from 'axe-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { createServer } from 'vite'
+import { themePresets } from '#platform/preferences/theme-presets.ts'
+import { phone, travel } from './travel.ts'
+
+test('every control can be used by everybody, in every look', async () => {
+  const server = await createServer({ server: { port: 0, hmr: false, ws: false }, logLevel: 'error' })
+  onTestFinished(() => server.close())
+  await server.listen()
+  const { page } = await travel(`${server.resolvedUrls?.local[0]}src/ui/specimen/`, {
+    // The development server offers to reload pages; nobody changes any here.
+    expectedFault: /websocket/i,
+  })
+  await page.getByRole('heading', { name: 'Controls' }).waitFor()
+  await page.addScriptTag({ path: createRequire(import.meta.url).resolve('axe-core/axe.min.js') })
+  const faults = await page.evaluate(async () => {
+    const { axe } = globalThis as unknown as { axe: typeof Axe }
+    const { violations } = await axe.run()
+    return violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => [id, html, failureSummary]))
+  })
+  expect(faults).toEqual([])
+  expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
+
+  await page.setViewportSize(phone)
+  const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
+  expect(overflow).toBe(0)
+})

@@ -1,0 +1,44 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import {
+  askConfirm,
+  askPrompt,
+  closeDialog,
+  confirmDiscard,
+  getDialog,
+  registerDialogHost,
+  settleDialog,
+} from './dialogs.ts'
+
+afterEach(() => void closeDialog())
+
+test('one question at a time, answered once', async () => {
+  const leave = registerDialogHost()
+  const first = askConfirm({ title: 'Delete Ana?' })
+  expect(await askConfirm({ title: 'And Ben?' })).toBe(false)
+  const id = getDialog()?.id ?? 0
+  settleDialog(id - 1, true)
+  expect(getDialog()?.options.title).toBe('Delete Ana?')
+  settleDialog(id, true)
+  settleDialog(id, false)
+  expect(await first).toBe(true)
+  const text = askPrompt({ title: 'Name', label: 'Name' })
+  expect(closeDialog()).toBe(true)
+  expect(await text).toBeNull()
+  expect(closeDialog()).toBe(false)
+  leave()
+})
+
+test('without a host the browser asks', async () => {
+  const prompt = vi.fn(() => 'Ana')
+  vi.stubGlobal('prompt', prompt)
+  expect(await askPrompt({ title: 'Name', body: 'Of the new account.', label: 'Name' })).toBe('Ana')
+  expect(prompt).toHaveBeenCalledWith('Name\n\nOf the new account.', '')
+  vi.unstubAllGlobals()
+})
+
+test('what would be lost is named once', async () => {
+  const leave = registerDialogHost()
+  void confirmDiscard(['notes', 'map', 'notes'])
+  expect(getDialog()?.options.body).toBe('Discard unsaved notes and map changes and leave this view?')
+  leave()
+})

@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { contrast } from './colours.ts'
+import { normalizePreferences } from './preferences.ts'
+import { fantasyThemes, themePresets } from './theme-presets.ts'
+import { themeVariables } from './theme-variables.ts'
+
+test.each([
+  [{ soundVolume: 3 }, { soundVolume: 1 }],
+  [{ soundVolume: '0.5' }, { soundVolume: 0.5 }],
+  [{ soundVolume: null }, { soundVolume: 0 }],
+  [{ soundVolume: 'loud' }, { soundVolume: 0.35 }],
+  [{ ledgerRows: 30.6 }, { ledgerRows: 24 }],
+  [
+    { ledgerRows: 4.5, readScale: 2.5 },
+    { ledgerRows: 5, readScale: 3 },
+  ],
+  [{ accent: '#ABCDEF' }, { accent: '#abcdef' }],
+  [
+    { accent: '#abc', diceColor: 'Ivory' },
+    { accent: '#d4ac67', diceColor: 'ivory' },
+  ],
+  [{ showDollars: false }, { showDollars: false, dollarsChosen: true }],
+  ['nonsense', { appearance: 'dark', dollarsChosen: false }],
+])('%j is read as %j', (stored, read) => expect(normalizePreferences(stored)).toMatchObject(read))
+
+describe('two windows', () => {
+  const stored = new Map<string, string>()
+  beforeEach(() => {
+    stored.clear()
+    vi.resetModules()
+    vi.stubGlobal('localStorage', {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, value: string) => stored.set(key, value),
+    })
+    return () => vi.unstubAllGlobals()
+  })
+
+  test('change different things without undoing each other', async () => {
+    const one = await import('./preferences-store.ts')
+    one.readPreferences()
+    vi.resetModules()
+    const other = await import('./preferences-store.ts')
+    other.setPrefs({ ledgerRows: 12 })
+    one.setPrefs({ appearance: 'light' })
+    expect(one.readPreferences()).toMatchObject({ ledgerRows: 12, appearance: 'light' })
+  })
+})
+
+describe.each(themePresets.map((look) => [look.label, look] as const))('%s', (_, look) => {
+  const colours = themeVariables(look)
+  const of = (name: string) => colours[`--color-${name}`] ?? ''
+
+  test('can be read, on the board and on paper', () => {
+    const board = ['bg', 'elevated', 'subtle']
+    const paper = ['paper', 'paper-sunk']
+    const pairs = [
+      ...board.flatMap((ground) => ['fg', 'lead', 'positive', 'negative', 'danger-text'].map((text) => [text, ground])),
+      ...paper.flatMap((ground) => ['ink', 'paper-muted', 'paper-lead', 'danger'].map((text) => [text, ground])),
+      ['muted', 'bg'],
+      ['on-danger', 'danger'],
+    ]
+    const poor = pairs.filter(([text = '', ground = '']) => contrast(of(text), of(ground)) < 4.5)
+    expect(poor).toEqual([])
+    for (const ground of board) expect(contrast(of('rule'), of(ground))).toBeGreaterThanOrEqual(3)
+  })
+})
+
+// The style sheet paints the page before any script runs: it must not look different afterwards.
+test.each(Object.values(fantasyThemes))('$label looks the same before the first script', (look) => {
+  const sheet = readFileSync(new URL('../../ui/styles/tokens.css', import.meta.url), 'utf8')
+  const rule = sheet.slice(sheet.indexOf(`[data-fantasy-theme='${look.id}']`))
+  const written = Object.fromEntries(
+    [...rule.slice(0, rule.indexOf('}')).matchAll(/(--[\w-]+): ([^;]+);/g)].map(([, name, value]) => [name, value]),
+  )
+  expect(written).toEqual(themeVariables(look))
+})

@@ -1,0 +1,27 @@
+import type { ComponentPropsWithRef } from 'react'
+import { classNames } from '../class-names.ts'
+import type { Tone } from '../tone.ts'
+
+export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
+
+const looks: Record<ButtonVariant, string> = {
+  primary: 'btn--primary',
+  secondary: 'btn--quiet',
+  ghost: 'btn--bare',
+  danger: 'btn--danger',
+}
+
+export interface ButtonProps extends ComponentPropsWithRef<'button'> {
+  variant?: ButtonVariant
+  tone?: Tone
+}
+
+/** The class names of a button, for links that look like one. */
+export function buttonClass(variant: ButtonVariant = 'primary', className?: string): string {
+  return classNames('btn', looks[variant], className)
+}
+
+/** Sends no form unless its type says so. */
+export function Button({ variant, tone, type = 'button', className, ...rest }: ButtonProps) {
+  return <button type={type} data-tone={tone} className={buttonClass(variant, className)} {...rest} />
+}

@@ -1,0 +1,39 @@
+import type { ChangeEvent, ReactNode } from 'react'
+import { classNames } from '../class-names.ts'
+
+interface CheckboxRowProps {
+  label: ReactNode
+  checked: boolean
+  onChange: (checked: boolean, event: ChangeEvent<HTMLInputElement>) => void
+  disabled?: boolean
+  hint?: ReactNode
+  className?: string
+  'aria-label'?: string
+}
+
+export function CheckboxRow({
+  label,
+  checked,
+  onChange,
+  disabled = false,
+  hint,
+  className,
+  ...rest
+}: CheckboxRowProps) {
+  return (
+    <label className={classNames('checkbox-row', disabled && 'is-disabled', className)}>
+      <input
+        type="checkbox"
+        className="checkbox-box"
+        checked={checked}
+        disabled={disabled}
+        onChange={(event) => onChange(event.currentTarget.checked, event)}
+        {...rest}
+      />
+      <span className="checkbox-text">
+        {label}
+        {hint && <span className="checkbox-hint">{hint}</span>}
+      </span>
+    </label>
+  )
+}

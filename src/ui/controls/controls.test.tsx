@@ -1,0 +1,61 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { SearchSelect } from './search-select.tsx'
+import { SegmentedControl } from './segmented-control.tsx'
+
+afterEach(cleanup)
+
+test('arrow keys go round the segments and take the focus along', async () => {
+  const options = ['one', 'two', 'three'].map((value) => ({ value, label: value }))
+  function Views() {
+    const [value, setValue] = useState('one')
+    return <SegmentedControl label="View" value={value} onChange={setValue} options={options} />
+  }
+  render(<Views />)
+  await userEvent.click(screen.getByRole('button', { name: 'one' }))
+  await userEvent.keyboard('{ArrowLeft}')
+  const last = screen.getByRole('button', { name: 'three', pressed: true })
+  expect(document.activeElement).toBe(last)
+  await userEvent.keyboard('{ArrowDown}')
+  screen.getByRole('button', { name: 'one', pressed: true })
+})
+
+test('a choice among many is found by typing', async () => {
+  const onChange = vi.fn()
+  const options = Array.from({ length: 300 }, (_, index) => ({ value: `t${index}`, label: `Town ${index}` }))
+  render(<SearchSelect label="Town" value="" options={options} onChange={onChange} />)
+  await userEvent.click(screen.getByRole('combobox', { name: 'Town' }))
+  expect(screen.getAllByRole('option')).toHaveLength(100)
+  await userEvent.keyboard('29 town{ArrowDown}{Enter}')
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('t129')
+  expect(screen.queryByRole('listbox')).toBeNull()
+})
+
+test('a text is asked for until it is valid', async () => {
+  render(<ThemedPromptHost />)
+  const answer = askPrompt({
+    title: 'Rename',
+    label: 'New name',
+    defaultValue: 'Brine',
+    validate: (text) => (text.trim() ? undefined : 'Enter a name.'),
+  })
+  const field = await screen.findByRole('textbox', { name: 'New name' })
+  await userEvent.clear(field)
+  await userEvent.keyboard('{Enter}')
+  expect(screen.getByRole('alert').textContent).toBe('Enter a name.')
+  await userEvent.type(field, 'Silt{Enter}')
+  expect(await answer).toBe('Silt')
+})
+
+test('escape is a no, and the safe button stands out', async () => {
+  render(<ThemedPromptHost />)
+  const answer = askConfirm({ title: 'Leave?', tone: 'discard' })
+  const stay = await screen.findByRole('button', { name: 'Keep editing' })
+  expect(stay.className).toContain('btn--primary')
+  await userEvent.keyboard('{Escape}')
+  expect(await answer).toBe(false)
+})

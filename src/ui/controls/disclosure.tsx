@@ -1,0 +1,27 @@
+import { ChevronDown } from 'lucide-react'
+import type { ComponentPropsWithRef, ReactNode } from 'react'
+import { classNames } from '../class-names.ts'
+
+interface DisclosureProps extends ComponentPropsWithRef<'details'> {
+  summary: ReactNode
+  variant?: 'section' | 'inline'
+  summaryClassName?: string
+  bodyClassName?: string
+}
+
+/** Folds its body away; the body stays on the page, so what was typed in it stays too. */
+export function Disclosure(props: DisclosureProps) {
+  const { summary, variant = 'section', className, summaryClassName, bodyClassName, children, ...rest } = props
+  const title = <span className="disclosure-title">{summary}</span>
+  const chevron = <ChevronDown className="ico disclosure-chevron" aria-hidden />
+  return (
+    <details className={classNames('disclosure', `disclosure-${variant}`, className)} {...rest}>
+      <summary className={classNames('disclosure-summary', summaryClassName)}>
+        {variant === 'inline' && chevron}
+        {title}
+        {variant === 'section' && chevron}
+      </summary>
+      <div className={classNames('disclosure-body', bodyClassName)}>{children}</div>
+    </details>
+  )
+}

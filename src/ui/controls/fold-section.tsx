@@ -1,0 +1,48 @@
+import { useLocation } from '@tanstack/react-router'
+import { ChevronDown } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
+
+interface FoldSectionProps {
+  title: ReactNode
+  /** One line that tells what is inside while it is closed. */
+  hint?: ReactNode
+  children: ReactNode
+  defaultOpen?: boolean
+  /** Something inside is being talked about: opens the section, and never closes it. */
+  reveal?: boolean
+  /** An address that ends in it opens the section and brings it into view. */
+  anchorId?: string
+  actions?: ReactNode
+}
+
+export function FoldSection(props: FoldSectionProps) {
+  const { title, hint, children, defaultOpen = false, reveal = false, anchorId, actions } = props
+  const [isOpen, setOpen] = useState(defaultOpen)
+  const isAddressed = useLocation({ select: ({ hash }) => anchorId !== undefined && hash === anchorId })
+  const isWanted = reveal || isAddressed
+  const [wasWanted, setWasWanted] = useState(false)
+  if (isWanted !== wasWanted) {
+    setWasWanted(isWanted)
+    if (isWanted) setOpen(true)
+  }
+  useEffect(() => {
+    if (!isAddressed || anchorId === undefined) return undefined
+    const frame = requestAnimationFrame(() => document.getElementById(anchorId)?.scrollIntoView({ block: 'start' }))
+    return () => cancelAnimationFrame(frame)
+  }, [isAddressed, anchorId])
+  return (
+    <section id={anchorId} className="disclosure disclosure-section scroll-mt-24">
+      <div className="flex items-center gap-2">
+        <button type="button" className="disclosure-summary" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <span className="disclosure-title">
+            {title}
+            {hint && !isOpen && <span className="disclosure-hint">{hint}</span>}
+          </span>
+          <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </button>
+        {actions}
+      </div>
+      {isOpen && <div className="disclosure-body">{children}</div>}
+    </section>
+  )
+}

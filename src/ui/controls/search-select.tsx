@@ -1,0 +1,149 @@
+import { Popover } from 'radix-ui'
+import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
+import { PortalContainerContext } from '../dialogs/portal-container.ts'
+import { TextInput } from './text-input.tsx'
+
+export interface SearchOption<Value extends string = string> {
+  value: Value
+  label: string
+  /** Told beside the label, and found by typing too. */
+  detail?: string
+}
+
+interface SearchSelectProps<Value extends string> {
+  label: string
+  value: Value | ''
+  options: readonly SearchOption<Value>[]
+  onChange: (value: Value) => void
+  placeholder?: string
+  disabled?: boolean
+}
+
+/** More than anybody scrolls through; typing a letter finds the rest. */
+const mostShown = 100
+
+/** One of many choices, found by typing. */
+export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
+  const { label, value, options, onChange, placeholder = 'Choose…', disabled } = props
+  const [query, setQuery] = useState<string | null>(null)
+  const [active, setActive] = useState(0)
+  const list = useRef<HTMLDivElement>(null)
+  const container = useContext(PortalContainerContext)
+  const listId = useId()
+  const chosen = options.find((option) => option.value === value)
+  const isOpen = query !== null
+  const matches = isOpen ? matching(options, query) : []
+  const shown = matches.slice(0, mostShown)
+
+  const open = () => {
+    setQuery('')
+    setActive(
+      Math.min(
+        mostShown - 1,
+        Math.max(
+          0,
+          options.findIndex((option) => option.value === value),
+        ),
+      ),
+    )
+  }
+  const choose = (option: SearchOption<Value> | undefined) => {
+    if (!option) return
+    setQuery(null)
+    if (option.value !== value) onChange(option.value)
+  }
+  const moveTo = (index: number) => {
+    const next = Math.max(0, Math.min(shown.length - 1, index))
+    setActive(next)
+    list.current?.children[next]?.scrollIntoView({ block: 'nearest' })
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') return setQuery(null)
+    const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }
+    const step = steps[event.key]
+    if (!isOpen && (step || event.key === 'Enter')) open()
+    else if (step) moveTo(active + step)
+    else if (event.key === 'Enter') choose(shown[active])
+    else if (event.key === 'Escape' && isOpen) setQuery(null)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  return (
+    <Popover.Root open={isOpen} onOpenChange={(next) => !next && setQuery(null)}>
+      <Popover.Anchor asChild>
+        <span className="select">
+          <TextInput
+            role="combobox"
+            aria-label={label}
+            aria-expanded={isOpen}
+            aria-controls={listId}
+            aria-autocomplete="list"
+            aria-activedescendant={isOpen && shown[active] ? `${listId}-${active}` : undefined}
+            autoComplete="off"
+            className="pr-9"
+            disabled={disabled}
+            placeholder={chosen?.label ?? placeholder}
+            value={query ?? chosen?.label ?? ''}
+            onClick={() => !isOpen && open()}
+            onChange={({ currentTarget }) => {
+              setQuery(currentTarget.value)
+              setActive(0)
+            }}
+            onKeyDown={onKeyDown}
+          />
+        </span>
+      </Popover.Anchor>
+      <Popover.Portal container={container}>
+        <Popover.Content
+          className="popup search-select-list"
+          align="start"
+          sideOffset={4}
+          collisionPadding={8}
+          onOpenAutoFocus={(event) => event.preventDefault()}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+          onInteractOutside={(event) => event.target instanceof HTMLInputElement && event.preventDefault()}
+        >
+          <div role="listbox" id={listId} aria-label={label} ref={list}>
+            {shown.map((option, index) => (
+              <button
+                key={option.value}
+                type="button"
+                role="option"
+                id={`${listId}-${index}`}
+                tabIndex={-1}
+                className="search-select-option"
+                aria-selected={option.value === value}
+                data-active={index === active || undefined}
+                onPointerMove={() => setActive(index)}
+                // The focus stays with the text, or a phone would fold its keyboard and scroll.
+                onPointerDown={(event) => event.preventDefault()}
+                onClick={() => choose(option)}
+              >
+                {option.label}
+                {option.detail && <small>{option.detail}</small>}
+              </button>
+            ))}
+          </div>
+          {shown.length === 0 && <p className="search-select-note">Nothing matches.</p>}
+          {matches.length > mostShown && (
+            <p className="search-select-note">{matches.length - mostShown} more. Type to find them.</p>
+          )}
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}
+
+/** Every word typed must occur; what begins with the text comes first. */
+function matching<Value extends string>(options: readonly SearchOption<Value>[], query: string) {
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  if (words.length === 0) return options
+  const found = options.filter(({ label, detail = '' }) => {
+    const text = `${label} ${detail}`.toLowerCase()
+    return words.every((word) => text.includes(word))
+  })
+  const begins = (option: SearchOption<Value>) => option.label.toLowerCase().startsWith(words.join(' '))
+  return [...found.filter(begins), ...found.filter((option) => !begins(option))]
+}

@@ -1,0 +1,46 @@
+import type { KeyboardEvent } from 'react'
+import type { ChoiceOption } from './option.ts'
+
+interface SegmentedControlProps<Value extends string | number> {
+  value: Value
+  onChange: (value: Value) => void
+  options: readonly ChoiceOption<Value>[]
+  label: string
+}
+
+/** Two or three views of the same thing; arrow keys go round. */
+export function SegmentedControl<Value extends string | number>(props: SegmentedControlProps<Value>) {
+  const { value, onChange, options, label } = props
+  const move = (event: KeyboardEvent<HTMLElement>, index: number) => {
+    const next = placeAfter(event.key, index, options.length)
+    const option = next === undefined ? undefined : options[next]
+    if (next === undefined || !option) return
+    event.preventDefault()
+    onChange(option.value)
+    const button = event.currentTarget.parentElement?.children[next]
+    if (button instanceof HTMLElement) button.focus()
+  }
+  return (
+    <div className="seg" role="group" aria-label={label}>
+      {options.map((option, index) => (
+        <button
+          key={String(option.value)}
+          type="button"
+          aria-pressed={option.value === value}
+          onClick={() => onChange(option.value)}
+          onKeyDown={(event) => move(event, index)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+function placeAfter(key: string, index: number, count: number): number | undefined {
+  if (key === 'Home') return 0
+  if (key === 'End') return count - 1
+  if (key === 'ArrowRight' || key === 'ArrowDown') return (index + 1) % count
+  if (key === 'ArrowLeft' || key === 'ArrowUp') return (index + count - 1) % count
+  return undefined
+}

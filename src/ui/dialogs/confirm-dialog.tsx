@@ -1,0 +1,62 @@
+import { AlertDialog } from 'radix-ui'
+import { type ReactNode, useContext } from 'react'
+import { Button, type ButtonVariant } from '../controls/button.tsx'
+import { PortalContainerContext } from './portal-container.ts'
+
+interface ConfirmDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  title: ReactNode
+  body?: ReactNode
+  confirmLabel: string
+  onConfirm: () => void
+  tone?: 'danger' | 'discard' | 'default'
+  cancelLabel?: string
+  container?: HTMLElement | null
+}
+
+/** Which button stands out. Where a draft is at stake, it is the one that keeps it. */
+const prominence: Record<NonNullable<ConfirmDialogProps['tone']>, { cancel: ButtonVariant; confirm: ButtonVariant }> = {
+  danger: { cancel: 'secondary', confirm: 'danger' },
+  discard: { cancel: 'primary', confirm: 'secondary' },
+  default: { cancel: 'secondary', confirm: 'primary' },
+}
+
+/** A question of yes or no. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { open, onOpenChange, title, body, confirmLabel, onConfirm, container } = props
+  const { tone = 'danger', cancelLabel = 'Cancel' } = props
+  const around = useContext(PortalContainerContext)
+  return (
+    <AlertDialog.Root open={open} onOpenChange={onOpenChange}>
+      <AlertDialog.Portal container={container ?? around}>
+        <AlertDialog.Overlay className="modal-overlay is-question" />
+        <AlertDialog.Content
+          className="modal-pop is-question"
+          data-themed-dialog="confirm"
+          data-tone={tone}
+          {...(!body && { 'aria-describedby': undefined })}
+        >
+          <div className="modal-body">
+            <AlertDialog.Title className="subheading">{title}</AlertDialog.Title>
+            {body && (
+              <AlertDialog.Description className="small hint mt-3 whitespace-pre-line">{body}</AlertDialog.Description>
+            )}
+            <div className="mt-5 flex flex-wrap justify-end gap-2">
+              <AlertDialog.Cancel asChild>
+                <Button data-dialog-cancel variant={prominence[tone].cancel}>
+                  {cancelLabel}
+                </Button>
+              </AlertDialog.Cancel>
+              <AlertDialog.Action asChild>
+                <Button data-dialog-confirm variant={prominence[tone].confirm} onClick={onConfirm}>
+                  {confirmLabel}
+                </Button>
+              </AlertDialog.Action>
+            </div>
+          </div>
+        </AlertDialog.Content>
+      </AlertDialog.Portal>
+    </AlertDialog.Root>
+  )
+}

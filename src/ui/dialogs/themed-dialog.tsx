@@ -1,0 +1,66 @@
+import { X } from 'lucide-react'
+import { Dialog } from 'radix-ui'
+import { type ReactNode, useContext } from 'react'
+import { classNames } from '../class-names.ts'
+import { PortalContainerContext } from './portal-container.ts'
+
+interface ThemedDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  title: ReactNode
+  children: ReactNode
+  /** Selects what gets the focus after closing, in place of what opened the dialog. */
+  returnFocus?: string
+  container?: HTMLElement | null
+  role?: 'dialog' | 'alertdialog'
+  /** Marks a question of the application's own: it lies above every other dialog. */
+  'data-themed-dialog'?: string
+  'data-tone'?: string
+}
+
+/** A field marked `data-autofocus` is where the user begins; without one it is the first control. */
+function focusMarked(event: Event): void {
+  const field = event.target instanceof Element ? event.target.querySelector<HTMLElement>('[data-autofocus]') : null
+  if (!field) return
+  event.preventDefault()
+  field.focus()
+}
+
+/** A modal dialog. Its buttons belong into a `DialogFoot`, which stays in sight. */
+export function ThemedDialog(props: ThemedDialogProps) {
+  const { open, onOpenChange, title, children, returnFocus, container, ...marks } = props
+  const around = useContext(PortalContainerContext)
+  const isQuestion = marks['data-themed-dialog'] !== undefined && 'is-question'
+  const focusChosen = (event: Event) => {
+    if (returnFocus === undefined) return
+    event.preventDefault()
+    document.querySelector<HTMLElement>(returnFocus)?.focus()
+  }
+  return (
+    <Dialog.Root open={open} onOpenChange={onOpenChange}>
+      <Dialog.Portal container={container ?? around}>
+        <Dialog.Overlay className={classNames('modal-overlay', isQuestion)} />
+        <Dialog.Content
+          {...marks}
+          className={classNames('modal-pop', isQuestion)}
+          aria-describedby={undefined}
+          onOpenAutoFocus={focusMarked}
+          onCloseAutoFocus={focusChosen}
+        >
+          <div className="modal-head">
+            <Dialog.Title className="subheading">{title}</Dialog.Title>
+            <Dialog.Close className="btn btn--bare btn--square" aria-label="Close">
+              <X className="ico" aria-hidden />
+            </Dialog.Close>
+          </div>
+          <div className="modal-body">{children}</div>
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
+}
+
+/** The buttons of a dialog, and what must be seen before pressing them. */
+export function DialogFoot({ children }: { children: ReactNode }) {
+  return <div className="modal-foot">{children}</div>
+}

@@ -1,0 +1,69 @@
+import { type SubmitEvent, useId, useRef, useState } from 'react'
+import { type DialogRequest, settleDialog } from '#platform/dialogs.ts'
+import { Button } from '../controls/button.tsx'
+import { TextInput } from '../controls/text-input.tsx'
+import { DialogFoot, ThemedDialog } from './themed-dialog.tsx'
+
+/** Asks for a line of text. */
+export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest, { kind: 'prompt' }> }) {
+  const { id, options, container } = request
+  const { title, body, label, defaultValue = '', validate, tone = 'default' } = options
+  const [text, setText] = useState(defaultValue)
+  const [error, setError] = useState('')
+  const input = useRef<HTMLInputElement>(null)
+  const inputId = `themed-prompt-${id}`
+  const errorId = useId()
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    const fault = validate?.(text)
+    if (!fault) return settleDialog(id, text)
+    setError(fault)
+    input.current?.focus()
+  }
+  return (
+    <ThemedDialog
+      open
+      onOpenChange={(open) => !open && settleDialog(id, null)}
+      title={title}
+      container={container instanceof HTMLElement ? container : null}
+      role={tone === 'danger' ? 'alertdialog' : 'dialog'}
+      data-themed-dialog="prompt"
+      data-tone={tone}
+    >
+      <form onSubmit={submit} className="grid gap-3">
+        {body && <p className="small hint whitespace-pre-line">{body}</p>}
+        <div className="field">
+          <label className="label" htmlFor={inputId}>
+            {label}
+          </label>
+          <TextInput
+            ref={input}
+            id={inputId}
+            value={text}
+            data-autofocus
+            onFocus={({ currentTarget }) => text === defaultValue && currentTarget.select()}
+            onChange={({ currentTarget }) => {
+              setText(currentTarget.value)
+              setError('')
+            }}
+            aria-invalid={error !== ''}
+            aria-describedby={error ? errorId : undefined}
+          />
+          {error && (
+            <p role="alert" id={errorId} className="error mt-1">
+              {error}
+            </p>
+          )}
+        </div>
+        <DialogFoot>
+          <Button variant="secondary" data-dialog-cancel onClick={() => settleDialog(id, null)}>
+            {options.cancelLabel ?? 'Cancel'}
+          </Button>
+          <Button type="submit" data-dialog-confirm variant={tone === 'danger' ? 'danger' : 'primary'}>
+            {options.confirmLabel ?? 'OK'}
+          </Button>
+        </DialogFoot>
+      </form>
+    </ThemedDialog>
+  )
+}

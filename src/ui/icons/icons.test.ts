@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { emblemFiles } from '../../../tools/emblem-files.ts'
+import { resolveFantasyIcon } from './resolve-fantasy-icon.ts'
+
+test.each([
+  [{ name: 'Potion of Supreme Healing (2024)' }, 'health-potion.svg', 'family'],
+  [{ name: 'Potions of Healing' }, 'health-potion.svg', 'family'],
+  [{ kind: 'creatures', name: 'Dragon Turtle', type: 'Dragon' }, 'sea-dragon.svg', 'family'],
+  [{ kind: 'creatures', name: 'Young Red Dragon', type: 'Dragon' }, 'dragon-head.svg', 'family'],
+  [{ name: 'Odd thing', facts: ['Type: Wondrous item'] }, 'magic-swirl.svg', 'category'],
+  [{ kind: 'shop', category: 'apothecary' }, 'standing-potion.svg', 'category'],
+  [{ kind: 'conditions', key: 'poisoned' }, 'poison-bottle.svg', 'category'],
+  [{ category: 'constructor' }, 'knapsack.svg', 'category'],
+])('%j gets %s', (entry, icon, matchedBy) =>
+  expect(resolveFantasyIcon(entry, { lookup: null })).toMatchObject({ icon, matchedBy }),
+)
+
+test('what the reference data knows counts most, unless only the category is asked for', () => {
+  const lookup = {
+    records: new Map([['spells:fireball', { icon: 'burn.svg', category: 'evocation' }]]),
+    names: new Map(),
+  }
+  const notes = 'See https://api.open5e.com/v2/spells/fireball/'
+  expect(resolveFantasyIcon({ notes }, { lookup })).toMatchObject({ icon: 'burn.svg', color: '#f39b72' })
+  expect(resolveFantasyIcon({ notes }, { lookup, categoryOnly: true }).icon).toBe('fire-spell-cast.svg')
+})
+
+test('every emblem that can be chosen has its file, and its authors are named', () => {
+  const files = emblemFiles()
+  expect(files.get('dragon-head.svg')).toContain('<svg')
+  expect(files.get('CREDITS.txt')).toContain('CC BY 3.0')
+})

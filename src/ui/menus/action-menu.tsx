@@ -1,0 +1,54 @@
+import { Ellipsis } from 'lucide-react'
+import { DropdownMenu } from 'radix-ui'
+import { type ReactNode, useContext } from 'react'
+import { classNames } from '../class-names.ts'
+import { PortalContainerContext } from '../dialogs/portal-container.ts'
+
+export interface MenuAction {
+  label: string
+  onSelect: () => void
+  tone?: 'danger'
+  /** Why it can't be done now; shown with it. */
+  disabledReason?: string | undefined
+}
+
+interface ActionMenuProps {
+  label: string
+  children: ReactNode
+  /** What opens the menu, in place of a button with three dots. */
+  trigger?: ReactNode
+}
+
+/** A menu that hangs from its button. It isn't modal: the page behind it can still be used. */
+export function ActionMenu({ label, children, trigger }: ActionMenuProps) {
+  const container = useContext(PortalContainerContext)
+  return (
+    <DropdownMenu.Root modal={false}>
+      <DropdownMenu.Trigger asChild>
+        {trigger ?? (
+          <button type="button" className="btn btn--bare btn--square" aria-label={label}>
+            <Ellipsis size={20} aria-hidden />
+          </button>
+        )}
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal container={container}>
+        <DropdownMenu.Content className="popup menu" align="end" sideOffset={6} collisionPadding={8} aria-label={label}>
+          {children}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  )
+}
+
+export function MenuItem({ label, onSelect, tone, disabledReason }: MenuAction) {
+  return (
+    <DropdownMenu.Item
+      className={classNames('menu-item', tone === 'danger' && 'menu-item--danger')}
+      disabled={disabledReason !== undefined}
+      onSelect={onSelect}
+    >
+      {label}
+      {disabledReason && <small>{disabledReason}</small>}
+    </DropdownMenu.Item>
+  )
+}

@@ -1,0 +1,11 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { createRoot } from 'react-dom/client'
+import { SpecimenPage } from './specimen-page.tsx'
+
+/*
+ * Every control in every look, on the board and on paper: `npm run dev`, then /src/ui/specimen/. It is no part of the
+ * product.
+ */
+const rootRoute = createRootRoute({ component: SpecimenPage })
+const router = createRouter({ routeTree: rootRoute, history: createMemoryHistory() })
+createRoot(document.getElementById('stage') ?? document.body).render(<RouterProvider router={router as never} />)

@@ -1,0 +1,217 @@
+import { Ellipsis } from 'lucide-react'
+import { useState } from 'react'
+import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { Badge } from '../controls/badge.tsx'
+import { Button } from '../controls/button.tsx'
+import { CheckboxRow } from '../controls/checkbox-row.tsx'
+import { ChipGroup } from '../controls/chips.tsx'
+import { Disclosure } from '../controls/disclosure.tsx'
+import { FoldSection } from '../controls/fold-section.tsx'
+import { FormField } from '../controls/form-field.tsx'
+import { IconButton } from '../controls/icon-button.tsx'
+import { RadioRow } from '../controls/radio-row.tsx'
+import { RangeField } from '../controls/range-field.tsx'
+import { RemoveButton } from '../controls/remove-button.tsx'
+import { SearchField } from '../controls/search-field.tsx'
+import { SearchSelect } from '../controls/search-select.tsx'
+import { SegmentedControl } from '../controls/segmented-control.tsx'
+import { Select } from '../controls/select.tsx'
+import { SwitchRow } from '../controls/switch-row.tsx'
+import { TextArea } from '../controls/text-area.tsx'
+import { TextInput } from '../controls/text-input.tsx'
+import { FantasyIcon } from '../icons/fantasy-icon.tsx'
+import { Person } from '../icons/person.tsx'
+import { LootCard } from '../loot-card.tsx'
+import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
+import { tabPanel, Tabs } from '../menus/tabs.tsx'
+import { EmptyState } from '../messages/empty-state.tsx'
+import { ErrorLine } from '../messages/error-line.tsx'
+import { SavedTick } from '../messages/saved-tick.tsx'
+import { CoinStack } from '../money/coin-stack.tsx'
+import { SignedAmount } from '../money/signed-amount.tsx'
+import { GreatWorth, Worth } from '../money/worth.tsx'
+
+interface SpecimenProps {
+  /** Differs on every ground: ids and names may not repeat on one page. */
+  id: string
+}
+
+const towns = ['Brine', 'Hollowford', 'Redwick', 'Marrow', 'Larkspur'].map((label) => ({ value: label, label }))
+
+function Buttons() {
+  return (
+    <>
+      <div className="flex flex-wrap gap-2">
+        <Button>+ Add loot</Button>
+        <Button variant="secondary">Split party</Button>
+        <Button variant="ghost">Cancel</Button>
+        <Button variant="danger">Remove</Button>
+        <Button disabled>Review split</Button>
+        <IconButton label="More">
+          <Ellipsis className="ico" aria-hidden />
+        </IconButton>
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <Button
+          variant="secondary"
+          onClick={() => void askPrompt({ title: 'Name this shop', label: 'Name', defaultValue: 'Salt & Crumb' })}
+        >
+          Ask for a text
+        </Button>
+        <Button
+          variant="secondary"
+          onClick={() => void askConfirm({ title: 'Delete Ana?', body: 'Her coins go too.', tone: 'danger' })}
+        >
+          Ask first
+        </Button>
+        <Button variant="secondary" onClick={() => toastWithActions('Split 47 gp.', { undo: () => {} })}>
+          Say it worked
+        </Button>
+        <ActionMenu label="Actions">
+          <MenuItem label="Give" onSelect={() => {}} />
+          <MenuItem label="Sell" onSelect={() => {}} disabledReason="No shop is open." />
+          <MenuItem label="Remove" onSelect={() => {}} tone="danger" />
+        </ActionMenu>
+        <RemoveButton label="Remove" title="Remove it?" body="It will be gone." onRemove={() => {}} />
+      </div>
+    </>
+  )
+}
+
+function Fields({ id }: SpecimenProps) {
+  const [town, setTown] = useState('')
+  const [rate, setRate] = useState(100)
+  return (
+    <>
+      <FormField label="Amount" hint="Type a smaller amount, for example 50 gp.">
+        <TextInput defaultValue="47 gp, 1 sp" />
+      </FormField>
+      <div>
+        <FormField label="Amount">
+          <TextInput defaultValue="90 gp" aria-invalid aria-describedby={`${id}-error`} />
+        </FormField>
+        <ErrorLine id={`${id}-error`}>More than the balance.</ErrorLine>
+      </div>
+      <FormField label="Paying from">
+        <Select>
+          <option>Party fund · 47 gp, 1 sp</option>
+        </Select>
+      </FormField>
+      <SearchSelect label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
+      <SearchField label="Find an item" placeholder="Find an item…" />
+      <TextArea aria-label="Notes" placeholder="What happened?" />
+      <RangeField label="Sell rate" min={50} max={200} step={5} value={rate} onChange={setRate} display={`${rate}%`} />
+    </>
+  )
+}
+
+function Choices({ id }: SpecimenProps) {
+  const [isOn, setOn] = useState(true)
+  const [view, setView] = useState('holder')
+  const [tab, setTab] = useState('funds')
+  return (
+    <>
+      <Tabs
+        label="Party"
+        prefix={id}
+        current={tab}
+        onChange={setTab}
+        tabs={[
+          { id: 'funds', label: 'Funds' },
+          { id: 'pool', label: 'Pool', count: 2 },
+        ]}
+      />
+      <p {...tabPanel(id, tab)} className="small">
+        What the tab shows.
+      </p>
+      <SegmentedControl
+        label="Group by"
+        value={view}
+        onChange={setView}
+        options={[
+          { value: 'holder', label: 'Holder' },
+          { value: 'category', label: 'Category' },
+        ]}
+      />
+      <ChipGroup
+        label="Kind"
+        value="smith"
+        options={[
+          { value: 'smith', label: 'Smith' },
+          { value: 'inn', label: 'Inn' },
+        ]}
+        onChange={() => {}}
+      />
+      <SwitchRow label="Sound cues" hint="Coins, loot and pages" checked={isOn} onChange={setOn} />
+      <CheckboxRow label="Hemi" hint="Player · 12 gp, 9 sp" checked={isOn} onChange={setOn} />
+      <CheckboxRow label="Kaito" hint="Is away" checked={false} disabled onChange={() => {}} />
+      <RadioRow name={id} label="To the party fund" checked={isOn} onChoose={() => setOn(true)} />
+      <RadioRow name={id} label="Rotate" hint="Next: Kaito" checked={!isOn} onChoose={() => setOn(false)} />
+      <p className="flex flex-wrap items-center gap-2">
+        <Badge>7/10 uses</Badge> <Badge tone="strong">Equipped</Badge> <Badge tone="danger">Overdue</Badge>
+        <Badge tone="role">DM</Badge> <SavedTick saved />
+      </p>
+    </>
+  )
+}
+
+function Money() {
+  return (
+    <>
+      <p className="summed justify-self-start pb-1">
+        <GreatWorth copper={88_185} />
+      </p>
+      <ul>
+        {[7510, 9, 65_294].map((copper) => (
+          <li key={copper} className="flex min-h-8 justify-between border-b border-line">
+            <span className="self-center">Coin</span>
+            <Worth copper={copper} ruled />
+          </li>
+        ))}
+      </ul>
+      <CoinStack coins={{ cp: 4, sp: 7, ep: 1, gp: 121, pp: 2 }} />
+      <p className="flex gap-4">
+        <SignedAmount copper={5} label="5 cp" />
+        <SignedAmount copper={-500} label="5 gp" />
+        <SignedAmount copper={0} label="0 cp" />
+      </p>
+    </>
+  )
+}
+
+function Things() {
+  return (
+    <>
+      <ul>
+        {['Steel longblade', 'Mender’s salve', 'Rope, 50 ft'].map((name) => (
+          <li key={name} className="row">
+            <FantasyIcon entry={{ name, category: 'weapon' }} size={40} />
+            <div>
+              <p className="name">{name}</p>
+              <p className="meta">Drugis Falkson · smith</p>
+            </div>
+            <span className="times">×1</span>
+            <Worth copper={1500} />
+          </li>
+        ))}
+      </ul>
+      <p className="flex gap-2">
+        {['Drugis', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr'].map((name) => (
+          <Person key={name} name={name} />
+        ))}
+      </p>
+      <Disclosure summary="What is this?" variant="inline">
+        <p className="small">An answer.</p>
+      </Disclosure>
+      <FoldSection title="Wallets" hint="6 members">
+        <p className="small">What they hold.</p>
+      </FoldSection>
+      <LootCard>
+        <EmptyState title="Nothing here yet" body="Add an item, and it stands here." />
+      </LootCard>
+    </>
+  )
+}
+
+export const specimens = { Buttons, Fields, Choices, Money, Things }

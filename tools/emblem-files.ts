@@ -1,0 +1,57 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { Plugin } from 'vite'
+import { categoryIcons } from '../src/ui/icons/category-icons.ts'
+import { creatureIconRules } from '../src/ui/icons/creature-icon-rules.ts'
+import { itemIconRules } from '../src/ui/icons/item-icon-rules.ts'
+import { navigationIcons } from '../src/ui/icons/navigation-icons.ts'
+import { personEmblems } from '../src/ui/icons/person-emblems.ts'
+
+const folder = 'icons/game-icons/'
+
+const credits = `The emblems in this folder come from https://game-icons.net, drawn by Lorc, Delapouite and the collection's
+other authors, under the licence CC BY 3.0 (https://creativecommons.org/licenses/by/3.0/).
+Only their colour is changed.
+`
+
+interface IconSet {
+  icons: Record<string, { body: string } | undefined>
+}
+
+/** The files of all emblems that the application can choose, by name. An emblem that the set lacks stops the build. */
+export function emblemFiles(): Map<string, string> {
+  const path = createRequire(import.meta.url).resolve('@iconify-json/game-icons/icons.json')
+  const { icons } = JSON.parse(readFileSync(path, 'utf8')) as IconSet
+  const names = new Set([
+    ...[...Object.values(navigationIcons), ...personEmblems].map((name) => `${name}.svg`),
+    ...[...categoryIcons.values()].flatMap((group) => [...group.values()]),
+    ...[...itemIconRules, ...creatureIconRules].map(([, icon]) => icon),
+    ...['magic-swirl', 'hydra', 'aura'].map((name) => `${name}.svg`),
+  ])
+  const files = new Map([['CREDITS.txt', credits]])
+  for (const name of names) {
+    const icon = icons[name.replace('.svg', '')]
+    if (!icon) throw new Error(`The icon set has no "${name}".`)
+    files.set(name, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512">${icon.body}</svg>`)
+  }
+  return files
+}
+
+/** Serves the emblems in development, and puts them among the built files. */
+export function emblems(): Plugin {
+  return {
+    name: 'emblem-files',
+    configureServer(server) {
+      const files = emblemFiles()
+      server.middlewares.use(`/${folder}`, (request, response, next) => {
+        const file = files.get(request.url?.split('?')[0]?.replace(/^\//, '') ?? '')
+        if (file === undefined) return next()
+        response.setHeader('Content-Type', request.url?.includes('.svg') ? 'image/svg+xml' : 'text/plain')
+        response.end(file)
+      })
+    },
+    generateBundle() {
+      for (const [name, source] of emblemFiles()) this.emitFile({ type: 'asset', fileName: folder + name, source })
+    },
+  }
+}
