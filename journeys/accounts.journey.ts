@@ -49,3 +49,32 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByRole('button', { name: 'Open a campaign of your own on this device' }).click()
   await page.getByText('This campaign has no shop yet.').waitFor()
 })
+
+test('where the site wants a human check, nothing is sent without one', async () => {
+  const { page } = await travel('/help', { expectedFault: /401|400/ })
+  await page.route('**/api/account/human-check', (route) =>
+    route.fulfill({ json: { required: true, siteKey: 'site' } }),
+  )
+  const service = `window.turnstile = {
+    render: (element, { callback, action }) => {
+      element.textContent = 'I am a person who wants to ' + action
+      element.onclick = () => callback('solved')
+    },
+    reset: () => {}, remove: () => {},
+  }`
+  await page.route('https://challenges.cloudflare.com/**', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: service }),
+  )
+  await page.goto('/account')
+  await page.getByText('I am a person who wants to signin').waitFor()
+  await page.getByLabel('Email').fill('nobody@example.org')
+  await page.getByLabel('Password').fill('x')
+  const submit = page.locator('form').getByRole('button', { name: 'Sign in' })
+  await submit.click()
+  await page.getByRole('alert').getByText('Complete the human check, then try again.').waitFor()
+  await page.getByText('I am a person').click()
+  const [request] = await Promise.all([page.waitForRequest('**/auth/sign-in/email'), submit.click()])
+  expect(request.headers()['x-captcha-response']).toBe('solved')
+  await page.getByRole('alert').getByText('The e-mail address or the password is wrong.').waitFor()
+  expect(await page.getByLabel('Password').inputValue()).toBe('x')
+})

@@ -8,6 +8,7 @@ beforeAll(async () => {
   server = await startTestServer('sqlite', {
     ALLOWED_ORIGINS: 'https://campaigns.example, capacitor://localhost',
     TURNSTILE_SECRET: 'a secret',
+    TURNSTILE_SITE_KEY: 'a site',
   })
 })
 afterAll(() => server.close())
@@ -44,6 +45,8 @@ test('only our own other origins may ask', async () => {
 })
 
 test('the human check believes only its service', async () => {
+  const asked = await server.app.request('/api/account/human-check')
+  expect(await asked.json()).toEqual({ required: true, siteKey: 'a site' })
   const service = (success: boolean) => vi.fn(() => Promise.resolve(Response.json({ success })))
   await checkHuman('secret', 'token', service(true))
   await expect(checkHuman('secret', 'token', service(false))).rejects.toThrow('The human check has expired.')

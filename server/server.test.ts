@@ -27,6 +27,7 @@ describe('settings', () => {
     ],
     [{ DATABASE_URL: 'mysql://here' }, 'The setting DATABASE_URL must begin with "file:" or "postgres:".'],
     [{ TLS_CERT: '/cert.pem' }, 'TLS_CERT and TLS_KEY belong together: set both or neither.'],
+    [{ TURNSTILE_SECRET: 'x' }, 'TURNSTILE_SECRET and TURNSTILE_SITE_KEY belong together: set both or neither.'],
     [{ TLS_CERT: '/no.pem', TLS_KEY: '/no.key' }, "The certificate file /no.pem doesn't exist."],
     [
       { TLS_CERT: 'README.md', TLS_KEY: 'README.md' },

@@ -24,6 +24,7 @@ const environment = z.object({
     .pipe(z.array(z.string().regex(/^[a-z][a-z0-9+.-]*:\/\/[^\s/?#@*]+$/)))
     .default([]),
   TURNSTILE_SECRET: text.optional(),
+  TURNSTILE_SITE_KEY: text.optional(),
 })
 
 const expectations: Record<string, string> = {
@@ -43,8 +44,8 @@ export interface Settings {
   trustedProxies: TrustedProxies
   /** Other origins whose pages may ask this server: another website of ours, the phone's own pages. */
   allowedOrigins: string[]
-  /** The human-check service's key; with it, signing in needs a solved check. */
-  humanCheckSecret?: string
+  /** The human-check service's keys; with them, signing in needs a solved check. */
+  humanCheck?: { secret: string; siteKey: string }
 }
 
 /** Reads the settings from the environment; an empty one counts as not set. */
@@ -70,8 +71,16 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
     tls: readTls(TLS_CERT, TLS_KEY),
     trustedProxies,
     allowedOrigins: result.data.ALLOWED_ORIGINS,
-    humanCheckSecret: result.data.TURNSTILE_SECRET,
+    humanCheck: readHumanCheck(result.data.TURNSTILE_SECRET, result.data.TURNSTILE_SITE_KEY),
   }
+}
+
+/** With the secret alone, nobody could solve a check, and nobody could sign in. */
+function readHumanCheck(secret: string | undefined, siteKey: string | undefined): Settings['humanCheck'] {
+  if (!secret && !siteKey) return undefined
+  if (!secret || !siteKey)
+    throw new SettingFault('TURNSTILE_SECRET and TURNSTILE_SITE_KEY belong together: set both or neither.')
+  return { secret, siteKey }
 }
 
 function readTls(certificateFile: string | undefined, keyFile: string | undefined): Settings['tls'] {

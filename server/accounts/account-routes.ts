@@ -52,7 +52,7 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
   }
   const admit = async (context: Context, kind: keyof typeof requestLimits) => {
     await countFrom(context, kind)
-    if (settings.humanCheckSecret) await checkHuman(settings.humanCheckSecret, context.req.header('x-captcha-response'))
+    if (settings.humanCheck) await checkHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
   }
   const signedIn = async (context: Context): Promise<Account> => {
     const account = await readAccount(context.req.header('authorization'))
@@ -82,6 +82,11 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
   app.get('/auth/get-session', async (context) => {
     const account = await readAccount(context.req.header('authorization'))
     return context.json<Answer<'auth/get-session'>>(account ? { user: { id: account.id } } : {})
+  })
+
+  app.get('/human-check', (context) => {
+    const { siteKey = '' } = settings.humanCheck ?? {}
+    return context.json<Answer<'human-check'>>({ required: siteKey !== '', siteKey })
   })
 
   app.post('/auth/sign-up/email', async (context) => {

@@ -24,14 +24,6 @@ declare global {
 
 const address = 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit'
 
-const { VITE_HUMAN_CHECK_SITE_KEY = '' } = import.meta.env
-
-/** Whether signing in needs a solved check: a site that wants it is built with the service's public key. */
-export async function humanCheckConfig(): Promise<{ required: boolean; siteKey: string }> {
-  const siteKey = String(VITE_HUMAN_CHECK_SITE_KEY)
-  return { required: siteKey !== '', siteKey }
-}
-
 let loading: Promise<HumanCheckService> | undefined
 
 /** Loads the service's script once; after a failure, the next call tries again. */

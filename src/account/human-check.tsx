@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
-import { type HumanCheckService, humanCheckConfig, loadHumanCheckScript } from './human-check-script.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { type HumanCheckService, loadHumanCheckScript } from './human-check-script.ts'
 
 export interface HumanCheckHandle {
   /** Empty until the check is solved. */
@@ -36,8 +37,9 @@ export function HumanCheck({ action, ref }: HumanCheckProps) {
 
   useEffect(() => {
     let isOpen = true
-    humanCheckConfig().then(
+    accountRequest('human-check').then(
       ({ required, siteKey: key }) => isOpen && required && setSiteKey(key),
+      // Who can't ask can't sign in either, and is told so there.
       () => {},
     )
     return () => {

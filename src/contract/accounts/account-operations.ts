@@ -80,6 +80,8 @@ type Done = Record<string, never>
 /** The account service's operations by their path below /api/account/. Without anything to send, a request is a GET. */
 export interface AccountOperations {
   'auth/get-session': { in: undefined; out: { user?: { id: string } } }
+  /** Whether signing in needs a solved human check, and the service's public key for it. */
+  'human-check': { in: undefined; out: { required: boolean; siteKey: string } }
   'auth/sign-up/email': { in: z.input<typeof signUpInput>; out: Done }
   'auth/sign-in/email': { in: z.input<typeof signInInput>; out: Done }
   'auth/sign-out': { in: Done; out: Done }
