@@ -35,7 +35,7 @@ test('what was dropped is named, or the router would take it from the address', 
 })
 
 test('an address carries texts as they are', () => {
-  const search = stringifySearch({ from: '/party?section=funds', code: '007', quest: undefined })
+  const search = stringifySearch({ from: '/party?section=funds', code: '007', quest: undefined, q: '' })
   expect(search).toBe('?from=%2Fparty%3Fsection%3Dfunds&code=007')
   expect(parseSearch(search)).toEqual({ from: '/party?section=funds', code: '007' })
 })
