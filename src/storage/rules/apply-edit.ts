@@ -3,6 +3,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { checkCampaign } from '#model/checks/check-campaign.ts'
 import { CommandContext } from '#model/commands/command-context.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
+import { nameNpcsByTheirAccounts } from '#model/engine/steps/follow-accounts.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
@@ -29,7 +30,7 @@ export function applyEdit<Result>(
   const run = { command: { id, kind: 'edit' }, actor, options: {}, now: Date.now(), before }
   const draft = createDraft(before) as TableDraft
   const result = edit(new CommandContext(run, draft))
-  const edited = finishDraft(draft) as CampaignTable
+  const edited = nameNpcsByTheirAccounts(finishDraft(draft) as CampaignTable, run)
   if (edited === before) return { table, result }
   const journal = readJournal(edited.journal)
   const after = inIdOrder(deepFreeze(journal === edited.journal ? edited : { ...edited, journal }), before)

@@ -1,0 +1,99 @@
+import { must } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isOpenServiceOrder } from '../../records/places/service-order.ts'
+import { readServices } from '../../records/places/services-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { assertPropertyTransferable } from '../estates/property-transfer.ts'
+import { assertItemMovable } from '../items/item-movable.ts'
+import { isExchangeTreasury } from './party-funds.ts'
+
+/** Refuses to remove an account that money, work, travel or people of the campaign still depend on. */
+export function assertAccountRemovable(table: CampaignTable, purseId: string): void {
+  assertNoDebts(table, purseId)
+  assertNoServices(table, purseId)
+  must(
+    !isExchangeTreasury(table, purseId),
+    'An exchange treasury must remain with its recorded exchange. Close the exchange instead of removing its account.',
+  )
+  assertNotTravelling(table, purseId)
+  for (const holding of table.holdings) {
+    if (holding.purseId !== purseId) continue
+    assertItemMovable(holding, true)
+    if (holding.kind === 'property') assertPropertyTransferable(table, holding.id)
+  }
+  const openJobs = ['active', 'paused', 'blocked', 'draft']
+  must(
+    !readPropertyOperations(table.journal.propertyOperations).jobs.some(
+      (job) =>
+        openJobs.includes(job.status) &&
+        (job.purseId === purseId || job.assignments.some((worker) => worker.purseId === purseId)),
+    ),
+    "Resolve this character's property projects before removing its account.",
+  )
+}
+
+function assertNoDebts({ journal }: CampaignTable, purseId: string): void {
+  const { downtime, loans, rules } = parseFinance(journal.finance)
+  must(
+    !downtime.some((receipt) => receipt.status === 'pending'),
+    'Cancel the pending downtime before removing a campaign account.',
+  )
+  must(
+    !loans.some(
+      (loan) => loan.principal + loan.interest > 0 && (loan.purseId === purseId || loan.lenderId === purseId),
+    ),
+    "Settle this account's loans before removing it.",
+  )
+  must(
+    !rules.some((rule) => rule.purseId === purseId && (rule.active || rule.arrears > 0)),
+    "Settle unpaid expenses and pause this account's finance schedules before removing it.",
+  )
+}
+
+function assertNoServices({ journal }: CampaignTable, purseId: string): void {
+  const { providers, orders } = readServices(journal.services)
+  const open = orders.filter(isOpenServiceOrder)
+  must(
+    !providers.some((provider) => provider.npcId === purseId),
+    'Remove the services this NPC provides before deleting the NPC account.',
+  )
+  must(
+    !open.some(({ request }) => request.letter?.recipientNpcId === purseId),
+    'Resolve letters in transit to this NPC before deleting the NPC account.',
+  )
+  must(
+    !providers.some(({ link }) => link?.roles?.some((role) => role.npcId === purseId)),
+    'Remove this NPC from the hire roles that name them before deleting the NPC account.',
+  )
+  must(
+    !open.some((order) => order.purseId === purseId),
+    "Resolve this character's open service orders before deleting the account.",
+  )
+}
+
+const endedVoyages = ['arrived', 'cancelled', 'denied', 'dm-overridden']
+
+function assertNotTravelling({ journal }: CampaignTable, purseId: string): void {
+  const { aboard, voyages } = readFleet(journal.fleet)
+  must(
+    !aboard.some((entry) => entry.purseId === purseId) &&
+      !voyages.some(
+        (voyage) =>
+          !endedVoyages.includes(voyage.status) &&
+          (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
+      ),
+    'Resolve this character’s ship placement and voyages before removing its account.',
+  )
+  const { characterPositions, npcs } = readWorld(journal.world)
+  must(
+    !characterPositions.some((position) => position.purseId === purseId && position.downtime),
+    'Cancel this character’s downtime before removing the account.',
+  )
+  must(
+    !npcs.some((npc) => npc.controllerPurseId === purseId),
+    'Unassign this character as an NPC controller before removing its account.',
+  )
+}

@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
+import { applyEdit } from '../rules/apply-edit.ts'
+import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './account-edits.ts'
+import { removeHolding, saveHolding } from './holding-edits.ts'
+
+const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
+const table = campaign({ purses: [purse(), fund], holdings: [holding(), holding({ id: 'tent', purseId: 'fund' })] })
+
+describe('accounts', () => {
+  test('a new one can be kept as it is, and goes with all that it holds', () => {
+    const character = newPurseTemplate('character')
+    const { table: added } = applyEdit(table, dm, storeNewPurse(character))
+    expect(added.journal.events.at(-1)).toMatchObject({ summary: 'Created account: New character' })
+    const { table: renamed } = applyEdit(added, dm, savePurse({ ...character, name: 'Ben' }))
+    expect(renamed.purses.find(({ id }) => id === character.id)?.name).toBe('Ben')
+    const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
+    expect(without.holdings.map(({ id }) => id)).toEqual(['tent'])
+  })
+
+  test('one that owes money stays', () => {
+    const loan = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 5, note: 'Boat' })
+    const owing = campaign({ journal: { finance: { ...parseFinance(undefined), loans: [loan] } } })
+    expect(() => applyEdit(owing, dm, removePurse('ana'))).toThrow("Settle this account's loans before removing it.")
+  })
+
+  test('broken coins are refused', () =>
+    expect(() => applyEdit(table, dm, storeNewPurse({ ...fund, coins: { ...fund.coins, gp: 2.5 } }))).toThrow(
+      'Coin balances must be nonnegative whole numbers.',
+    ))
+})
+
+describe('holdings', () => {
+  const pooled = { at: 1, source: 'add-loot' } as const
+  const save = (stored: Partial<Holding>, changed: Partial<Holding>) => {
+    const start = campaign({ purses: [purse(), fund], holdings: [holding(stored)] })
+    return applyEdit(start, dm, saveHolding({ ...holding(stored), ...changed })).table.holdings[0]
+  }
+
+  test.each([
+    ['of nothing', {}, { quantity: 0 }, 'Enter a valid quantity and value.'],
+    ['in a store', { reservedFor: 'job' }, { quantity: 2 }, 'Move stored goods or release project reservations'],
+    ['in the pool', { purseId: 'fund', pool: pooled }, { equipped: true }, 'This item is in the treasure pool.'],
+    ['into the pool', { purseId: 'fund' }, { pool: pooled }, 'Use Put in the treasure pool'],
+  ])('a save %s is refused', (_, stored, changed, sentence) => expect(() => save(stored, changed)).toThrow(sentence))
+
+  test('a save neither attunes nor takes out of the pool', () => {
+    const text = { requiresAttunement: 'Requires attunement' }
+    expect(save(text, { attuned: true })).not.toHaveProperty('attuned')
+    expect(save({ ...text, attuned: true }, { notes: 'Old', attuned: undefined })).toMatchObject({ attuned: true })
+    expect(save({ purseId: 'fund', pool: pooled }, { pool: undefined })).toMatchObject({ pool: pooled })
+  })
+
+  test('new loot joins the pool only from a party fund', () => {
+    const loot = holding({ id: 'gem', purseId: 'fund', pool: pooled })
+    expect(applyEdit(table, dm, saveHolding(loot)).table.journal.events.at(-1)).toMatchObject({
+      lootPool: { holdingId: 'gem', pooled: true },
+    })
+    expect(() => applyEdit(table, dm, saveHolding({ ...loot, purseId: 'ana' }))).toThrow('held by a party fund')
+  })
+
+  test('removing what nobody has does nothing', () => {
+    expect(applyEdit(table, dm, removeHolding('nothing')).table.holdings).toBe(table.holdings)
+    expect(applyEdit(table, dm, removeHolding('rope')).table.holdings).toHaveLength(1)
+  })
+})

@@ -1,0 +1,63 @@
+import { coinsSchema, emptyCoins } from '#model/base/money/coins.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
+import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
+import { assertAccountRemovable } from '#model/rules/party/assert-account-removable.ts'
+import { dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
+import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { putRecord } from '../rules/put-record.ts'
+
+export function newPurseTemplate(kind: Purse['kind']): Purse {
+  const account = { id: crypto.randomUUID(), kind, coins: emptyCoins() }
+  if (kind === 'party') return { ...account, name: 'New account' }
+  const name = 'New character'
+  const sheet = sheetWithoutPossessions({ ...blankCharacterSheet(), name })
+  return { ...account, name, control: 'player', sheet, sheetRevision: 0 }
+}
+
+export function storeNewPurse(purse: Purse): CampaignEdit {
+  return (context) => {
+    must(coinsSchema.safeParse(purse.coins).success, 'Coin balances must be nonnegative whole numbers.')
+    const stored = context.before.purses.find(({ id }) => id === purse.id)
+    putRecord(context, 'purses', purse)
+    const told = ({ name, kind }: Purse) => ({ name, kind })
+    context.writeEvent({
+      summary: `${stored ? 'Updated' : 'Created'} account: ${purse.name}`,
+      purseId: purse.id,
+      change: { entity: 'account', entityId: purse.id, before: stored ? told(stored) : null, after: told(purse) },
+    })
+  }
+}
+
+/** Changes who an account is. Its money, sheet and rights have their own ways to change. */
+export function savePurse({ id, name, portrait, control }: Pick<Purse, 'id' | 'name' | 'portrait' | 'control'>) {
+  const edit: CampaignEdit = (context) => {
+    const purse = context.find('purses', id) ?? refuse('Character no longer exists.')
+    purse.name = name
+    if (portrait === undefined) delete purse.portrait
+    else purse.portrait = portrait
+    if (control === undefined) delete purse.control
+    else purse.control = control
+    context.writeEvent({ summary: `Updated account: ${name}`, purseId: id })
+  }
+  return edit
+}
+
+/** Takes an account out with all that it holds; what it booked stays in the ledger. */
+export function removePurse(purseId: string): CampaignEdit {
+  return (context) => {
+    const { before, draft } = context
+    assertAccountRemovable(before, purseId)
+    const held = before.holdings.filter((holding) => holding.purseId === purseId)
+    for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
+    const { world } = draft.journal
+    if (world?.characterPositions.some((position) => position.purseId === purseId))
+      world.characterPositions = world.characterPositions.filter((position) => position.purseId !== purseId)
+    dropLootClaims(draft, { purseId, holdingIds: held.map(({ id }) => id) })
+    if (held.length > 0) draft.holdings = before.holdings.filter((holding) => holding.purseId !== purseId)
+    context.remove('purses', purseId)
+    context.writeEvent({ summary: 'Removed account and its holdings', purseId })
+  }
+}

@@ -1,0 +1,119 @@
+import { cutText } from '#model/base/text.ts'
+import { must } from '#model/base/refusal.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
+import { attunementError } from '#model/rules/items/attunement.ts'
+import { itemDetailsError, usesError } from '#model/rules/items/item-details.ts'
+import { assertItemMovable } from '#model/rules/items/item-movable.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { assertPoolable, dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
+import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { putRecord } from '../rules/put-record.ts'
+
+/** Keeps an item or a property as the DM's form has it, or adds it. */
+export function saveHolding(input: Holding): CampaignEdit {
+  return (context) => {
+    assertSound(input)
+    const stored = context.before.holdings.find(({ id }) => id === input.id)
+    if (stored) assertMayChange(stored, input)
+    const holding = withAttunement(withPoolMark(input, stored), stored)
+    const isPooled = !stored && holding.pool !== undefined
+    if (isPooled) assertPoolable(context.before, holding)
+    const fault = attunementError(holding)
+    must(!fault, fault ?? '')
+    if (stored?.kind === 'property' && (holding.kind !== 'property' || holding.purseId !== stored.purseId))
+      assertPropertyTransferable(context.before, stored.id)
+    putRecord(context, 'holdings', holding)
+
+    const { name } = shownHolding(holding)
+    const { purseId, quantity, pool, unidentified } = holding
+    context.writeEvent({
+      purseId,
+      ...(isPooled && pool
+        ? {
+            summary: `Put in the treasure pool: ${name} × ${quantity}`,
+            lootPool: { holdingId: holding.id, name: cutText(name, 200), quantity, pooled: true, source: pool.source },
+          }
+        : { summary: `Recorded holding: ${name} ×${quantity}` }),
+    })
+    if (!stored && unidentified)
+      context.writeEvent({
+        summary: `Added unidentified: ${holding.name} (players see ${unidentified.name})`,
+        purseId,
+        dmOnly: true,
+      })
+    if (stored?.attuned && !holding.attuned) context.writeEvent(attunementEnded(stored))
+  }
+}
+
+export function removeHolding(holdingId: string): CampaignEdit {
+  return (context) => {
+    const stored = context.before.holdings.find(({ id }) => id === holdingId)
+    if (!stored) return
+    assertItemMovable(stored, true)
+    if (stored.kind === 'property') {
+      assertPropertyTransferable(context.before, holdingId)
+      removePropertyRecords(context.draft, holdingId)
+    } else dropLootClaims(context.draft, { holdingIds: [holdingId] })
+    context.remove('holdings', holdingId)
+    context.writeEvent({ summary: `Removed holding: ${shownHolding(stored).name}`, purseId: stored.purseId })
+    if (stored.attuned) context.writeEvent(attunementEnded(stored))
+  }
+}
+
+function assertSound(holding: Holding): void {
+  const { quantity, unitCopper, unidentified, kind } = holding
+  must(
+    Number.isInteger(quantity) && quantity >= 1 && Number.isSafeInteger(unitCopper) && unitCopper >= 0,
+    'Enter a valid quantity and value.',
+  )
+  const fault = usesError(holding)
+  must(!fault, fault ?? '')
+  if (!unidentified) return
+  must(kind === 'item' && !holding.deed && !holding.property && !holding.service, 'Only an item can be unidentified.')
+  const coverFault = itemDetailsError('item', { unidentified })
+  must(!coverFault, coverFault ?? '')
+}
+
+/** What lies in a store or a workshop is counted there, and what lies in the pool waits for its division. */
+function assertMayChange(stored: Holding, { purseId, quantity, kind, equipped, custody, reservedFor }: Holding): void {
+  if (stored.custody || stored.reservedFor)
+    must(
+      purseId === stored.purseId &&
+        quantity === stored.quantity &&
+        kind === stored.kind &&
+        reservedFor === stored.reservedFor &&
+        custody?.kind === stored.custody?.kind &&
+        custody?.propertyId === stored.custody?.propertyId &&
+        custody?.shipmentId === stored.custody?.shipmentId &&
+        !equipped,
+      'Move stored goods or release project reservations through Property management before changing their inventory identity.',
+    )
+  if (stored.pool)
+    must(
+      purseId === stored.purseId && !equipped,
+      'This item is in the treasure pool. The DM resolves it from Review Inbox, or takes it out of the pool first.',
+    )
+}
+
+function withPoolMark({ pool, ...holding }: Holding, stored: Holding | undefined): Holding {
+  must(!stored || stored.pool || !pool, 'Use Put in the treasure pool to pool an existing item.')
+  const mark = stored?.pool ?? pool
+  return mark ? { ...holding, pool: mark } : holding
+}
+
+/** Saving never attunes; an item that stays with its character stays attuned. */
+function withAttunement({ attuned: _, ...holding }: Holding, stored: Holding | undefined): Holding {
+  const stays =
+    stored?.attuned && stored.kind === 'item' && holding.kind === 'item' && holding.purseId === stored.purseId
+  if (!stays) return holding
+  const text = holding.requiresAttunement ?? stored.requiresAttunement
+  return { ...holding, attuned: true, ...(text !== undefined && { requiresAttunement: text }) }
+}
+
+function attunementEnded(holding: Holding) {
+  return {
+    summary: `Attunement ended: ${shownHolding(holding).name} left the character`,
+    purseId: holding.purseId,
+  }
+}
