@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { loadEngine, useLedgerState } from '#ledger/use-ledger.ts'
+import { loadEngine } from '#ledger/engine.ts'
+import { useLedgerState } from '#ledger/use-ledger.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'

@@ -2,6 +2,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { getPlayerPreview, subscribePlayerPreview } from '#storage/state/preview.ts'
+import { createListeners } from '#platform/listeners.ts'
 
 /** The open campaign as this window's screens see it. */
 export interface Snapshot {
@@ -11,26 +13,48 @@ export interface Snapshot {
   fault?: string
 }
 
+const { subscribe, notify } = createListeners()
 let snapshot: Snapshot = { ready: false }
-const listeners = new Set<() => void>()
+/** The whole campaign, of which a preview shows a part. */
+let whole: CampaignTable | undefined
 
 function show(next: Snapshot): void {
   snapshot = next
-  for (const listener of listeners) listener()
+  notify()
 }
+
+export const subscribeSnapshot = subscribe
 
 export function getSnapshot(): Snapshot {
   return snapshot
 }
 
-export function subscribeSnapshot(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+/**
+ * Shows the campaign to whoever sits here. While the DM looks at it as a player, no screen gets more than that player
+ * would, not even for the moment in which the view is worked out.
+ */
+async function present(table: CampaignTable): Promise<void> {
+  whole = table
+  const preview = getPlayerPreview()
+  if (!preview) {
+    if (table !== snapshot.table) show({ ready: true, table })
+    return
+  }
+  const { playerView } = await import('#model/view/player-view.ts')
+  if (getPlayerPreview() !== preview || whole !== table) return
+  show({ ready: true, table: playerView(table, { id: 'local', role: 'player', purseIds: preview.purseIds }) })
+}
+
+function followPreview(): () => void {
+  return subscribePlayerPreview(() => {
+    show({ ready: false })
+    if (whole) void present(whole)
+  })
 }
 
 /** Shows what an action of this window committed, without reading it again, and lets the other windows know. */
 export function publishTable(table: CampaignTable): void {
-  if (table !== snapshot.table) show({ ready: true, table })
+  void present(table)
   broadcastWorkspaceEvent()
 }
 
@@ -46,7 +70,7 @@ export function followCampaign(): () => void {
   async function reload(): Promise<void> {
     try {
       const table = await readCampaign()
-      if (isOpen) show({ ready: true, table })
+      if (isOpen) await present(table)
     } catch (error) {
       if (isOpen) show({ ...snapshot, fault: error instanceof Error ? error.message : String(error) })
     }
@@ -59,9 +83,12 @@ export function followCampaign(): () => void {
       void reload()
     }, burst)
   })
+  const leavePreview = followPreview()
   void ensureDeviceCampaignReady().then(reload, reload)
   return () => {
     isOpen = false
+    whole = undefined
+    leavePreview()
     unsubscribe()
     clearTimeout(waiting)
     show({ ready: false })

@@ -1,7 +1,12 @@
 import { useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { getSnapshot, publishTable, type Snapshot, subscribeSnapshot } from './snapshot.ts'
+import { getSeat, type Seat, subscribeSeat } from '#storage/device/seat.ts'
+import { type RoomLink, roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
+import { accountActions } from './actions/accounts.ts'
+import { goodsActions } from './actions/goods.ts'
+import { moneyActions } from './actions/money.ts'
+import { runCommand } from './run.ts'
+import { getSnapshot, type Snapshot, subscribeSnapshot } from './snapshot.ts'
 
 /** Whether the campaign is there, and why not. */
 export function useLedgerState(): Pick<Snapshot, 'ready' | 'fault'> {
@@ -21,13 +26,25 @@ export function useLedgerValue<T>(select: (table: CampaignTable) => T): T | unde
   })
 }
 
-/** The rules are most of the program, and no screen needs them to be drawn: they load behind the first one. */
-export const loadEngine = () => import('#storage/ops/run-command.ts')
+/** Who uses this device in the open campaign. */
+export function useSeat(): Seat {
+  return useSyncExternalStore(subscribeSeat, getSeat)
+}
 
-/** What screens can do to the open campaign. A refusal throws with the sentence for the user. */
+/** The shared room, as far as it decides who may act. */
+export function useRoomLink(): RoomLink {
+  return useSyncExternalStore(subscribeRoomLink, roomLink)
+}
+
+/** What screens can do to the open campaign, by name. They stay the same objects for the page's life. */
 export const ledgerActions = {
-  async command(command: DeviceCommand): Promise<void> {
-    const { runDeviceCommand } = await loadEngine()
-    publishTable(await runDeviceCommand(command))
-  },
+  ...accountActions,
+  ...goodsActions,
+  ...moneyActions,
+  /** Sends any command; a refusal throws with the sentence for the user. */
+  command: runCommand,
+}
+
+export function useLedgerActions(): typeof ledgerActions {
+  return ledgerActions
 }

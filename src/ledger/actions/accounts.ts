@@ -1,0 +1,22 @@
+import type { Purse } from '#model/records/characters/purse.ts'
+import { loadEngine } from '../engine.ts'
+import { reportEdit } from '../run.ts'
+
+export const accountActions = {
+  async createPurse(kind: Purse['kind']): Promise<string | undefined> {
+    const { newPurseTemplate, storeNewPurse } = await loadEngine()
+    const purse = newPurseTemplate(kind)
+    return (await reportEdit(storeNewPurse(purse), 'Account created.')) ? purse.id : undefined
+  },
+
+  /** Changes who an account is: its name, portrait and controller. */
+  async updatePurse(purse: Purse): Promise<boolean> {
+    const { savePurse } = await loadEngine()
+    return reportEdit(savePurse(purse))
+  },
+
+  async deletePurse(purseId: string): Promise<boolean> {
+    const { removePurse } = await loadEngine()
+    return reportEdit(removePurse(purseId), 'Account removed.')
+  },
+}

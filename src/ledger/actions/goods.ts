@@ -1,0 +1,94 @@
+import type { Holding } from '#model/records/items/holding.ts'
+import { itemDetails } from '#model/rules/items/item-details.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { loadEngine } from '../engine.ts'
+import { reportCommand, reportEdit, runEdit } from '../run.ts'
+
+type NewHolding = Pick<Holding, 'purseId' | 'name' | 'kind' | 'quantity' | 'unitCopper'> &
+  Partial<Pick<Holding, 'notes' | 'category' | 'uses' | 'requiresAttunement' | 'unidentified'>> & {
+    /** It waits in the treasure pool until it is divided. */
+    pooled?: boolean
+  }
+
+interface OnceOptions {
+  commandId?: string
+}
+
+export const goodsActions = {
+  /** Throws the refusal: the form that adds something shows it in place. */
+  async addHolding({ pooled, notes = '', category, ...fields }: NewHolding): Promise<void> {
+    const { saveHolding } = await loadEngine()
+    const { purseId, name, kind, quantity, unitCopper } = fields
+    const details = kind === 'item' ? itemDetails(fields) : {}
+    const holding: Holding = {
+      id: crypto.randomUUID(),
+      purseId,
+      name,
+      kind,
+      quantity,
+      unitCopper,
+      notes,
+      ...(category !== undefined && { category }),
+      ...details,
+      ...(pooled && { pool: { at: Date.now(), source: 'add-loot' } }),
+    }
+    await runEdit(saveHolding(holding))
+    toastWithActions('Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
+  },
+
+  async updateHolding(holding: Holding): Promise<boolean> {
+    const { saveHolding } = await loadEngine()
+    return reportEdit(saveHolding(holding))
+  },
+
+  async deleteHolding(holdingId: string): Promise<boolean> {
+    const { removeHolding } = await loadEngine()
+    return reportEdit(removeHolding(holdingId))
+  },
+
+  attuneItem(holding: Holding, attuned: boolean, options: OnceOptions & { override?: boolean } = {}) {
+    const { name } = shownHolding(holding)
+    return reportCommand(
+      {
+        kind: 'item-attune',
+        id: options.commandId,
+        holdingId: holding.id,
+        attuned,
+        ...(options.override && { override: true }),
+        expect: { purseId: holding.purseId, attuned: holding.attuned === true },
+      },
+      {
+        text: attuned ? `Attuned to ${name}.` : `Attunement to ${name} ended.`,
+        fallback: 'The attunement was not changed.',
+      },
+    )
+  },
+
+  async spendItemUse(holding: Holding, { commandId }: OnceOptions = {}): Promise<boolean> {
+    const { uses, quantity } = holding
+    if (!uses) return false
+    return reportCommand(
+      { kind: 'item-use', id: commandId, holdingId: holding.id, expect: { current: uses.current, quantity } },
+      { text: `Used ${shownHolding(holding).name}.`, fallback: 'The use was not recorded.' },
+    )
+  },
+
+  async rechargeItem(holding: Holding, current: number, { commandId }: OnceOptions = {}): Promise<boolean> {
+    const { uses, quantity } = holding
+    if (!uses) return false
+    return reportCommand(
+      {
+        kind: 'item-recharge',
+        id: commandId,
+        holdingId: holding.id,
+        expect: { current: uses.current, quantity },
+        current,
+      },
+      {
+        text: `${shownHolding(holding).name}: ${current} of ${uses.max} uses.`,
+        fallback: 'The recharge was not recorded.',
+      },
+    )
+  },
+}

@@ -1,0 +1,71 @@
+import { toast } from 'sonner'
+import { playSound } from '#platform/sound.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { roomPort } from '#rooms/room-port.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { loadEngine } from './engine.ts'
+import { assertDmSeat, assertTurn } from './guards.ts'
+import { publishTable } from './snapshot.ts'
+
+/*
+ * The ways an action takes: to this device's campaign, or to the room that it is played in. What this window committed
+ * is shown as it is; nothing is read again.
+ */
+
+const trades = new Set(['buy', 'sell', 'listing'])
+export const pendingText = 'Action saved as pending. Check sync status.'
+
+/** What went wrong, as the user reads it. */
+export function failureText(error: unknown, fallback: string): string {
+  return error instanceof Error && error.message ? error.message : fallback
+}
+
+/** Sends a command; a refusal throws with the sentence for the user. */
+export async function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
+  if (roomLink().joined) return roomPort().queueRoomCommand(command)
+  const { runDeviceCommand } = await loadEngine()
+  publishTable(await runDeviceCommand(command))
+  if (trades.has(command.kind)) void playSound('coins')
+  return { status: 'committed' }
+}
+
+interface Report {
+  /** Told when it worked. */
+  text?: string | undefined
+  /** Told when it failed without words. */
+  fallback: string
+}
+
+/** Sends a command and reports how it went: true when it worked. */
+export async function reportCommand(command: DeviceCommand, { text, fallback }: Report): Promise<boolean> {
+  try {
+    const { status } = await runCommand(command)
+    if (text) toast.success(status === 'pending' ? pendingText : text)
+    return true
+  } catch (error) {
+    toast.error(failureText(error, fallback))
+    return false
+  }
+}
+
+/** Changes the campaign by hand, as only the DM may; a refusal throws. */
+export async function runEdit(edit: CampaignEdit): Promise<void> {
+  assertTurn()
+  assertDmSeat()
+  const { editCampaign } = await loadEngine()
+  publishTable((await editCampaign(edit)).table)
+}
+
+/** Changes the campaign by hand and reports how it went. */
+export async function reportEdit(edit: CampaignEdit, text?: string): Promise<boolean> {
+  try {
+    await runEdit(edit)
+    if (text) toast.success(text)
+    return true
+  } catch (error) {
+    toast.error(failureText(error, 'That change could not be saved.'))
+    return false
+  }
+}

@@ -1,0 +1,27 @@
+import { refuse } from '#model/base/refusal.ts'
+import type { CommandOutcome } from './command-outcome.ts'
+
+/** What the ledger needs of a shared room. The rooms' client fills it in when it joins one. */
+export interface RoomPort {
+  /** Commands of this seat wait for the room to accept them. */
+  hasPendingCommands(): boolean
+  queueRoomCommand(command: { kind: string }): Promise<CommandOutcome>
+  /** Asks the room what is new. */
+  pollRoom(): Promise<void>
+}
+
+const alone: RoomPort = {
+  hasPendingCommands: () => false,
+  queueRoomCommand: () => refuse("This device isn't in a shared room. Join the room again before sending this action."),
+  pollRoom: () => Promise.resolve(),
+}
+
+let port = alone
+
+export function connectRoom(room: RoomPort | undefined): void {
+  port = room ?? alone
+}
+
+export function roomPort(): RoomPort {
+  return port
+}

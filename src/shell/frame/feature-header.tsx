@@ -1,0 +1,66 @@
+import { DropdownMenu } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { classNames } from '#ui/class-names.ts'
+import { ActionMenu, type MenuAction, MenuItem } from '#ui/menus/action-menu.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import { CampScene } from './camp-scene.tsx'
+import './feature-header.css'
+
+interface MenuLink {
+  label: string
+  href: string
+  disabledReason?: string | undefined
+}
+
+interface FeatureHeaderProps {
+  eyebrow?: ReactNode
+  title: string
+  subtitle?: ReactNode
+  /** The actions that stay in sight. */
+  primary?: ReactNode
+  /** The others; empty entries are left out. */
+  overflow?: readonly (MenuAction | MenuLink | false | null | undefined)[]
+  overflowLabel?: string
+  className?: string
+  /** Stands on the line under the title: tabs and links. */
+  children?: ReactNode
+}
+
+/** The head of a screen. */
+export function FeatureHeader(props: FeatureHeaderProps) {
+  const { eyebrow, title, subtitle, primary, overflow = [], overflowLabel = 'More actions', className } = props
+  const items = overflow.filter((item) => item !== false && item !== null && item !== undefined)
+  return (
+    <header className={classNames('place feature-header', className)}>
+      <CampScene />
+      <div className="place-head">
+        <div>
+          {eyebrow && <p className="feature-eyebrow">{eyebrow}</p>}
+          <h1 className="title">{title}</h1>
+          {subtitle && <div className="small hint">{subtitle}</div>}
+        </div>
+        {(primary || items.length > 0) && (
+          <div className="actions">
+            {primary}
+            {items.length > 0 && (
+              <ActionMenu label={overflowLabel}>
+                {items.map((item) =>
+                  'href' in item ? (
+                    <DropdownMenu.Item key={item.label} asChild disabled={item.disabledReason !== undefined}>
+                      <AppLink href={item.href} className="menu-item">
+                        {item.label}
+                      </AppLink>
+                    </DropdownMenu.Item>
+                  ) : (
+                    <MenuItem key={item.label} {...item} />
+                  ),
+                )}
+              </ActionMenu>
+            )}
+          </div>
+        )}
+      </div>
+      {props.children && <div className="ground">{props.children}</div>}
+    </header>
+  )
+}

@@ -1,0 +1,66 @@
+import { ChevronDown } from 'lucide-react'
+import { useState } from 'react'
+import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { useShellSlots } from './shell-slots.ts'
+
+/** Which campaign this is and who sits here, with the tools that every screen has. */
+export function HeaderBar() {
+  const { role } = useSeat()
+  const { headerStates, headerTools, Settings } = useShellSlots()
+  const [isManaging, setManaging] = useState(false)
+  return (
+    <header className="bar">
+      <CampaignButton />
+      <span className="state">
+        <Badge tone="role">{role === 'dm' ? 'DM' : 'Player'}</Badge>
+      </span>
+      {headerStates.map((State, index) => (
+        <State key={index} />
+      ))}
+      <div className="end">
+        {headerTools.map((Tool, index) => (
+          <Tool key={index} />
+        ))}
+        {Settings && (
+          <>
+            <button
+              type="button"
+              className="btn btn--bare btn--square"
+              aria-label="Settings & Management"
+              aria-haspopup="dialog"
+              aria-expanded={isManaging}
+              onClick={() => setManaging(true)}
+            >
+              <NavigationEmblem icon="Settings" size={23} />
+            </button>
+            <Settings open={isManaging} onOpenChange={setManaging} />
+          </>
+        )}
+      </div>
+    </header>
+  )
+}
+
+function CampaignButton() {
+  const name = useCampaignName()
+  const { CampaignSwitcher } = useShellSlots()
+  const [isOpen, setOpen] = useState(false)
+  if (!CampaignSwitcher) return <p className="campaign">{name}</p>
+  return (
+    <>
+      <button
+        type="button"
+        className="campaign campaign-switcher"
+        aria-label={`Select campaign: ${name}`}
+        onClick={() => setOpen(true)}
+      >
+        <span>{name}</span>
+        <ChevronDown className="ico" aria-hidden />
+      </button>
+      <CampaignSwitcher open={isOpen} onOpenChange={setOpen} />
+    </>
+  )
+}

@@ -1,0 +1,30 @@
+import { BrandMark } from '#ui/brand-mark.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import { homePath } from '../links/app-paths.ts'
+import { NavLinks } from './nav-links.tsx'
+
+/** The way around on wide screens; narrow ones have the tab bar. */
+export function Rail() {
+  return (
+    <aside className="rail">
+      <AppLink href={homePath} className="brand">
+        <BrandMark />
+        <span>
+          <strong>Coinreckoner</strong>
+          <small>Your campaign companion</small>
+        </span>
+      </AppLink>
+      <div className="band" />
+      <nav className="nav" aria-label="Sections">
+        <NavLinks />
+      </nav>
+      <div className="about">
+        <p className="caps">Campaign ledger</p>
+        <p>Manage party funds, inventory, and shops.</p>
+        <AppLink href="/welcome" className="link">
+          Website & downloads <span className="arrow arrow--out">↗</span>
+        </AppLink>
+      </div>
+    </aside>
+  )
+}

@@ -1,0 +1,31 @@
+import { type ComponentType, createContext, useContext } from 'react'
+
+export interface SlotDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+/**
+ * What other parts of the application put into the frame; `src/app/` fills these in, so that the frame knows none of
+ * them. Without its part, a control isn't drawn.
+ */
+export interface ShellSlots {
+  /** The addresses that have a screen. */
+  hasScreen: (href: string) => boolean
+  /** Chooses among the campaigns of this device. */
+  CampaignSwitcher?: ComponentType<SlotDialogProps>
+  Settings?: ComponentType<SlotDialogProps>
+  /** Stand in the header, in this order. */
+  headerStates: readonly ComponentType[]
+  headerTools: readonly ComponentType[]
+  /** Stand above the screen while there is something to say. */
+  notices: readonly ComponentType[]
+}
+
+const emptySlots: ShellSlots = { hasScreen: () => true, headerStates: [], headerTools: [], notices: [] }
+
+export const ShellSlotsContext = createContext(emptySlots)
+
+export function useShellSlots(): ShellSlots {
+  return useContext(ShellSlotsContext)
+}
