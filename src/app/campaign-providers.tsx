@@ -7,7 +7,11 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
+import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
+import { shellSlots } from './shell-slots.ts'
 
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
@@ -21,7 +25,10 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   return (
     <PreferencesProvider>
       <RouteToaster />
-      {children}
+      <ThemedPromptHost />
+      <ShellSlotsContext value={shellSlots}>
+        <PreviewGuard>{children}</PreviewGuard>
+      </ShellSlotsContext>
     </PreferencesProvider>
   )
 }

@@ -8,6 +8,14 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
 
 /** The campaign's first shop and who pays there. */
 export function StartPage() {
@@ -18,32 +26,29 @@ export function StartPage() {
   const payer =
     purses?.find((purse) => purse.id === chosen) ?? purses?.find((purse) => purse.kind === 'party') ?? purses?.[0]
 
-  if (fault) return <Page>{fault}</Page>
-  if (!ready) return <Page>Opening your campaign…</Page>
-  if (!purses || !shop || !payer) return <Page>This campaign has no shop yet.</Page>
   return (
-    <Page>
-      <label className="block">
-        Who pays{' '}
-        <select value={payer.id} onChange={(event) => setChosen(event.target.value)}>
-          {purses.map((purse) => (
-            <option key={purse.id} value={purse.id}>
-              {purse.name}: {formatCopper(coinsToCopper(purse.coins))}
-            </option>
-          ))}
-        </select>
-      </label>
-      <Counter shop={shop} payer={payer} />
-    </Page>
-  )
-}
-
-function Page({ children }: { children: React.ReactNode }) {
-  return (
-    <main className="mx-auto grid max-w-2xl gap-4 p-4">
-      <h1 className="text-2xl font-semibold">Coinreckoner</h1>
-      {children}
-    </main>
+    <AppShell>
+      <FeatureHeader title="Desk" />
+      <div className="content max-w-3xl">
+        <ErrorLine>{fault}</ErrorLine>
+        {!ready && !fault && <p role="status">Opening your campaign…</p>}
+        {ready && (!shop || !payer) && <p>This campaign has no shop yet.</p>}
+        {shop && payer && purses && (
+          <>
+            <FormField label="Who pays">
+              <Select value={payer.id} onChange={(event) => setChosen(event.target.value)}>
+                {purses.map((purse) => (
+                  <option key={purse.id} value={purse.id}>
+                    {purse.name}: {formatCopper(coinsToCopper(purse.coins))}
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+            <Counter shop={shop} payer={payer} />
+          </>
+        )}
+      </div>
+    </AppShell>
   )
 }
 
@@ -51,10 +56,11 @@ function Counter({ shop, payer }: { shop: Shop; payer: Purse }) {
   const stock = useLedgerValue((table) => table.stock)
   const lines = stock?.filter((line) => line.shopId === shop.id) ?? []
   return (
-    <section aria-labelledby="shop">
-      <h2 id="shop" className="text-xl">
+    <section aria-labelledby="shop" className="mt-6">
+      <h2 id="shop" className="heading">
         {shop.name}
       </h2>
+      <p className="small hint mb-2">{[shop.keeper, shop.place].filter(Boolean).join(' · ')}</p>
       <ul>
         {lines.map((line) => (
           <Offer key={line.id} line={line} shop={shop} payer={payer} />
@@ -90,22 +96,19 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
   }
 
   return (
-    <li className="flex min-h-14 items-center gap-4 border-b border-white/15">
-      <span className="grow">
-        {line.name} <small className="opacity-75">{line.quantity === null ? '' : `${line.quantity} left`}</small>
-        <small role="status" className="block">
+    <li className="flex min-h-14 items-center gap-3 border-b border-line">
+      <FantasyIcon entry={{ name: line.name, notes: line.notes }} size={40} />
+      <div className="grow">
+        <p className="font-semibold">{line.name}</p>
+        <p className="small hint">{line.quantity === null ? '' : `${line.quantity} left`}</p>
+        <p role="status" className="small gain">
           {outcome}
-        </small>
-      </span>
-      <span>{formatCopper(unit)}</span>
-      <button
-        type="button"
-        className="min-h-11 rounded border px-4 disabled:opacity-50"
-        disabled={outOfReach}
-        onClick={() => void buy()}
-      >
+        </p>
+      </div>
+      <Worth copper={unit} />
+      <Button variant="secondary" disabled={outOfReach} onClick={() => void buy()}>
         Buy
-      </button>
+      </Button>
     </li>
   )
 }

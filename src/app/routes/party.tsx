@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { PartyScreen } from '../../party/party-screen.tsx'
 import { partySearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
 
-export const Route = createFileRoute('/party')({ validateSearch: partySearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/party')({ validateSearch: partySearch, component: PartyScreen })

@@ -3,19 +3,19 @@ import { loadEngine } from '../engine.ts'
 import { reportEdit } from '../run.ts'
 
 export const accountActions = {
-  async createPurse(kind: Purse['kind']): Promise<string | undefined> {
+  createPurse: async (kind: Purse['kind']): Promise<string | undefined> => {
     const { newPurseTemplate, storeNewPurse } = await loadEngine()
     const purse = newPurseTemplate(kind)
     return (await reportEdit(storeNewPurse(purse), 'Account created.')) ? purse.id : undefined
   },
 
   /** Changes who an account is: its name, portrait and controller. */
-  async updatePurse(purse: Purse): Promise<boolean> {
+  updatePurse: async (purse: Purse): Promise<boolean> => {
     const { savePurse } = await loadEngine()
     return reportEdit(savePurse(purse))
   },
 
-  async deletePurse(purseId: string): Promise<boolean> {
+  deletePurse: async (purseId: string): Promise<boolean> => {
     const { removePurse } = await loadEngine()
     return reportEdit(removePurse(purseId), 'Account removed.')
   },

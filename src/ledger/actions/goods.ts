@@ -17,7 +17,7 @@ interface OnceOptions {
 
 export const goodsActions = {
   /** Throws the refusal: the form that adds something shows it in place. */
-  async addHolding({ pooled, notes = '', category, ...fields }: NewHolding): Promise<void> {
+  addHolding: async ({ pooled, notes = '', category, ...fields }: NewHolding): Promise<void> => {
     const { saveHolding } = await loadEngine()
     const { purseId, name, kind, quantity, unitCopper } = fields
     const details = kind === 'item' ? itemDetails(fields) : {}
@@ -37,17 +37,17 @@ export const goodsActions = {
     toastWithActions('Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
   },
 
-  async updateHolding(holding: Holding): Promise<boolean> {
+  updateHolding: async (holding: Holding): Promise<boolean> => {
     const { saveHolding } = await loadEngine()
     return reportEdit(saveHolding(holding))
   },
 
-  async deleteHolding(holdingId: string): Promise<boolean> {
+  deleteHolding: async (holdingId: string): Promise<boolean> => {
     const { removeHolding } = await loadEngine()
     return reportEdit(removeHolding(holdingId))
   },
 
-  attuneItem(holding: Holding, attuned: boolean, options: OnceOptions & { override?: boolean } = {}) {
+  attuneItem: (holding: Holding, attuned: boolean, options: OnceOptions & { override?: boolean } = {}) => {
     const { name } = shownHolding(holding)
     return reportCommand(
       {
@@ -65,7 +65,7 @@ export const goodsActions = {
     )
   },
 
-  async spendItemUse(holding: Holding, { commandId }: OnceOptions = {}): Promise<boolean> {
+  spendItemUse: async (holding: Holding, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const { uses, quantity } = holding
     if (!uses) return false
     return reportCommand(
@@ -74,7 +74,7 @@ export const goodsActions = {
     )
   },
 
-  async rechargeItem(holding: Holding, current: number, { commandId }: OnceOptions = {}): Promise<boolean> {
+  rechargeItem: async (holding: Holding, current: number, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const { uses, quantity } = holding
     if (!uses) return false
     return reportCommand(

@@ -19,23 +19,23 @@ const isPlayerLink = () => getSeat().role === 'player' && !roomLink().joined
 
 export const moneyActions = {
   /** Pays from an account (a negative amount) or into it. */
-  post(purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> {
+  post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const command = { kind: 'post', id: commandId, purseId, copper, summary: summary.trim() } as const
     return reportCommand(command, { text: 'Ledger updated.', fallback: 'That change could not be saved.' })
   },
 
   /** `before` are the coins that the user saw: money that came in meanwhile is never lost. */
-  setPurseCoins(purseId: string, before: Coins, coins: Coins, { commandId }: OnceOptions = {}): Promise<boolean> {
+  setPurseCoins: (purseId: string, before: Coins, coins: Coins, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const command = { kind: 'set-coins', id: commandId, purseId, before, coins } as const
     return reportCommand(command, { text: 'Coin updated.', fallback: 'That change could not be saved.' })
   },
 
-  makeChange(purseId: string, before: Coins, after: Coins, { commandId }: OnceOptions = {}): Promise<boolean> {
+  makeChange: (purseId: string, before: Coins, after: Coins, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const command = { kind: 'coin-exchange', id: commandId, purseId, before, after } as const
     return reportCommand(command, { text: 'Change made.', fallback: 'The coins could not be exchanged.' })
   },
 
-  async give(fields: Fields<'give'>, { commandId = crypto.randomUUID() }: OnceOptions = {}): Promise<boolean> {
+  give: async (fields: Fields<'give'>, { commandId = crypto.randomUUID() }: OnceOptions = {}): Promise<boolean> => {
     try {
       assertOwnPurse(fields.fromId)
       const { status } = await runCommand({ kind: 'give', id: commandId, ...fields })
@@ -59,7 +59,7 @@ export const moneyActions = {
   },
 
   /** Gives what went wrong, for the form to show in place; null when it worked. */
-  split(fields: Fields<'coin-split'>, options: OnceOptions = {}): Promise<string | null> {
+  split: (fields: Fields<'coin-split'>, options: OnceOptions = {}): Promise<string | null> => {
     return sendSplit(
       { kind: 'coin-split', id: options.commandId, ...fields },
       {
@@ -71,7 +71,7 @@ export const moneyActions = {
     )
   },
 
-  sellAndSplit(fields: Fields<'sale-split'>, options: OnceOptions = {}): Promise<string | null> {
+  sellAndSplit: (fields: Fields<'sale-split'>, options: OnceOptions = {}): Promise<string | null> => {
     return sendSplit(
       { kind: 'sale-split', id: options.commandId, ...fields },
       {

@@ -113,17 +113,20 @@ export function splitRecipientProblem(
   actor: SplitOptions['actor'],
 ): string | undefined {
   if (!purse) return missingRecipient
-  if (purse.kind !== 'character') return `${purse.name} is a party fund; party funds are not split recipients.`
-  if (purse.nonParty || isExchangeTreasury(table, purse.id)) return `${purse.name} is not a party character.`
+  const name = actor === 'dm' ? purse.name : publicName(table, purse)
+  if (purse.kind !== 'character') return `${name} is a party fund; party funds are not split recipients.`
+  if (purse.nonParty || isExchangeTreasury(table, purse.id)) return `${name} is not a party character.`
   if (!isCharacterVisible(table, purse)) return 'A recipient is not available. Review the split again.'
-  if (!isInParty(table, purse)) return `${purse.name} is not travelling with the party.`
+  if (!isInParty(table, purse)) return `${name} is not travelling with the party.`
   if (actor !== 'dm' && isNpcCharacter(table, purse)) return 'Only the DM can include NPCs in a split.'
   return undefined
 }
 
 /** Everybody whom a split can pay: the ticks of its form. */
 export function eligibleSplitRecipients(table: CampaignTable, actor: SplitOptions['actor']): Purse[] {
-  return table.purses.filter((purse) => splitRecipientProblem(table, purse, actor) === undefined)
+  return table.purses
+    .filter((purse) => splitRecipientProblem(table, purse, actor) === undefined)
+    .toSorted((a, b) => a.name.localeCompare(b.name))
 }
 
 export function defaultRemainderRule(table: CampaignTable): RemainderRule {

@@ -1,0 +1,140 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import type { PartyActionProps } from './party-actions.ts'
+
+/** Moves coins, goods or both from one account to another. */
+export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps) {
+  const seat = useSeat()
+  const table = useLedgerValue((campaign) => campaign)
+  const { give } = useLedgerActions()
+  const preset = table?.holdings.find((holding) => holding.id === holdingId)
+  const [chosenFrom, setFrom] = useState(preset?.purseId ?? purseId ?? '')
+  const [chosenTo, setTo] = useState('')
+  const [coins, setCoins] = useState('')
+  const [chosenItem, setItem] = useState(holdingId ?? '')
+  const [quantity, setQuantity] = useState(String(preset?.quantity ?? 1))
+  const [isBusy, setBusy] = useState(false)
+
+  const from = purses.find((purse) => purse.id === chosenFrom) ?? purses[0]
+  const recipients = (table?.purses ?? [])
+    .filter((purse) => purse.id !== from?.id && (seat.role === 'dm' || (table && isPlayerCharacter(table, purse))))
+    .toSorted((a, b) => a.name.localeCompare(b.name))
+  const to = recipients.find((purse) => purse.id === chosenTo) ?? recipients[0]
+  const offered = (table?.holdings ?? []).filter(
+    (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
+  )
+  const item = offered.find((holding) => holding.id === chosenItem)
+  const inputs = [from?.id, to?.id, coins.trim(), item?.id, quantity].join('|')
+  const { commandId, renew } = useCommandId(inputs)
+
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    const copper = coins.trim() === '' ? 0 : parseCoinText(coins)
+    if (isBusy || copper === null || !from || !to) return
+    setBusy(true)
+    const units = item ? Math.max(1, Math.floor(Number(quantity)) || 1) : 0
+    const fields = { fromId: from.id, toId: to.id, copper, holdingId: item?.id ?? null, quantity: units }
+    if (await give(fields, { commandId })) {
+      renew()
+      setCoins('')
+      setItem('')
+      setQuantity('1')
+    }
+    setBusy(false)
+  }
+  const isUnreadable = coins.trim() !== '' && parseCoinText(coins) === null
+
+  return (
+    <section id="give-holding">
+      <p className="small hint mb-4">
+        Coins, items, or property deeds move to another character. A property and its deed transfer together. The party
+        chat shows it, and the dungeon master's activity report lists it.
+      </p>
+      {!from || !to ? (
+        <p>
+          {seat.role === 'player'
+            ? 'No other players are on this link. They are included the next time the dungeon master copies it.'
+            : 'Add another character before giving something across the party.'}
+        </p>
+      ) : (
+        <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
+          <div className="grid gap-3 sm:grid-cols-2">
+            <FormField label="From">
+              <Select
+                aria-label="Give from"
+                value={from.id}
+                onChange={({ currentTarget }) => setFrom(currentTarget.value)}
+              >
+                {purses.map((purse) => (
+                  <option key={purse.id} value={purse.id}>
+                    {purse.name}
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+            <FormField label="To">
+              <Select aria-label="Give to" value={to.id} onChange={({ currentTarget }) => setTo(currentTarget.value)}>
+                {recipients.map((purse) => (
+                  <option key={purse.id} value={purse.id}>
+                    {purse.name}
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+          </div>
+          <FormField
+            label="Coins"
+            hint={isUnreadable ? 'Enter a valid amount, such as 1 gp 5 sp.' : 'Blank sends only a holding.'}
+          >
+            <TextInput
+              aria-label="Coins to give"
+              placeholder="5 gp"
+              aria-invalid={isUnreadable}
+              value={coins}
+              onChange={({ currentTarget }) => setCoins(currentTarget.value)}
+            />
+          </FormField>
+          <div className="grid grid-cols-[1fr_6rem] gap-3">
+            <FormField label="Holding">
+              <Select
+                aria-label="Holding to give"
+                value={item?.id ?? ''}
+                onChange={({ currentTarget }) => setItem(currentTarget.value)}
+              >
+                <option value="">No holding</option>
+                {offered.map((holding) => (
+                  <option key={holding.id} value={holding.id}>
+                    {holding.name} · × {holding.quantity}
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+            {item && (
+              <FormField label="Quantity">
+                <TextInput
+                  aria-label="Quantity to give"
+                  inputMode="numeric"
+                  value={quantity}
+                  onChange={({ currentTarget }) => setQuantity(currentTarget.value)}
+                />
+              </FormField>
+            )}
+          </div>
+          <DialogFoot>
+            <Button type="submit" disabled={isBusy}>
+              {isBusy ? 'Giving…' : 'Give'}
+            </Button>
+          </DialogFoot>
+        </form>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,37 @@
+import type { ComponentType } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { CoinSplitForm } from '../split/coin-split-form.tsx'
+import { GiveHoldingForm } from './give-holding-form.tsx'
+import { PartyPaymentForm } from './party-payment-form.tsx'
+
+export type PartyActionId = 'give' | 'split' | 'pay'
+
+/** What an action begins with, when it is started from an account or an item. */
+export interface PartyActionStart {
+  purseId?: string
+  holdingId?: string
+}
+
+export interface PartyActionProps extends PartyActionStart {
+  /** The accounts that the user acts for. */
+  purses: readonly Purse[]
+  onDone: () => void
+}
+
+interface PartyAction {
+  title: string
+  Form: ComponentType<PartyActionProps>
+  /** It edits money directly, which is the DM's, and only on their turn. */
+  direct?: true
+}
+
+/** What can be done with the party's money and goods, each in a dialog of its own. */
+export const partyActions: Readonly<Record<PartyActionId, PartyAction>> = {
+  give: { title: 'Give to a player', Form: GiveHoldingForm },
+  split: { title: 'Split coins', Form: CoinSplitForm },
+  pay: { title: 'Record a payment', Form: PartyPaymentForm, direct: true },
+}
+
+export function isPartyAction(id: string | undefined): id is PartyActionId {
+  return id !== undefined && Object.hasOwn(partyActions, id)
+}

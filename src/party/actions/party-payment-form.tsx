@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import type { PartyActionProps } from './party-actions.ts'
+
+/** Money that an account pays to the world, or gets from it. */
+export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
+  const [chosen, setChosen] = useState(purseId ?? '')
+  const [amount, setAmount] = useState('')
+  const [note, setNote] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const { post } = useLedgerActions()
+  const purse = purses.find(({ id }) => id === chosen) ?? purses.find(({ kind }) => kind === 'party') ?? purses[0]
+  const inputs = [purse?.id, amount.trim(), note.trim()].join('|')
+  // The same amount out and back in are two payments.
+  const paying = useCommandId(`pay|${inputs}`)
+  const receiving = useCommandId(`receive|${inputs}`)
+  const copper = parseCoinText(amount)
+
+  const send = async (sign: 1 | -1) => {
+    if (isBusy || !purse || !copper || !note.trim()) return
+    const { commandId, renew } = sign < 0 ? paying : receiving
+    setBusy(true)
+    if (await post(purse.id, copper * sign, note, { commandId })) {
+      renew()
+      setAmount('')
+      setNote('')
+    }
+    setBusy(false)
+  }
+  const isReady = Boolean(purse && copper && note.trim())
+  return (
+    <div className="grid gap-3">
+      <FormField label="Account">
+        <Select
+          aria-label="Funds for the payment"
+          value={purse?.id}
+          onChange={({ currentTarget }) => setChosen(currentTarget.value)}
+        >
+          {purses.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField
+        label="Amount"
+        hint={amount.trim() && !copper ? 'Enter a valid amount, such as 1 gp 5 sp.' : undefined}
+      >
+        <TextInput
+          aria-label="Payment amount"
+          placeholder="Amount, 5 gp"
+          data-autofocus
+          aria-invalid={amount.trim() !== '' && !copper}
+          value={amount}
+          onChange={({ currentTarget }) => setAmount(currentTarget.value)}
+        />
+      </FormField>
+      <FormField label="Note">
+        <TextInput
+          aria-label="Payment note"
+          placeholder="What it was for"
+          maxLength={500}
+          value={note}
+          onChange={({ currentTarget }) => setNote(currentTarget.value)}
+        />
+      </FormField>
+      <DialogFoot>
+        <Button variant="secondary" disabled={isBusy || !isReady} onClick={() => void send(1)}>
+          Receive funds
+        </Button>
+        <Button disabled={isBusy || !isReady} onClick={() => void send(-1)}>
+          Pay funds
+        </Button>
+      </DialogFoot>
+    </div>
+  )
+}

@@ -1,0 +1,73 @@
+import { Backpack, Shield } from 'lucide-react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
+import { parseLegacyExperience, pendingLevel, xpProgressText } from '#model/rules/characters/experience.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { HitPointMeter } from './hit-point-meter.tsx'
+
+interface ProfileCardProps {
+  purse: Purse
+  imported: ImportedSheet | undefined
+  isLocked: boolean
+  onInventory: () => void
+}
+
+/** One character at a glance. */
+export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileCardProps) {
+  const { command } = useLedgerActions()
+  const { level, classes, hp, maxHp, ac, ...sheet } = characterSheetView(purse, [], imported)
+  const xp = purse.sheet?.xp ?? (parseLegacyExperience(imported) || undefined)
+  const progress = { ...sheet, level, xp }
+  const ready = pendingLevel(progress)
+  const allowEditing = async (allowed: boolean) => {
+    try {
+      await command({ kind: 'character-editing', purseId: purse.id, allowed })
+    } catch (error) {
+      toast.error(failureText(error, 'That change could not be saved.'))
+    }
+  }
+  return (
+    <li className="profile">
+      <Person name={purse.name} portrait={purse.portrait} />
+      <div className="min-w-0">
+        <h3 className="subheading">{purse.name}</h3>
+        <p className="small hint">
+          {purse.sheet ? `Level ${level}${classes && ` · ${classes}`}` : imported?.classLevel || 'Character'}
+        </p>
+        <p className="small hint">
+          {xpProgressText(progress)}
+          {ready !== null && <strong className="gain"> Ready to level up: level {ready}</strong>}
+        </p>
+      </div>
+      <div className="profile-health">
+        <p className="small flex items-center gap-3">
+          {healthText(hp, maxHp, imported)}
+          <span className="inline-flex items-center gap-1" title="Armor class">
+            <Shield size={15} aria-label="Armor class" /> {ac || imported?.armorClass || '—'}
+          </span>
+        </p>
+        {maxHp > 0 && <HitPointMeter hp={hp} max={maxHp} />}
+      </div>
+      <CheckboxRow
+        label="Allow character editing"
+        checked={purse.editingAllowed === true}
+        disabled={isLocked}
+        onChange={(allowed) => void allowEditing(allowed)}
+      />
+      <button type="button" className={buttonClass('secondary')} onClick={onInventory}>
+        <Backpack size={15} aria-hidden /> Inventory
+      </button>
+    </li>
+  )
+}
+
+function healthText(hp: number, maxHp: number, imported: ImportedSheet | undefined): string {
+  if (maxHp > 0) return `${hp} / ${maxHp} HP`
+  return imported?.hitPoints ? `${imported.hitPoints} HP · imported sheet` : 'HP not recorded'
+}

@@ -1,0 +1,126 @@
+import { useDeferredValue, useMemo, useState } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { holdingCategories, type InventoryFilter, type InventoryHead, inventoryRows } from './inventory-groups.ts'
+import { InventoryEntry } from './inventory-entry.tsx'
+
+interface InventoryListProps {
+  purses: readonly Purse[]
+  holdings: readonly Holding[]
+  readOnly: boolean
+  onGive: (holding: Holding) => void
+}
+
+const everything: InventoryFilter = { by: 'holder', query: '', purseId: '', category: '' }
+
+/** What the party carries, under those who carry it. */
+export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryListProps) {
+  const [filter, setFilter] = useState(everything)
+  const change = (part: Partial<InventoryFilter>) => setFilter((last) => ({ ...last, ...part }))
+  // Typing stays quick, however long the list behind it is.
+  const applied = useDeferredValue(filter)
+  const held = useMemo(() => {
+    const ids = new Set(purses.map((purse) => purse.id))
+    return holdings.filter((holding) => ids.has(holding.purseId))
+  }, [purses, holdings])
+  const categories = useMemo(() => holdingCategories(held), [held])
+  const rows = useMemo(() => inventoryRows(purses, held, applied), [purses, held, applied])
+  const units = held.reduce((sum, holding) => sum + holding.quantity, 0)
+
+  return (
+    <section aria-labelledby="inventory">
+      <div className="section-head">
+        <h2 className="heading" id="inventory">
+          Inventory
+        </h2>
+        <p className="small hint">
+          {units} units · {held.length} entries
+        </p>
+      </div>
+      {held.length > 0 && (
+        <div className="toolbar">
+          <SearchField
+            label="Find inventory item"
+            placeholder="Find an item…"
+            value={filter.query}
+            onChange={({ currentTarget }) => change({ query: currentTarget.value })}
+          />
+          <div className="filters">
+            <SegmentedControl
+              label="Group by"
+              value={filter.by}
+              onChange={(by) => change({ by })}
+              options={[
+                { value: 'holder', label: 'Holder' },
+                { value: 'category', label: 'Category' },
+              ]}
+            />
+            <Select
+              aria-label="Holder"
+              value={filter.purseId}
+              onChange={({ currentTarget }) => change({ purseId: currentTarget.value })}
+            >
+              <option value="">Everyone</option>
+              {purses.map((purse) => (
+                <option key={purse.id} value={purse.id}>
+                  {purse.name}
+                </option>
+              ))}
+            </Select>
+            <Select
+              aria-label="Category"
+              value={filter.category}
+              onChange={({ currentTarget }) => change({ category: currentTarget.value })}
+            >
+              <option value="">All categories</option>
+              {categories.map((category) => (
+                <option key={category}>{category}</option>
+              ))}
+            </Select>
+          </div>
+        </div>
+      )}
+      {rows.length === 0 ? (
+        <p className="hint py-4">{held.length > 0 ? 'No matching holdings.' : 'Nobody carries anything yet.'}</p>
+      ) : (
+        <LongList
+          items={rows}
+          keyOf={(row) => ('head' in row ? `head-${row.id}` : row.id)}
+          rowHeight={56}
+          label="Goods"
+        >
+          {(row) =>
+            'head' in row ? (
+              <GroupHead head={row} />
+            ) : (
+              <InventoryEntry holding={row} purses={purses} readOnly={readOnly} onGive={onGive} />
+            )
+          }
+        </LongList>
+      )}
+    </section>
+  )
+}
+
+function GroupHead({ head: { title, purse, units, copper } }: { head: InventoryHead }) {
+  return (
+    <header className="group">
+      {purse?.kind === 'character' ? (
+        <Person name={purse.name} portrait={purse.portrait} small />
+      ) : (
+        <FantasyIcon entry={purse ? { name: 'chest' } : { name: title, category: title }} size={28} />
+      )}
+      <h3 className="caps">{title}</h3>
+      <span className="small hint">{units} units</span>
+      <Worth copper={copper} ruled />
+      <span />
+    </header>
+  )
+}

@@ -1,0 +1,26 @@
+import { useState } from 'react'
+import type { Holding } from '#model/records/items/holding.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+
+const defaultArt = { item: '/art/item-default.webp', property: '/art/property-default.webp' } as const
+
+/** The picture of a holding: its own, or the emblem of what it is. A picture that doesn't load counts as none. */
+export function LedgerArt({ holding, size = 40 }: { holding: Holding; size?: number }) {
+  const { image, kind, name, category, notes } = holding
+  const [failed, setFailed] = useState<string>()
+  if (!image || image === defaultArt[kind] || image === failed) {
+    const entry = kind === 'property' ? { name: `${name} house` } : { name, category, notes }
+    return <FantasyIcon entry={entry} size={size} className="ledger-art" />
+  }
+  return (
+    <img
+      src={image}
+      alt=""
+      loading="lazy"
+      width={size}
+      height={size}
+      className="ledger-art thing object-cover"
+      onError={() => setFailed(image)}
+    />
+  )
+}

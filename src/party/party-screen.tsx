@@ -1,0 +1,188 @@
+import { useLocation } from '@tanstack/react-router'
+import { useMemo, useState } from 'react'
+import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { isPartyAction, type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
+import { ProfileCard } from './characters/profile-card.tsx'
+import { CombinedWealth } from './combined-wealth.tsx'
+import { InventoryList } from './inventory/inventory-list.tsx'
+import { type PartySection, sectionOfAddress } from './party-section.ts'
+import { PurseStrip } from './purses/purse-strip.tsx'
+import { openPurse, Wallets } from './purses/wallets.tsx'
+import { shownAccounts } from './shown-accounts.ts'
+import './party.css'
+
+const sharedEdits =
+  'Only the DM can directly edit funds and inventory in shared modes. Use Buy, Sell, Give, or Request loan.'
+
+/** The party's characters, money and goods; for players, their own. */
+export function PartyScreen() {
+  const seat = useSeat()
+  const { joined, mine } = useRoomLink()
+  const { ready, fault } = useLedgerState()
+  const table = useLedgerValue((campaign) => campaign)
+  const purses = useMemo(() => (table ? shownAccounts(table, seat) : []), [table, seat])
+  const isDm = seat.role === 'dm'
+  const isLocked = !isDm || (joined && !mine)
+  const canSplit = isDm || joined
+
+  const { section, setSection, action, setAction } = useAddressedState(isDm)
+  const start = (id: PartyActionId, with_: PartyActionStart = {}) => {
+    setSection('funds')
+    setAction({ id, ...with_ })
+  }
+  const tabs: { id: PartySection; label: string }[] = isDm
+    ? [
+        { id: 'characters', label: 'Characters' },
+        { id: 'funds', label: 'Funds & inventory' },
+      ]
+    : [{ id: 'funds', label: 'Inventory' }]
+
+  return (
+    <AppShell>
+      <FeatureHeader title={isDm ? 'Party' : 'Inventory & purse'} primary={isDm && <PreviewAsPlayerDialog />}>
+        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={setSection} />
+      </FeatureHeader>
+      <div className="content" {...tabPanel('party', section)}>
+        <ErrorLine>{fault}</ErrorLine>
+        {!ready && !fault && <p role="status">Loading…</p>}
+        {table && section === 'characters' && (
+          <Characters
+            purses={purses}
+            isLocked={isLocked}
+            onInventory={(purseId) => {
+              setSection('funds')
+              // The purse stands on the other section, which has to be there first.
+              setTimeout(() => openPurse(purseId), 50)
+            }}
+          />
+        )}
+        {table && section === 'funds' && purses.length === 0 && (isDm ? <FirstAccounts /> : <NoCharacter />)}
+        {table && section === 'funds' && purses.length > 0 && (
+          <div className="book">
+            <CombinedWealth purses={purses} holdings={table.holdings} />
+            <div className="inventory">
+              {!isDm && (
+                <PurseStrip
+                  purses={purses}
+                  canSplit={canSplit}
+                  onGive={() => start('give')}
+                  onSplit={() => start('split')}
+                />
+              )}
+              <InventoryList
+                purses={purses}
+                holdings={table.holdings}
+                readOnly={isLocked}
+                onGive={(holding) => start('give', { purseId: holding.purseId, holdingId: holding.id })}
+              />
+            </div>
+            <Wallets
+              purses={purses}
+              holdings={table.holdings}
+              isDm={isDm}
+              isLocked={isLocked}
+              canSplit={canSplit}
+              onAction={start}
+            />
+          </div>
+        )}
+      </div>
+      {table && action && (
+        <ThemedDialog open title={partyActions[action.id].title} onOpenChange={(open) => !open && setAction(undefined)}>
+          <ActionForm purses={purses} action={action} isLocked={isLocked} onDone={() => setAction(undefined)} />
+        </ThemedDialog>
+      )}
+    </AppShell>
+  )
+}
+
+type StartedAction = PartyActionStart & { id: PartyActionId }
+
+/** What is open. An address that asks for a section or an action gets it; otherwise the user's choice stays. */
+function useAddressedState(isDm: boolean) {
+  const address = useLocation({
+    select: ({ search, hash }) => {
+      const { section = '', action = '' } = search as Partial<Record<string, string>>
+      return JSON.stringify({ section, action, hash })
+    },
+  })
+  const [followed, setFollowed] = useState('')
+  const [section, setSection] = useState<PartySection>('characters')
+  const [action, setAction] = useState<StartedAction>()
+  if (followed !== address) {
+    const asked = JSON.parse(address) as { section: string; action: string; hash: string }
+    setFollowed(address)
+    setSection(sectionOfAddress(asked) ?? section)
+    setAction(isPartyAction(asked.action) ? { id: asked.action } : undefined)
+  }
+  return { section: isDm ? section : ('funds' as const), setSection, action, setAction }
+}
+
+interface ActionFormProps {
+  purses: readonly Purse[]
+  action: StartedAction
+  isLocked: boolean
+  onDone: () => void
+}
+
+function ActionForm({ purses, action: { id, ...started }, isLocked, onDone }: ActionFormProps) {
+  const { Form, direct } = partyActions[id]
+  return direct && isLocked ? <p>{sharedEdits}</p> : <Form purses={purses} onDone={onDone} {...started} />
+}
+
+interface CharactersProps {
+  purses: readonly Purse[]
+  isLocked: boolean
+  onInventory: (purseId: string) => void
+}
+
+function Characters({ purses, isLocked, onInventory }: CharactersProps) {
+  const sheets = useLedgerValue((table) => table.sheets) ?? []
+  const characters = purses.filter((purse) => purse.kind === 'character')
+  if (characters.length === 0) return <FirstAccounts />
+  return (
+    <ul className="profiles">
+      {characters.map((purse) => (
+        <ProfileCard
+          key={purse.id}
+          purse={purse}
+          imported={sheets.find((sheet) => sheet.purseId === purse.id)}
+          isLocked={isLocked}
+          onInventory={() => onInventory(purse.id)}
+        />
+      ))}
+    </ul>
+  )
+}
+
+/** Where an empty campaign begins. */
+function FirstAccounts() {
+  const { createPurse } = useLedgerActions()
+  return (
+    <EmptyState
+      title="Who is at your table?"
+      body="Add the characters, and a fund for what the party owns together."
+      action={
+        <div className="mt-2 flex flex-wrap justify-center gap-2">
+          <Button onClick={() => void createPurse('character')}>Add character</Button>
+          <Button variant="secondary" onClick={() => void createPurse('party')}>
+            Add party fund
+          </Button>
+        </div>
+      }
+    />
+  )
+}
+
+function NoCharacter() {
+  return <EmptyState title="No character assigned on this device." body="Ask the DM for a link to your character." />
+}

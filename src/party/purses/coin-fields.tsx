@@ -1,0 +1,90 @@
+import { useState } from 'react'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { type Coin, type Coins, coinsToCopper, sameCoins } from '#model/base/money/coins.ts'
+import { consolidateCoins } from '#model/base/money/exchange-coins.ts'
+import { coinNote, formatCopper } from '#model/base/money/money-text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinDisc } from '#ui/money/coin-disc.tsx'
+import { coinLabels, wholeCount } from './coin-labels.ts'
+
+const fields: readonly [coin: Coin, hint?: string][] = [
+  ['gp'],
+  ['sp'],
+  ['cp'],
+  ['pp', '10 gp each'],
+  ['ep', '5 sp, half a gold'],
+]
+
+/** Counts typed but not yet saved, and the coins that were there when the typing began. */
+interface Draft {
+  coins: Coins
+  began: Coins
+}
+
+/** The coins of a purse, counted anew. */
+export function CoinFields({ purse }: { purse: Purse }) {
+  const stored = purse.coins
+  const [draft, setDraft] = useState<Draft>()
+  const { setPurseCoins, makeChange } = useLedgerActions()
+  const current = draft && !sameCoins(draft.coins, stored) ? draft : undefined
+  const coins = current?.coins ?? stored
+  const note = coinNote(coins)
+
+  const type = (coin: Coin, text: string) =>
+    setDraft({ coins: { ...coins, [coin]: wholeCount(text) }, began: current?.began ?? stored })
+  // A payment that came in meanwhile is no part of what the user counted: the save is refused, and nothing is lost.
+  const save = async (next: Coins) => {
+    if (await setPurseCoins(purse.id, current?.began ?? stored, next)) setDraft(undefined)
+  }
+  const convert = (target: 'sp' | 'gp' | 'pp') => {
+    const converted = consolidateCoins(coins, target)
+    if (current) {
+      setDraft({ coins: converted, began: current.began })
+      void save(converted)
+    } else void makeChange(purse.id, stored, converted)
+  }
+
+  return (
+    <div className="grid gap-3">
+      <p className="small">
+        Worth <strong>{formatCopper(coinsToCopper(coins))}</strong>
+        {note && <span className="hint block">{note}</span>}
+      </p>
+      <div className="coin-fields">
+        {fields.map(([coin, hint]) => (
+          <FormField
+            key={coin}
+            hint={hint}
+            label={
+              <span className="flex items-center gap-1.5">
+                <CoinDisc coin={coin} /> {coinLabels[coin]}
+              </span>
+            }
+          >
+            <TextInput
+              aria-label={coinLabels[coin]}
+              inputMode="numeric"
+              value={coins[coin]}
+              onChange={({ currentTarget }) => type(coin, currentTarget.value)}
+            />
+          </FormField>
+        ))}
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <Button onClick={() => void save(coins)} disabled={!current}>
+          Set coins
+        </Button>
+        {(['sp', 'gp', 'pp'] as const)
+          .filter((target) => !sameCoins(consolidateCoins(coins, target), coins))
+          .map((target) => (
+            <Button key={target} variant="secondary" onClick={() => convert(target)}>
+              Convert to {coinLabels[target].toLowerCase()}
+            </Button>
+          ))}
+      </div>
+    </div>
+  )
+}

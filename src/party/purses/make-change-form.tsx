@@ -1,0 +1,90 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { type Coin, coinNames, coinsToCopper } from '#model/base/money/coins.ts'
+import { exchangeCoins } from '#model/base/money/exchange-coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { coinLabels, wholeCount } from './coin-labels.ts'
+
+const choices = coinNames.toReversed()
+
+/** Exchanges coins inside one purse. What it is worth never changes. */
+export function MakeChangeForm({ purse }: { purse: Purse }) {
+  const { coins } = purse
+  const [count, setCount] = useState(1)
+  const [from, setFrom] = useState<Coin>('gp')
+  const [to, setTo] = useState<Coin>('sp')
+  const { commandId, renew } = useCommandId([purse.id, from, count, to, coinsToCopper(coins)].join(':'))
+  const { makeChange } = useLedgerActions()
+  const plan = exchangeCoins(coins, from, count, to)
+
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (plan && (await makeChange(purse.id, coins, plan.after, { commandId }))) renew()
+  }
+  return (
+    <form aria-label={`Make change for ${purse.name}`} className="grid gap-2" onSubmit={(event) => void submit(event)}>
+      <h4 className="font-semibold">Make change</h4>
+      <p className="small hint">
+        Book rates: 10 cp = 1 sp, 5 sp = 1 ep, 10 sp = 1 gp, 10 gp = 1 pp. The worth never changes.
+      </p>
+      <div className="grid grid-cols-[5rem_1fr_1fr] gap-2">
+        <FormField label="Coins">
+          <TextInput
+            aria-label="Coins to exchange"
+            inputMode="numeric"
+            value={count}
+            onChange={({ currentTarget }) => setCount(wholeCount(currentTarget.value))}
+          />
+        </FormField>
+        <FormField label="From">
+          <Select
+            aria-label="Exchange from"
+            value={from}
+            onChange={({ currentTarget }) => setFrom(currentTarget.value as Coin)}
+          >
+            {choices.map((coin) => (
+              <option key={coin} value={coin}>
+                {coinLabels[coin]} ({coin}) · {coins[coin]}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="For">
+          <Select
+            aria-label="Exchange for"
+            value={to}
+            onChange={({ currentTarget }) => setTo(currentTarget.value as Coin)}
+          >
+            {choices.map((coin) => (
+              <option key={coin} value={coin}>
+                {coinLabels[coin]} ({coin})
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      </div>
+      <p role="status" className="small">
+        {previewText()}
+      </p>
+      <Button type="submit" variant="secondary" disabled={!plan} className="justify-self-start">
+        Exchange
+      </Button>
+    </form>
+  )
+
+  function previewText(): string {
+    if (plan) {
+      const { used, got } = plan
+      const rest = used < count ? ` (${count - used} ${from} stay: not enough for a whole coin)` : ''
+      return `Gives ${used} ${from}, gets ${got} ${to}${rest}.`
+    }
+    if (from === to) return 'Choose two different coins.'
+    if (count > coins[from]) return `Only ${coins[from]} ${from} in this purse.`
+    return `Not enough ${from} for a whole ${to}.`
+  }
+}

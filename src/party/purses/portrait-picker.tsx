@@ -1,0 +1,48 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { portraitFromFile } from './portrait-file.ts'
+
+const failed = 'Could not save portrait'
+
+export function PortraitPicker({ purse }: { purse: Purse }) {
+  const [isSaving, setSaving] = useState(false)
+  const { command } = useLedgerActions()
+  const { joined } = useRoomLink()
+  const choose = async (input: HTMLInputElement) => {
+    const file = input.files?.[0]
+    // So that the same file can be chosen again.
+    input.value = ''
+    if (!file) return
+    setSaving(true)
+    try {
+      const portrait = await portraitFromFile(file)
+      const { status } = await command({ kind: 'portrait', purseId: purse.id, portrait })
+      if (status === 'pending') toast('Portrait queued for your turn. Submit the turn to sync it.')
+      else toast.success(joined ? 'Portrait saved' : 'Portrait saved on this device')
+    } catch (error) {
+      toast.error(failureText(error, failed))
+    } finally {
+      setSaving(false)
+    }
+  }
+  return (
+    <div className="flex items-center gap-3">
+      <Person name={purse.name} portrait={purse.portrait} />
+      <label className={buttonClass('secondary', 'focus-within:outline-3 focus-within:outline-(--focus)')}>
+        {isSaving ? 'Saving…' : 'Choose portrait'}
+        <input
+          type="file"
+          accept="image/png,image/jpeg,image/webp"
+          className="sr-only"
+          disabled={isSaving}
+          onChange={({ currentTarget }) => void choose(currentTarget)}
+        />
+      </label>
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { type Coin, coinsToCopper } from '#model/base/money/coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CoinStack } from '#ui/money/coin-stack.tsx'
+
+interface PurseStripProps {
+  purses: readonly Purse[]
+  canSplit: boolean
+  onGive: () => void
+  onSplit: () => void
+}
+
+/** A player's coins in one line, with what can be done with them. */
+export function PurseStrip({ purses, canSplit, onGive, onSplit }: PurseStripProps) {
+  const total = (coin: Coin) => purses.reduce((sum, purse) => sum + purse.coins[coin], 0)
+  const coins = { pp: total('pp'), gp: total('gp'), ep: total('ep'), sp: total('sp'), cp: total('cp') }
+  return (
+    <section aria-label="Coins" className="flex flex-wrap items-center gap-x-6 gap-y-2 border-b border-line pb-4">
+      {purses.length > 1 && <p className="small hint basis-full">{purses.map((purse) => purse.name).join(' · ')}</p>}
+      <CoinStack coins={coins} />
+      <div className="flex gap-2">
+        <Button onClick={onGive}>Give</Button>
+        {canSplit && (
+          <Button variant="secondary" onClick={onSplit} disabled={coinsToCopper(coins) === 0}>
+            Split
+          </Button>
+        )}
+      </div>
+    </section>
+  )
+}

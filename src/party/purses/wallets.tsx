@@ -1,0 +1,154 @@
+import { Coins, HandCoins, ReceiptText } from 'lucide-react'
+import { useState } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import type { PartyActionId, PartyActionStart } from '../actions/party-actions.ts'
+import { accountWorth } from '../shown-accounts.ts'
+import { PurseEditor } from './purse-editor.tsx'
+
+interface WalletsProps {
+  purses: readonly Purse[]
+  holdings: readonly Holding[]
+  isDm: boolean
+  isLocked: boolean
+  canSplit: boolean
+  onAction: (action: PartyActionId, start?: PartyActionStart) => void
+}
+
+/** Each account with what it is worth, its purse behind it, and what can be done with the party's money. */
+export function Wallets({ purses, holdings, isDm, isLocked, canSplit, onAction }: WalletsProps) {
+  const loans = useLedgerValue((table) => table.loans) ?? []
+  const pending = isDm ? loans.filter((loan) => loan.status === 'pending') : []
+  const { createPurse } = useLedgerActions()
+  const [newId, setNewId] = useState<string>()
+  const add = async (kind: Purse['kind']) => {
+    const id = await createPurse(kind)
+    if (id) setNewId(id)
+  }
+  const isEmpty = purses.length === 0
+  return (
+    <Disclosure
+      className="wallets sheet"
+      data-tone="paper"
+      open={isDm}
+      summary={<span className="subheading">Wallets, transfers & property</span>}
+    >
+      <h3 className="caps">Members · {purses.length}</h3>
+      <ul>
+        {purses.map((purse) => (
+          <li key={purse.id} className="account">
+            <AccountPicture purse={purse} />
+            <a href={`#purse-${purse.id}`} onClick={() => openPurse(purse.id)}>
+              {purse.name}
+            </a>
+            {canSplit && purse.kind === 'party' ? (
+              <Button
+                variant="secondary"
+                className="btn--small"
+                aria-label={`Split coins from ${purse.name}`}
+                disabled={coinsToCopper(purse.coins) === 0}
+                title={coinsToCopper(purse.coins) === 0 ? 'This fund has no coins to split' : undefined}
+                onClick={() => onAction('split', { purseId: purse.id })}
+              >
+                Split
+              </Button>
+            ) : (
+              <span />
+            )}
+            <Worth copper={accountWorth(holdings, purse)} ruled />
+          </li>
+        ))}
+      </ul>
+      {pending.length > 0 && (
+        <>
+          <h3 className="caps">Pending</h3>
+          <ul>
+            {pending.map((loan) => (
+              <li key={loan.id} className="account account--plain">
+                <span>{loan.purseName} · loan</span>
+                <Worth copper={loan.copper} ruled />
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+      <p className="say mt-4">
+        10 copper = 1 silver. 10 silver = 1 gold. 10 gold = 1 platinum. Electrum is half a gold.
+      </p>
+      {isDm && !isEmpty && (
+        <div className="my-4 flex flex-wrap gap-2">
+          <Button variant="secondary" disabled={isLocked} onClick={() => void add('character')}>
+            Add character
+          </Button>
+          <Button variant="secondary" disabled={isLocked} onClick={() => void add('party')}>
+            Add party fund
+          </Button>
+        </div>
+      )}
+      {!isDm && (
+        <p className="small mt-2">
+          You can spend only the characters on your link. You can give coins or holdings to the other players named on
+          that link.
+        </p>
+      )}
+      {purses.map((purse) => (
+        <Disclosure
+          key={purse.id}
+          id={`purse-${purse.id}`}
+          className="purse scroll-mt-24"
+          open={purse.id === newId}
+          summary={
+            <span className="flex justify-between gap-4">
+              {purse.name} <span className="small hint font-normal">Manage funds +</span>
+            </span>
+          }
+        >
+          <PurseEditor purse={purse} isNew={purse.id === newId} />
+        </Disclosure>
+      ))}
+      {isDm && !isEmpty && (
+        <div className="deeds">
+          <Deed icon={<HandCoins />} label="Give" onClick={() => onAction('give')} />
+          {canSplit && <Deed icon={<Coins />} label="Split coins" onClick={() => onAction('split')} />}
+          <Deed icon={<ReceiptText />} label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
+        </div>
+      )}
+    </Disclosure>
+  )
+}
+
+function AccountPicture({ purse }: { purse: Purse }) {
+  if (purse.kind === 'character') return <Person name={purse.name} portrait={purse.portrait} small />
+  return <FantasyIcon entry={{ name: 'chest' }} size={28} />
+}
+
+interface DeedProps {
+  icon: React.ReactNode
+  label: string
+  onClick: () => void
+  disabled?: boolean
+}
+
+function Deed({ icon, label, onClick, disabled }: DeedProps) {
+  return (
+    <button type="button" className="deed" onClick={onClick} disabled={disabled}>
+      {icon}
+      {label}
+    </button>
+  )
+}
+
+/** Opens a purse's details and brings them into view. */
+export function openPurse(purseId: string): void {
+  const details = document.getElementById(`purse-${purseId}`)
+  if (!(details instanceof HTMLDetailsElement)) return
+  details.open = true
+  details.scrollIntoView({ block: 'start' })
+}

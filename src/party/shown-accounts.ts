@@ -1,0 +1,39 @@
+import { remembered } from '#model/base/remembered.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
+import type { Seat } from '#storage/device/seat.ts'
+
+/** The accounts that the party screen is about: a player's own, or all that travel with the party, by name. */
+export function shownAccounts(table: CampaignTable, { role, purseIds }: Seat): Purse[] {
+  const isShown = (purse: Purse) => (role === 'player' ? purseIds.includes(purse.id) : isInParty(table, purse))
+  return table.purses.filter(isShown).toSorted((a, b) => a.name.localeCompare(b.name))
+}
+
+/** What an account's goods are worth, by kind. */
+interface GoodsWorth {
+  item: number
+  property: number
+}
+
+/** Counted once for each list of goods: thousands of them would be added up anew for every account. */
+const worthByPurse = remembered((holdings: readonly Holding[]) => {
+  const worth = new Map<string, GoodsWorth>()
+  for (const { purseId, kind, unitCopper, quantity } of holdings) {
+    const sums = worth.get(purseId) ?? { item: 0, property: 0 }
+    sums[kind] += unitCopper * quantity
+    worth.set(purseId, sums)
+  }
+  return worth
+})
+
+export function goodsWorth(holdings: readonly Holding[], purseId: string): GoodsWorth {
+  return worthByPurse(holdings).get(purseId) ?? { item: 0, property: 0 }
+}
+
+export function accountWorth(holdings: readonly Holding[], purse: Purse): number {
+  const { item, property } = goodsWorth(holdings, purse.id)
+  return coinsToCopper(purse.coins) + item + property
+}

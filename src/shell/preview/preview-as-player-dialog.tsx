@@ -1,0 +1,52 @@
+import { Eye } from 'lucide-react'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { characterControl } from '#model/rules/journal/character-control.ts'
+import { startPlayerPreview } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { useCanPreviewAsPlayer, usePlayerPreview } from './use-player-preview.ts'
+
+/** Lets the DM see the campaign exactly as one of the players does. */
+export function PreviewAsPlayerDialog({ openOnMount = false }: { openOnMount?: boolean }) {
+  const canPreview = useCanPreviewAsPlayer()
+  const preview = usePlayerPreview()
+  const purses = useLedgerValue((table) => table.purses)
+  const [isOpen, setOpen] = useState(openOnMount)
+  if (!canPreview || preview) return null
+  const players = (purses ?? [])
+    .filter((purse) => characterControl(purse) === 'player')
+    .toSorted((a, b) => a.name.localeCompare(b.name))
+  const choose = ({ id, name }: Purse) => {
+    try {
+      startPlayerPreview({ name, purseIds: [id] })
+      setOpen(false)
+    } catch (error) {
+      toast.error(failureText(error, 'The preview could not start.'))
+    }
+  }
+  return (
+    <>
+      <Button variant="secondary" disabled={!purses} onClick={() => setOpen(true)}>
+        <Eye className="ico" aria-hidden /> Preview as player
+      </Button>
+      <ThemedDialog open={isOpen && purses !== undefined} onOpenChange={setOpen} title="Preview as player">
+        <p className="small hint mb-4">
+          See the app exactly as this player does, to check that hidden NPCs, objectives, items and balances stay
+          hidden. The preview is read-only: nothing can be changed, saved or sent until you stop it.
+        </p>
+        {players.length === 0 && <p>Add a player character to the party first.</p>}
+        <div className="grid gap-2">
+          {players.map((purse) => (
+            <Button key={purse.id} variant="secondary" onClick={() => choose(purse)}>
+              {purse.name}
+            </Button>
+          ))}
+        </div>
+      </ThemedDialog>
+    </>
+  )
+}

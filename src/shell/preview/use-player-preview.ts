@@ -1,0 +1,15 @@
+import { useSyncExternalStore } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import { readStoredSeat, subscribeSeat } from '#storage/device/seat.ts'
+import { getPlayerPreview, type PlayerPreview, subscribePlayerPreview } from '#storage/state/preview.ts'
+
+/** Whom the DM looks at the campaign as, if anybody. */
+export function usePlayerPreview(): PlayerPreview | null {
+  return useSyncExternalStore(subscribePlayerPreview, getPlayerPreview, () => null)
+}
+
+export function useCanPreviewAsPlayer(): boolean {
+  const isDm = useSyncExternalStore(subscribeSeat, () => readStoredSeat().role === 'dm')
+  const { joined } = useRoomLink()
+  return isDm && !joined
+}
