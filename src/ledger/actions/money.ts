@@ -1,12 +1,15 @@
 import { toast } from 'sonner'
 import type { Coins } from '#model/base/money/coins.ts'
+import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { assertOwnPurse } from '../guards.ts'
 import { failureText, pendingText, reportCommand, runCommand } from '../run.ts'
+import { getSnapshot } from '../snapshot.ts'
 
 type Fields<Kind extends Command['kind']> = Omit<Extract<Command, { kind: Kind }>, 'id' | 'kind'>
 
@@ -18,10 +21,21 @@ interface OnceOptions {
 const isPlayerLink = () => getSeat().role === 'player' && !roomLink().joined
 
 export const moneyActions = {
+  /** Reverses a recorded movement: the way back from a slip. */
+  voidLine: async (line: LedgerLine): Promise<boolean> =>
+    reportCommand(reversal(line, 'DM ledger correction.'), {
+      text: 'That line was voided.',
+      fallback: 'That line could not be reversed.',
+    }),
+
   /** Pays from an account (a negative amount) or into it. */
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
-    const command = { kind: 'post', id: commandId, purseId, copper, summary: summary.trim() } as const
-    return reportCommand(command, { text: 'Ledger updated.', fallback: 'That change could not be saved.' })
+    const id = commandId ?? crypto.randomUUID()
+    const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
+    return reportCommand(command, { fallback: 'That change could not be saved.' }).then((done) => {
+      if (done) toastWithActions('Ledger updated.', { undo: () => void undoLine(id) })
+      return done
+    })
   },
 
   /** `before` are the coins that the user saw: money that came in meanwhile is never lost. */
@@ -82,6 +96,18 @@ export const moneyActions = {
       },
     )
   },
+}
+
+/** Takes a movement back that was just recorded. */
+async function undoLine(id: string): Promise<void> {
+  const line = getSnapshot().table?.ledger.find((candidate) => candidate.id === id)
+  if (line) await moneyActions.voidLine(line)
+  else toast.error('That ledger line is no longer available.')
+}
+
+function reversal(line: LedgerLine, reason: string) {
+  const target = { kind: 'ledger', id: line.id } as const
+  return { kind: 'ledger-void', target, before: canonicalJson(line), reason } as const
 }
 
 async function sendSplit(

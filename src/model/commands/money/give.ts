@@ -2,7 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
-import { transferDeed } from '../../records/property/deed.ts'
+import { deedForNewOwner } from '../../rules/estates/deed-for-new-owner.ts'
 import { assertPropertyTransferable, repointProperty } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { usesForNewLot } from '../../rules/items/lot-uses.ts'
@@ -66,7 +66,9 @@ function giveHolding(context: CommandContext, { id: commandId, fromId, holdingId
     purseId: recipient.id,
     quantity,
     ...(uses && { uses }),
-    ...(original.deed && { deed: transferDeed(original.deed, recipient, commandId, context.now) }),
+    ...(original.deed && {
+      deed: deedForNewOwner(context.before, original.deed, recipient, commandId, context.now),
+    }),
   })
   holding.quantity = left
   if (left > 0) return

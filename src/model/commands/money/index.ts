@@ -1,6 +1,7 @@
 import { buy } from './buy.ts'
 import { coinSplit } from './coin-split.ts'
 import { give } from './give.ts'
+import { ledgerVoid } from './ledger-void.ts'
 import { buyListing } from './listing.ts'
 import { loan, loanDecision } from './loan.ts'
 import { paymentDecision, paymentRequest } from './payment-request.ts'
@@ -26,4 +27,5 @@ export const moneyCommands = [
   loanDecision,
   paymentRequest,
   paymentDecision,
+  ledgerVoid,
 ] as const

@@ -1,3 +1,4 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
 import { consolidateCoins } from '../../base/money/exchange-coins.ts'
 import { remainderRules } from '../../records/journal/coin-split.ts'
@@ -7,6 +8,11 @@ import type { CommandMaker } from './command-maker.ts'
 
 /** Money commands as people press them: mostly sound, now and then out of reach. */
 export const randomMoneyCommands: readonly CommandMaker[] = [
+  ({ ledger }, chance) => {
+    const line = chance.pick(ledger.slice(-8))
+    const target = { kind: 'ledger', id: line?.id ?? '' }
+    return { kind: 'ledger-void', target, before: canonicalJson(line), reason: 'A slip' }
+  },
   ({ stock, purses }, chance) => ({
     kind: 'buy',
     stockId: chance.pick(stock)?.id,

@@ -1,0 +1,58 @@
+import { describe, expect, test } from 'vitest'
+import { phone, travel, wide } from './travel.ts'
+
+describe.each([
+  ['at a desk', wide],
+  ['on a phone', phone],
+])('the party’s money %s', (_, viewport) => {
+  test('is split, given, paid and taken back', async () => {
+    const { page } = await travel('/party?section=funds', { asDm: true, viewport })
+    const wallet = (name: string) => page.getByRole('listitem').filter({ has: page.getByRole('link', { name }) })
+    const dialog = page.getByRole('dialog')
+
+    await page.getByRole('button', { name: 'Split coins from Party fund' }).click()
+    expect(await dialog.getByLabel('Amount to split').inputValue()).toBe('47 gp, 1 sp')
+    await dialog.getByLabel('Amount to split').fill('20 gp 3 cp')
+    await dialog.getByText('The 3 cp left over stayed in Party fund (party fund).').waitFor()
+    await dialog.getByRole('button', { name: 'Review split' }).click()
+    await dialog.getByText('each get 4 gp.').waitFor()
+    await dialog.getByRole('button', { name: 'Split coins' }).click()
+    await page.getByText('Coins split.').waitFor()
+    await wallet('Hemi').getByText('4 gp').waitFor()
+
+    await page.getByRole('button', { name: 'Actions for Pack mule' }).click()
+    await page.getByRole('menuitem', { name: 'Give' }).click()
+    await dialog.getByLabel('Give to').selectOption('Hrogvir')
+    await dialog.getByRole('button', { name: 'Give', exact: true }).click()
+    await page.getByText('Transfer recorded').waitFor()
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    await page.getByText('Hrogvir · general').waitFor()
+
+    await page.getByRole('button', { name: 'Payment' }).click()
+    await dialog.getByLabel('Payment amount').fill('2 gp')
+    await dialog.getByLabel('Payment note').fill('The innkeeper')
+    await dialog.getByRole('button', { name: 'Pay funds' }).click()
+    await page.getByText('Ledger updated.').waitFor()
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    await wallet('Party fund').getByText('105 gp').waitFor()
+    await page.getByRole('button', { name: 'Undo' }).click()
+    await page.getByText('That line was voided.').waitFor()
+    await wallet('Party fund').getByText('107 gp').waitFor()
+  })
+})
+
+test('a player’s eyes see the player’s own, and can’t touch it', async () => {
+  const { page } = await travel('/party', { asDm: true })
+  await page.getByRole('button', { name: 'Preview as player' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Kaito' }).click()
+  await page.getByText('Previewing as Kaito').waitFor()
+  await page.getByRole('heading', { name: 'Inventory & purse' }).waitFor()
+  expect(await page.getByText('Party fund', { exact: true }).count()).toBe(0)
+  await page.getByRole('button', { name: 'Give' }).click()
+  await page.getByRole('dialog').getByLabel('Coins to give').fill('1 cp')
+  await page.getByRole('dialog').getByRole('button', { name: 'Give', exact: true }).click()
+  await page.getByText('Stop preview to make changes.').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Stop preview' }).click()
+  await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+})

@@ -1,0 +1,65 @@
+import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { campaign, dm, player, purse, shop } from '../../testing/campaign.ts'
+
+const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
+  id,
+  kind: 'ledger-void',
+  target: { kind: 'ledger', id: lineId },
+  before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
+  reason: 'A slip',
+})
+const coins = (table: CampaignTable) => coinsToCopper(table.purses[0]?.coins ?? purse().coins)
+
+describe('a slip', () => {
+  const start = campaign({ purses: [purse({ copper: 5000 })], shops: [shop({ merchantPurse: 700 })] })
+  const bought = applyCommand(start, dm, { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 })
+
+  test('in a purchase brings money, goods and the merchant’s purse back, once', () => {
+    const undone = applyCommand(bought, dm, voiding(bought, 'b'))
+    expect(undone.holdings).toEqual([])
+    expect(undone.stock).toEqual(start.stock)
+    expect(undone.shops).toEqual(start.shops)
+    expect(coins(undone)).toBe(5000)
+    expect(undone.ledger.find((line) => line.reversalOf)).toMatchObject({ copper: 1000, transactionType: 'void' })
+    expect(applyCommand(undone, dm, voiding(undone, 'b', 'w')).ledger).toBe(undone.ledger)
+  })
+
+  test('in a payment comes back as coins', () => {
+    const paid = applyCommand(start, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -500, summary: 'Innkeeper' })
+    expect(coins(applyCommand(paid, dm, voiding(paid, 'p')))).toBe(5000)
+  })
+
+  test.each([
+    [
+      'goods that were partly sold',
+      applyCommand(bought, dm, { id: 's', kind: 'sell', holdingId: 'b-item', shopId: 'shop', quantity: 1 }),
+      'b',
+      'The purchased items have changed or left this account.',
+    ],
+    [
+      'a gift',
+      applyCommand(campaign({ purses: [purse(), purse({ id: 'ben' })] }), dm, {
+        id: 'g',
+        kind: 'give',
+        fromId: 'ana',
+        toId: 'ben',
+        copper: 5,
+        holdingId: null,
+        quantity: 0,
+      }),
+      'g',
+      'This trade cannot be reversed safely from the ledger. Record a compensating payment',
+    ],
+  ])('%s stay as they are', (_, table, lineId, sentence) =>
+    expect(() => applyCommand(table, dm, voiding(table, lineId))).toThrow(sentence),
+  )
+
+  test('is the DM’s to correct, as they reviewed it', () => {
+    expect(() => applyCommand(bought, player('ana'), voiding(bought, 'b'))).toThrow('Only the DM can reverse')
+    expect(() => applyCommand(bought, dm, { ...voiding(bought, 'b'), before: '{}' })).toThrow('This receipt changed.')
+  })
+})

@@ -1,0 +1,97 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { addCoins, type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
+import { subtractCopper } from '../../base/money/pay-coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { isPurchase, recordedPurchase, refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import { isVoidLine, lineAlreadyVoided } from '../../rules/ledger/voided-line.ts'
+import { hasMerchantPurse, shopKeeperName } from '../../rules/market/merchant-purse.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
+
+/**
+ * Corrects a recorded movement. The line stays: one with the opposite amount joins it, and what a purchase brought goes
+ * back to where it came from.
+ */
+export const ledgerVoid = defineCommand({
+  kind: 'ledger-void',
+  schema: z.strictObject({
+    target: z.strictObject({ kind: z.enum(['ledger', 'trade']), id: z.string().min(1).max(300) }),
+    /** The line as the DM reviewed it. */
+    before: z.string(),
+    reason: z.string().trim().min(1).max(2000),
+  }),
+  run(context, { id: commandId, target, before, reason }) {
+    must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
+    const lines = context.before.ledger
+    const line = target.kind === 'ledger' ? lines.find((candidate) => candidate.id === target.id) : undefined
+    if (!line) refuseReversal('That receipt is not available in this campaign or its readable archives.')
+    must(canonicalJson(line) === before, 'This receipt changed. Review its current details before reversing it.')
+    must(!isVoidLine(line), 'That receipt is already a void.')
+    if (lineAlreadyVoided(lines, line.id)) return nothingChanged
+    assertReversible(line)
+
+    if (isPurchase(line)) returnPurchase(context, line)
+    returnCoins(context, line.purseId, -line.copper)
+    context.writeLedgerLine(
+      {
+        purseId: line.purseId,
+        shopId: line.shopId,
+        summary: `Voided ${line.summary} (void:${line.id})`,
+        copper: -line.copper,
+        transactionType: 'void',
+        reversalOf: line.id,
+      },
+      '-ledger',
+    )
+    context.writeEvent({ id: derivedId(commandId, '-event'), dmOnly: true, summary: `Ledger correction: ${reason}` })
+    return undefined
+  },
+})
+
+const neverReversed = new Set<LedgerLine['transactionType']>(['transfer', 'loan', 'sale'])
+const otherMovements =
+  /^(?:Finance:|Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
+
+/** Money that somebody else got too can't simply come back. */
+function assertReversible(line: LedgerLine): void {
+  if (neverReversed.has(line.transactionType) || line.listingPurchase || otherMovements.test(line.summary))
+    refuseReversal()
+  if (line.trade) refuseReversal('This exchange receipt has no exact inventory snapshot.')
+  if (line.transactionType === 'purchase' && !isPurchase(line))
+    refuseReversal('This purchase has no complete inventory receipt.')
+}
+
+function returnPurchase(context: CommandContext, line: LedgerLine): void {
+  const { quantity, stock, holding } = recordedPurchase(context.before, line)
+  const shop = context.find('shops', stock.shopId)
+  if (shop && hasMerchantPurse(shop)) {
+    must(
+      shop.merchantPurse >= -line.copper,
+      `${shopKeeperName(shop)} has already spent this payment from the shop's purse.`,
+    )
+    shop.merchantPurse += line.copper
+  }
+  const held = holding && context.find('holdings', holding.id)
+  if (held && held.quantity > quantity) held.quantity -= quantity
+  else if (held) context.remove('holdings', held.id)
+  const stocked = context.find('stock', stock.id)
+  if (stocked && stocked.quantity !== null) stocked.quantity += quantity
+}
+
+function returnCoins(context: CommandContext, purseId: string, copper: number): void {
+  const purse = context.find('purses', purseId) ?? refuseReversal('This account no longer exists.')
+  const total = coinsToCopper(purse.coins) + copper
+  must(
+    Number.isSafeInteger(total) && total >= 0,
+    'That account cannot cover reversing this line, or its balance would exceed the supported limit.',
+  )
+  purse.coins = coinsAfter(purse.coins, copper)
+}
+
+function coinsAfter(coins: Coins, copper: number): Coins {
+  if (copper >= 0) return addCoins(coins, copperToCoins(copper))
+  return subtractCopper(coins, -copper) ?? refuse('That account cannot cover reversing this line.')
+}

@@ -1,0 +1,98 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { StockLine } from '../../records/shops/stock-line.ts'
+import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
+
+const otherwise = 'Record a compensating payment or transfer and correct the exact holding and stock instead.'
+
+export function refuseReversal(reason = 'This trade cannot be reversed safely from the ledger.'): never {
+  return refuse(`${reason} ${otherwise}`)
+}
+
+const mustMatch: (condition: unknown, reason: string) => asserts condition = (condition, reason) => {
+  if (!condition) refuseReversal(reason)
+}
+
+/** What a purchase brought and where it came from, as long as both still are as the purchase left them. */
+export interface RecordedPurchase {
+  quantity: number
+  stock: StockLine
+  /** None for a service. */
+  holding?: Holding
+}
+
+/** Older lines tell their purchase only in words. */
+const olderPurchase = /^Bought (\d+) (.+) from (.+)$/
+
+export function isPurchase({ purchase, summary }: LedgerLine): boolean {
+  return purchase !== undefined || olderPurchase.test(summary)
+}
+
+export function recordedPurchase(table: CampaignTable, line: LedgerLine): RecordedPurchase {
+  const [, told, item = ''] = olderPurchase.exec(line.summary) ?? []
+  const quantity = line.purchase?.quantity ?? Number(told ?? 0)
+  mustMatch(
+    Number.isInteger(quantity) && quantity >= 1 && line.shopId && line.copper <= 0,
+    'This purchase receipt is incomplete.',
+  )
+  mustMatch(told === undefined || Number(told) === quantity, 'This purchase receipt has conflicting quantities.')
+  const found = line.purchase ? byReceipt(table, line, line.purchase) : byName(table, line, item, quantity)
+  const { stock, holding } = found
+  mustMatch(!holding?.custody && !holding?.reservedFor, 'The purchased items have changed or left carried inventory.')
+  mustMatch(stock && stock.shopId === line.shopId, 'The original shop stock is missing or changed.')
+  must(
+    stock.quantity === null || Number.isSafeInteger(stock.quantity + quantity),
+    'The returned stock quantity would be too large.',
+  )
+  return { quantity, stock, ...(holding && { holding }) }
+}
+
+interface Found {
+  stock: StockLine | undefined
+  holding: Holding | undefined
+}
+
+function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<LedgerLine['purchase']>): Found {
+  const stock = table.stock.find(({ id }) => id === receipt.stockId)
+  const { holding: bought } = receipt
+  if (!bought) {
+    mustMatch(stock && isServiceHolding(stock), 'This purchase is missing its item receipt.')
+    return { stock, holding: undefined }
+  }
+  const holding = table.holdings.find(({ id }) => id === bought.id)
+  mustMatch(
+    holding?.kind === 'item' &&
+      holding.purseId === line.purseId &&
+      holding.quantity === receipt.quantity &&
+      sameCanonical(holding, bought),
+    'The purchased items have changed or left this account.',
+  )
+  return { stock, holding }
+}
+
+function byName(table: CampaignTable, line: LedgerLine, item: string, quantity: number): Found {
+  const isIt = ({ name }: { name: string }) => name.toLowerCase() === item.toLowerCase()
+  const held = table.holdings.filter(
+    (candidate) => candidate.purseId === line.purseId && candidate.kind === 'item' && isIt(candidate),
+  )
+  const stocked = table.stock.filter((candidate) => candidate.shopId === line.shopId && isIt(candidate))
+  const [holding] = held
+  const [stock] = stocked
+  mustMatch(
+    held.length === 1 && stocked.length === 1 && holding && stock,
+    'This older purchase has ambiguous item or stock records.',
+  )
+  const shop = table.shops.find(({ id }) => id === line.shopId)
+  mustMatch(
+    shop &&
+      holding.unitCopper === stock.copper &&
+      holding.notes === stock.notes &&
+      (!holding.category || holding.category === stockCategory(stock, shop)),
+    'This older purchase no longer matches the remaining item and stock records.',
+  )
+  mustMatch(holding.quantity >= quantity, 'The purchased items are no longer in this account.')
+  return { stock, holding }
+}
