@@ -42,7 +42,8 @@ async function present(table: CampaignTable): Promise<void> {
   }
   const { playerView } = await import('#model/view/player-view.ts')
   if (getPlayerPreview() !== preview || whole !== table) return
-  show({ ready: true, table: playerView(table, { id: 'local', role: 'player', purseIds: preview.purseIds }) })
+  const player = { id: 'local', role: 'player', purseIds: preview.purseIds } as const
+  show({ ready: true, table: playerView(table, player, { directory: true }) })
 }
 
 function followPreview(): () => void {

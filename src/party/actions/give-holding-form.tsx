@@ -2,12 +2,12 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
-import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { giveRecipients } from './give-recipients.ts'
 import type { PartyActionProps } from './party-actions.ts'
 
 /** Moves coins, goods or both from one account to another. */
@@ -24,9 +24,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const [isBusy, setBusy] = useState(false)
 
   const from = purses.find((purse) => purse.id === chosenFrom) ?? purses[0]
-  const recipients = (table?.purses ?? [])
-    .filter((purse) => purse.id !== from?.id && (seat.role === 'dm' || (table && isPlayerCharacter(table, purse))))
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+  const recipients = table ? giveRecipients(table, seat.role === 'dm', from?.id) : []
   const to = recipients.find((purse) => purse.id === chosenTo) ?? recipients[0]
   const offered = (table?.holdings ?? []).filter(
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
