@@ -3,8 +3,11 @@ import { must } from '../../base/refusal.ts'
 import { readPropertyOperations } from '../estates/property-operations.ts'
 import { parseFinance } from '../finance/finance-state.ts'
 import { readFleet } from '../fleet/fleet-state.ts'
+import { referencePolicySchema } from '../library/reference-policy.ts'
+import { readResourceLibrary } from '../library/resource-library.ts'
 import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
+import { readSettlements } from '../places/settlements.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
@@ -32,8 +35,8 @@ const sections = {
   downtimeActivities: keptAsItIs,
   blacksmith: keptAsItIs,
   services: readServices,
-  referenceAccess: keptAsItIs,
-  resourceLibrary: keptAsItIs,
+  referenceAccess: recordReader(referencePolicySchema),
+  resourceLibrary: readResourceLibrary,
   tradeEconomy: readTradeEconomy,
   world: readWorld,
   propertyOperations: readPropertyOperations,
@@ -45,7 +48,7 @@ const sections = {
   marketAdjustments: keptAsItIs,
   factions: keptAsItIs,
   factionAdjustments: keptAsItIs,
-  settlements: keptAsItIs,
+  settlements: readSettlements,
   shopLists: keptAsItIs,
   finance: parseFinance,
   reports: listReader(campaignReportSchema),
