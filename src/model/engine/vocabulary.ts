@@ -3,10 +3,23 @@ import { characterCommands } from '../commands/characters/index.ts'
 import type { CommandDefinition } from '../commands/define-command.ts'
 import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
+import { libraryCommands } from '../commands/library/index.ts'
 import { moneyCommands } from '../commands/money/index.ts'
+import { placeCommands } from '../commands/places/index.ts'
+import { propertyCommands } from '../commands/properties/index.ts'
+import { shopCommands } from '../commands/shops/index.ts'
 
 /** Every command there is, domain by domain. */
-const definitions = [...moneyCommands, ...characterCommands, ...itemCommands, ...journalCommands] as const
+const definitions = [
+  ...moneyCommands,
+  ...characterCommands,
+  ...itemCommands,
+  ...journalCommands,
+  ...placeCommands,
+  ...shopCommands,
+  ...propertyCommands,
+  ...libraryCommands,
+] as const
 
 export type Command = z.output<(typeof definitions)[number]['schema']>
 export type CommandKind = Command['kind']

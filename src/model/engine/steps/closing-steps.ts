@@ -3,6 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { dropPlacesOfDeletedAccounts, nameNpcsByTheirAccounts } from './follow-accounts.ts'
 import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
+import { openCityExchanges } from './open-city-exchanges.ts'
 
 /**
  * What follows from a command whatever its kind was, told by comparing the campaign before and after. A step gives back
@@ -15,6 +16,7 @@ export const closingSteps: readonly ClosingStep[] = [
   endLostAttunements,
   recordEndedIdentities,
   redactNewRecords,
+  openCityExchanges,
   dropPlacesOfDeletedAccounts,
   nameNpcsByTheirAccounts,
 ]

@@ -1,0 +1,49 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
+import { identifyHolding } from '../../rules/items/identify-holding.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
+
+const changedElsewhere = 'What players are told about this item changed. Review it again.'
+
+/** The DM gives an item a cover: from now on that is all that players know of it. */
+export const itemUnidentify = defineCommand({
+  kind: 'item-unidentify',
+  schema: z.strictObject({
+    holdingId: id,
+    before: unidentifiedCoverSchema.nullable(),
+    unidentified: unidentifiedCoverSchema,
+  }),
+  run(context, { holdingId, before, unidentified: cover }) {
+    context.assertDm()
+    const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
+    must(
+      holding.kind === 'item' && !holding.deed && !holding.property && !holding.service,
+      'Only an item can be unidentified.',
+    )
+    must(sameCanonical(holding.unidentified, before), changedElsewhere)
+    // Records about items that merged into this one stay covered by their old ids.
+    const updated = { ...cover, ...(before?.ids && { ids: before.ids }) }
+    if (sameCanonical(updated, before)) return nothingChanged
+    holding.unidentified = updated
+    context.writeEvent({
+      summary: `${before ? 'Unidentified item updated' : 'Marked unidentified'}: ${holding.name} (players see ${cover.name})`,
+      purseId: holding.purseId,
+      dmOnly: true,
+    })
+  },
+})
+
+export const itemIdentify = defineCommand({
+  kind: 'item-identify',
+  schema: z.strictObject({ holdingId: id, before: unidentifiedCoverSchema }),
+  run(context, { id: commandId, holdingId, before }) {
+    context.assertDm()
+    const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
+    must(holding.unidentified, 'This item is already identified.')
+    must(sameCanonical(holding.unidentified, before), changedElsewhere)
+    identifyHolding(context.draft, holding, commandId, context.now)
+  },
+})

@@ -1,0 +1,20 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { referencePolicyOrDefault, referencePolicySchema } from '../../records/library/reference-policy.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** The DM decides what players may look up. */
+export const referencePolicy = defineCommand({
+  kind: 'reference-policy',
+  schema: z.strictObject({ before: referencePolicySchema, policy: referencePolicySchema }),
+  run(context, { before, policy }) {
+    context.assertDm()
+    must(
+      sameCanonical(referencePolicyOrDefault(context.before.journal.referenceAccess), before),
+      'Reference access changed. Review the current controls before saving.',
+    )
+    context.draft.journal.referenceAccess = policy
+    context.writeEvent({ summary: 'Player reference access updated' })
+  },
+})

@@ -1,0 +1,57 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { type MarketLocation, marketLocationSchema } from '../../records/places/market-location.ts'
+import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
+import { isLocationInUse } from '../../rules/places/location-in-use.ts'
+import { clearSettlementProfile } from '../../rules/settlements/clear-settlement-profile.ts'
+import { isSettlementKind } from '../../rules/settlements/settlement-profile.ts'
+import { removeUntouchedCityExchanges, renameDefaultCityExchanges } from '../../rules/trade/follow-city.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** The DM creates, changes or removes a place. */
+export const marketLocation = defineCommand({
+  kind: 'market-location',
+  schema: z.object({
+    locationId: id,
+    before: marketLocationSchema.nullable(),
+    after: marketLocationSchema.nullable(),
+  }),
+  run(context, { locationId, before, after }) {
+    context.assertDm()
+    const { locations } = readMarket(context.before.journal.market)
+    const current = locations.find((location) => location.id === locationId)
+    must(sameCanonical(current, before), 'This location changed elsewhere. Refresh before saving.')
+    must(!after || after.id === locationId, 'Location identity cannot change.')
+    must(
+      after || !isLocationInUse(context.before, locationId),
+      'Move the party, child locations, assigned shops and properties before removing this location.',
+    )
+    if (current?.kind === 'city') followCity(context, current, after)
+
+    const { journal } = context.draft
+    journal.market ??= emptyMarket()
+    journal.market.locations = [...locations.filter((location) => location !== current), ...(after ? [after] : [])]
+    if ((!after || !isSettlementKind(after)) && clearSettlementProfile(journal, locationId))
+      context.writeEvent({
+        summary: `Settlement profile cleared: ${current?.name ?? 'a removed place'}`,
+        dmOnly: true,
+      })
+    context.writeEvent(
+      after ? { summary: `Location saved: ${after.name}`, locationId } : { summary: 'Location removed' },
+    )
+  },
+})
+
+/** The city's own exchange goes by its name, and goes with it. */
+function followCity({ draft, before }: CommandContext, city: MarketLocation, after: MarketLocation | null): void {
+  if (after?.kind === 'city') {
+    if (after.name !== city.name) renameDefaultCityExchanges(draft, before, city, after)
+    return
+  }
+  removeUntouchedCityExchanges(draft, before, city)
+  const isLeft = draft.journal.tradeEconomy?.exchanges.some((exchange) => exchange.locationId === city.id)
+  must(after || !isLeft, 'The exchange location is missing.')
+}

@@ -1,0 +1,37 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { nameImportRowSchema } from '../../records/places/name-import-row.ts'
+import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
+import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
+import { planNameImport } from '../../rules/places/plan-name-import.ts'
+import { settlementShopDefaults } from '../../rules/settlements/settlement-profile.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** The DM brings a list of names: places and closed shops that aren't there yet are created. */
+export const marketNameImport = defineCommand({
+  kind: 'market-name-import',
+  schema: z.object({ before: z.string(), rows: z.array(nameImportRowSchema).min(1).max(500) }),
+  run(context, { id: importId, before, rows }) {
+    context.assertDm()
+    const { shops, journal } = context.before
+    const market = readMarket(journal.market)
+    must(
+      nameImportFingerprint(market, shops) === before,
+      'Location or shop names changed elsewhere. Review a fresh import preview.',
+    )
+    const plan = planNameImport({
+      market,
+      shops,
+      rows,
+      importId,
+      shopDefaults: (places, locationId) => settlementShopDefaults({ ...journal, market: places }, locationId),
+    })
+    if (plan.locations.length + plan.shops.length === 0) return
+    context.draft.journal.market ??= emptyMarket()
+    context.draft.journal.market.locations.push(...plan.locations)
+    context.draft.shops.push(...plan.shops)
+    context.writeEvent({
+      summary: `Names imported: ${plan.locations.length} locations, ${plan.shops.length} shops`,
+    })
+  },
+})

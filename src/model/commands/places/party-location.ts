@@ -1,0 +1,72 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import type { Journey } from '../../records/party/journey.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
+import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { defineCommand } from '../define-command.ts'
+import { hasPendingDowntime } from '../finance-for-edit.ts'
+
+/** The DM moves the party to a place, or to none in particular. */
+export const partyLocation = defineCommand({
+  kind: 'party-location',
+  schema: z.object({
+    before: id.nullable(),
+    locationId: id.nullable(),
+    /** Where on a map the party stood, as canonical JSON. */
+    beforePosition: z.string().optional(),
+    /** The journey that ends there. */
+    journeyId: id.optional(),
+    groupId: id.optional(),
+  }),
+  run(context, { before, locationId, beforePosition, journeyId, groupId = mainGroupId }) {
+    context.assertDm()
+    must(groupId === mainGroupId, "Groups that split off from the party can't be moved here yet.")
+    const { market: stored, world } = context.before.journal
+    const market = readMarket(stored)
+    must(market.currentLocationId === before, 'The party moved elsewhere. Refresh before changing location.')
+    must(
+      !world?.partyPosition || canonicalJson(world.partyPosition) === beforePosition,
+      'The party travel position changed. Refresh before choosing a location.',
+    )
+    must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before moving the party.')
+    const journey = openGroupJourney(context.before, mainGroupId)
+    assertMayArrive(journey, journeyId, locationId)
+    const place = market.locations.find((location) => location.id === locationId)
+    must(locationId === null || place, 'The party location no longer exists.')
+
+    const { journal } = context.draft
+    const ended = journal.world?.journeys?.find((candidate) => candidate.id === journey?.id)
+    if (ended) Object.assign(ended, { status: 'completed', decidedAt: context.now } satisfies Partial<Journey>)
+    if (journal.world) delete journal.world.partyPosition
+    journal.market ??= emptyMarket()
+    journal.market.currentLocationId = locationId
+    context.writeEvent({
+      summary: place
+        ? `Party location: ${place.name}${journey ? ' (journey arrived)' : ''}`
+        : 'Party location cleared; all shops available',
+      ...(place && { locationId: place.id }),
+    })
+  },
+})
+
+/** A party on a journey moves only to where the journey has taken it. */
+function assertMayArrive(journey: Journey | undefined, journeyId: string | undefined, locationId: string | null): void {
+  const hasArrived = journey?.status === 'arrived'
+  if (journeyId === undefined) {
+    if (!journey) return
+    refuse(
+      hasArrived
+        ? 'The party has arrived on a journey. Confirm Move party here, or stop the journey first.'
+        : 'The party is on a journey. Stop it on the road before moving the party.',
+    )
+  }
+  must(hasArrived && journey.id === journeyId, "This journey hasn't arrived. Refresh before moving the party.")
+  const destination = journey.destinationLocationId ?? locationId
+  must(
+    locationId !== null && locationId === destination,
+    "Move the party to the journey's destination, or stop the journey first.",
+  )
+}

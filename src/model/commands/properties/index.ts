@@ -1,0 +1,6 @@
+import { estateImport } from './estate-import.ts'
+import { listingEdit } from './listing-edit.ts'
+import { propertyDetails, propertyProfile } from './property-edits.ts'
+
+/** Properties that somebody owns, and what the market offers. */
+export const propertyCommands = [listingEdit, propertyProfile, propertyDetails, estateImport] as const

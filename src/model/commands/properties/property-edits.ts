@@ -1,0 +1,65 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, name } from '../../records/fields.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { propertyParticularsSchema } from '../../records/property/property-particulars.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+const profile = { locationId: id.nullable(), property: propertyParticularsSchema.nullable() }
+
+/** The DM says where a property lies and what it is like. */
+export const propertyProfile = defineCommand({
+  kind: 'property-profile',
+  schema: z.object({ holdingId: id, before: z.object(profile), ...profile }),
+  run(context, { holdingId, before, locationId, property }) {
+    context.assertDm()
+    const holding = ownedProperty(context, holdingId)
+    const location = holding.locationId ?? null
+    must(
+      sameCanonical({ locationId: location, property: holding.property ?? null }, before),
+      'Property location or features changed elsewhere. Reload before saving.',
+    )
+    const isShip = context.before.journal.fleet?.vessels.some((vessel) => vessel.propertyId === holdingId)
+    must(
+      !isShip || locationId === location,
+      'Use ship travel or DM Teleport Ship to move this vessel and its occupants.',
+    )
+    if (locationId === null) delete holding.locationId
+    else holding.locationId = locationId
+    if (property === null) delete holding.property
+    else holding.property = property
+    context.writeEvent({
+      summary: `Property location and features saved: ${holding.name}`,
+      purseId: holding.purseId,
+    })
+  },
+})
+
+/** Whoever owns a property may name and describe it. */
+export const propertyDetails = defineCommand({
+  kind: 'property-details',
+  schema: z.object({
+    holdingId: id,
+    before: z.object({ name: z.string(), notes: z.string() }),
+    name,
+    notes: z.string().max(4000),
+  }),
+  run(context, { holdingId, before, name: newName, notes }) {
+    const holding = ownedProperty(context, holdingId)
+    context.ownAccount(holding.purseId)
+    must(
+      holding.name === before.name && holding.notes === before.notes,
+      'Property details changed. Reload before saving.',
+    )
+    holding.name = newName
+    holding.notes = notes
+    context.writeEvent({ summary: `Property details updated: ${newName}`, purseId: holding.purseId })
+  },
+})
+
+function ownedProperty(context: CommandContext, holdingId: string): Holding {
+  const holding = context.find('holdings', holdingId)
+  return holding?.kind === 'property' && holding.quantity > 0 ? holding : refuse('Property no longer exists.')
+}

@@ -1,0 +1,26 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, image } from '../../records/fields.ts'
+import { defineCommand } from '../define-command.ts'
+
+const whereabouts = { locationId: id.nullable(), image: image.nullable() }
+
+/** The DM puts a shop somewhere, and gives it a picture. */
+export const shopLocation = defineCommand({
+  kind: 'shop-location',
+  schema: z.object({ shopId: id, before: z.object(whereabouts), ...whereabouts }),
+  run(context, { shopId, before, locationId, image: picture }) {
+    context.assertDm()
+    const shop = context.find('shops', shopId) ?? refuse('This shop no longer exists.')
+    must(
+      sameCanonical({ locationId: shop.locationId ?? null, image: shop.image ?? null }, before),
+      "This shop's location or image changed elsewhere. Refresh before saving.",
+    )
+    if (locationId === null) delete shop.locationId
+    else shop.locationId = locationId
+    if (picture === null) delete shop.image
+    else shop.image = picture
+    context.writeEvent({ summary: `Shop location and image saved: ${shop.name}`, shopId })
+  },
+})

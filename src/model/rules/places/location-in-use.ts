@@ -1,0 +1,32 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { Voyage } from '../../records/fleet/voyage.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+
+const endedVoyages: readonly Voyage['status'][] = ['arrived', 'cancelled', 'dm-overridden', 'denied']
+
+/** Whether anybody or anything stands at a place, or is on the way to or from it. */
+export function isLocationInUse(table: CampaignTable, locationId: string): boolean {
+  const { locations, currentLocationId } = readMarket(table.journal.market)
+  const { groups = [], groupRequests = [], npcs, maps, characterPositions } = readWorld(table.journal.world)
+  const { facilities, voyages } = readFleet(table.journal.fleet)
+  const isHere = (record: { readonly locationId?: string | null }) => record.locationId === locationId
+  return (
+    currentLocationId === locationId ||
+    locations.some(({ parentId }) => parentId === locationId) ||
+    table.shops.some(isHere) ||
+    table.listings.some(isHere) ||
+    table.holdings.some(isHere) ||
+    groups.some((group) => group.status === 'active' && isHere(group)) ||
+    groupRequests.some((request) => request.status === 'pending' && isHere(request)) ||
+    facilities.some(isHere) ||
+    npcs.some(isHere) ||
+    maps.some((map) => isHere(map) || map.anchors.some(isHere)) ||
+    characterPositions.some((position) => isHere(position) || position.downtime?.returnLocationId === locationId) ||
+    voyages.some(
+      ({ status, originId, destinationId }) =>
+        !endedVoyages.includes(status) && (originId === locationId || destinationId === locationId),
+    )
+  )
+}

@@ -1,0 +1,17 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { byCodeUnit } from '../../base/text.ts'
+import type { MarketState } from '../../records/places/market-state.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+
+const byId = (a: { id: string }, b: { id: string }) => byCodeUnit(a.id, b.id)
+
+/** The names that an import is planned against: the same text on every device, whatever its language. */
+export function nameImportFingerprint(
+  { locations }: MarketState,
+  shops: readonly Pick<Shop, 'id' | 'name' | 'locationId'>[],
+): string {
+  return canonicalJson({
+    locations: locations.map(({ id, kind, name, parentId }) => ({ id, kind, name, parentId })).toSorted(byId),
+    shops: shops.map(({ id, name, locationId = null }) => ({ id, name, locationId })).toSorted(byId),
+  })
+}

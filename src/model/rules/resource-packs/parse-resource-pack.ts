@@ -1,0 +1,35 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { type ResourcePack, resourcePackSchema } from '../../records/library/resource-pack.ts'
+
+const mostBytes = 1_500_000
+const mostFaults = 8
+
+/** Reads a pack's file; what is wrong with it is told entry by entry. */
+export function parseResourcePack(text: string): ResourcePack {
+  must(
+    text.length <= mostBytes && utf8Length(text) <= mostBytes,
+    'Import a resource pack up to 1.5 MB. Keep larger books split into separate packs.',
+  )
+  const result = resourcePackSchema.safeParse(readJson(text))
+  if (result.success) return result.data
+  const faults = result.error.issues.slice(0, mostFaults)
+  return refuse(faults.map(({ path, message }) => `${path.join('.')}: ${message}`).join('\n'))
+}
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    return refuse(error instanceof Error ? error.message : 'This file is no JSON.')
+  }
+}
+
+/** How many bytes a text takes in a file. */
+function utf8Length(text: string): number {
+  let bytes = 0
+  for (const character of text) {
+    const code = character.codePointAt(0) ?? 0
+    bytes += code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4
+  }
+  return bytes
+}
