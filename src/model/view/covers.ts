@@ -1,6 +1,7 @@
 import { remembered } from '../base/remembered.ts'
 import { unidentifiedHoldings, unidentifiedIndex } from '../rules/items/identity-index.ts'
 import { redactUnidentified } from '../rules/items/redact-unidentified.ts'
+import type { PartsOf } from './assemble.ts'
 import { viewPart, type ViewPart } from './viewing.ts'
 
 const unidentified = viewPart(({ table }) => [table.holdings], unidentifiedHoldings)
@@ -30,6 +31,11 @@ export function covered<R>(part: ViewPart<R>): ViewPart<R> {
       return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, coverPart(inner)])) as R
     },
   )
+}
+
+export function coveredEach<T extends object>(parts: PartsOf<T>): PartsOf<T> {
+  const entries = Object.entries<ViewPart<unknown>>(parts).map(([name, part]) => [name, covered(part)])
+  return Object.fromEntries(entries) as PartsOf<T>
 }
 
 function isObject(value: unknown): value is object {

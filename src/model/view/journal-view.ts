@@ -1,17 +1,17 @@
 import type { Journal } from '../records/journal/journal.ts'
 import { parseFinance } from '../records/finance/finance-state.ts'
-import { assembled } from './assembled.ts'
+import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
 import { shownOperations } from './estates/operations.ts'
 import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
 import { shownEvents } from './history/events.ts'
+import { dmOnly, notYet } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
-import { viewPart, type ViewPart } from './viewing.ts'
-import { covered } from './covers.ts'
+import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
 
 /** The campaign's day, and the agreements of the viewer's own accounts. */
@@ -35,17 +35,11 @@ const ownRequests = viewPart(
   (requests, own) => requests.filter(({ purseId }) => own.has(purseId)),
 )
 
-/** Archived reports are whole campaigns, each a view of its own. */
-type PlayerSections = { readonly [Section in Exclude<keyof Journal, 'reports'>]-?: ViewPart<Journal[Section]> }
-
-/** A section that stays with the DM. */
-const dmOnly = () => undefined
-
-/** A section whose rules for players aren't part of this version yet: they get nothing of it until its feature is here. */
-const notYet = () => undefined
-
-/** What a player sees of each section. A new section doesn't compile without an answer here. */
-const sections: PlayerSections = {
+/**
+ * What a player sees of each section; archived reports are whole campaigns, each a view of its own. A new section
+ * doesn't compile without an answer here.
+ */
+export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   coinSplit: shownCoinSplit,
   lootClaims: notYet,
   quests: notYet,
@@ -74,11 +68,3 @@ const sections: PlayerSections = {
   requests: ownRequests,
   events: shownEvents,
 }
-
-const names = Object.keys(sections) as (keyof PlayerSections)[]
-const parts = names.map((name) => covered<unknown>(sections[name]))
-
-export const playerSections = viewPart(
-  (viewing) => parts.map((part) => part(viewing)),
-  (...values) => assembled<Omit<Journal, 'reports'>>(names, values),
-)

@@ -3,8 +3,8 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
-import { assembled } from './assembled.ts'
-import { covered } from './covers.ts'
+import { assemble, type PartsOf } from './assemble.ts'
+import { covered, coveredEach } from './covers.ts'
 import { shownHoldings } from './goods/holdings.ts'
 import { shownListings, shownShops } from './goods/shops.ts'
 import { shownStock } from './goods/stock.ts'
@@ -15,7 +15,8 @@ import { playerSections } from './journal-view.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
 import { ownPurses, seat } from './setting.ts'
-import { seatKey, type Viewer, type ViewOptions, viewPart, type ViewPart, viewingOf } from './viewing.ts'
+import { settledWhole } from './settled.ts'
+import { seatKey, type Viewer, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
 
 const shownNotes = viewPart(
   (viewing) => [viewing.table.notes, seat(viewing)],
@@ -34,9 +35,20 @@ const ownSheets = viewPart(
 
 const shownReports = shownReportsBy((table, actor, options) => playerView(table, actor, options))
 
-type Stores = { readonly [Store in keyof CampaignTable]: ViewPart<CampaignTable[Store]> }
+const wholeStores: Omit<PartsOf<CampaignTable>, 'purses' | 'notes' | 'journal'> = {
+  holdings: ({ table }) => table.holdings,
+  shops: ({ table }) => table.shops,
+  stock: ({ table }) => table.stock,
+  ledger: ({ table }) => table.ledger,
+  listings: ({ table }) => table.listings,
+  loans: ({ table }) => table.loans,
+  sheets: ({ table }) => table.sheets,
+  // What the DM hands out is for everybody to read.
+  handouts: ({ table }) => table.handouts,
+  realm: ({ table }) => table.realm,
+}
 
-const forPlayer: Stores = {
+const playerTable = assemble<CampaignTable>({
   purses: covered(shownPurses),
   holdings: covered(shownHoldings),
   shops: shownShops,
@@ -45,33 +57,30 @@ const forPlayer: Stores = {
   listings: shownListings,
   loans: ownLoans,
   sheets: ownSheets,
-  /** Handouts are what the DM gives everybody to read. */
-  handouts: ({ table }) => table.handouts,
+  handouts: wholeStores.handouts,
   notes: shownNotes,
-  realm: ({ table }) => table.realm,
-  journal: viewPart(
-    (viewing) => [playerSections(viewing), shownReports(viewing)],
-    (sections, reports): Journal => ({ ...sections, ...(reports && { reports }) }),
-  ),
-}
-
-const stores = Object.keys(forPlayer) as (keyof Stores)[]
-
-const playerTable = viewPart(
-  (viewing) => stores.map((store) => forPlayer[store](viewing)),
-  (...values) => assembled<CampaignTable>(stores, values),
-)
+  realm: wholeStores.realm,
+  journal: assemble<Journal>({ ...coveredEach(playerSections), reports: shownReports }),
+})
 
 /** The DM reads everything but what players keep to themselves. */
-const dmTable = viewPart(
-  (viewing) => [viewing.table, shownNotes(viewing), shownEntries(viewing), shownReports(viewing)],
-  (table, notes, entries, reports): CampaignTable => ({
-    ...table,
-    purses: table.purses.map(withoutEditBaseline),
-    notes,
-    journal: { ...table.journal, ...(entries && { entries }), ...(reports && { reports }) },
-  }),
-)
+const dmTable = assemble<CampaignTable>({
+  ...wholeStores,
+  purses: viewPart(
+    ({ table }) => [table.purses],
+    (purses) => purses.map(withoutEditBaseline),
+  ),
+  notes: shownNotes,
+  journal: viewPart(
+    (viewing) => [viewing.table.journal, shownEntries(viewing), shownReports(viewing)],
+    (journal, entries, reports): Journal => ({
+      ...journal,
+      ...(entries && { entries }),
+      ...(reports && { reports }),
+    }),
+    settledWhole,
+  ),
+})
 
 const views = remembered((_table: CampaignTable) => new Map<string, CampaignTable>())
 

@@ -19,6 +19,8 @@ const ana = player('ana', 'fund')
 const truth = { text: 'The first truth', copper: 111, extra: false }
 const otherTruth = { text: 'Another secret', copper: 99_999, extra: true }
 
+const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
+
 function campaignWith(facts: Truth): CampaignTable {
   const draft = createDraft(randomCampaign()) as TableDraft
   for (const secret of secrets) secret(draft, facts)
@@ -38,6 +40,16 @@ function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Cha
   }
 }
 
+/** The same from a doctored client: it names records that the player doesn't see. */
+function tampered(command: object, { purses, holdings, shops, stock }: CampaignTable, chance: Chance): object {
+  const stores: readonly (readonly { readonly id: string }[])[] = [purses, holdings, shops, stock]
+  const swap = (_key: string, value: unknown): unknown => {
+    const store = stores.find((list) => list.some(({ id }) => id === value))
+    return store && chance.below(6) === 0 ? chance.pick(store)?.id : value
+  }
+  return JSON.parse(JSON.stringify(command), swap) as object
+}
+
 function outcome(table: CampaignTable, actor: Actor, command: unknown): { after: CampaignTable; refusal?: string } {
   try {
     return { after: applyCommand(table, actor, command, { source: 'local' }) }
@@ -54,11 +66,13 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
   const chance = new Chance(seed * 104_729)
   let one = campaignWith(truth)
   let other = campaignWith(otherTruth)
-  let [oneView, otherView] = [playerView(one, ana), playerView(other, ana)]
+  let [oneView, otherView] = [viewOf(one), viewOf(other)]
   expect(told(oneView)).toBe(told(otherView))
   for (let round = 0; round < 1500; round += 1) {
     const actor = chance.below(3) ? dm : ana
-    const command = { ...made(one, randomCommands[round % randomCommands.length], chance), id: `r${round}` }
+    const maker = randomCommands[round % randomCommands.length]
+    const planned = actor === dm ? made(one, maker, chance) : tampered(made(oneView, maker, chance), one, chance)
+    const command = { ...planned, id: `r${round}` }
     vi.advanceTimersByTime(1000)
     // The DM writes what is true in the DM's own campaign.
     const theirs: unknown = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text))
@@ -67,7 +81,7 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     if (actor === ana) expect(first.refusal, doing).toBe(second.refusal)
     else expect(first.refusal === undefined, doing).toBe(second.refusal === undefined)
 
-    const [oneAfter, otherAfter] = [playerView(first.after, ana), playerView(second.after, ana)]
+    const [oneAfter, otherAfter] = [viewOf(first.after), viewOf(second.after)]
     const patch = told(diffToPatch(oneView, oneAfter))
     expect(patch, doing).toBe(told(diffToPatch(otherView, otherAfter)))
     expect(patch).not.toContain(truth.text)

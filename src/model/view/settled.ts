@@ -12,6 +12,17 @@ export function settled<T>(result: T, before: T | undefined): T {
   return sameParts(result, before) ? before : result
 }
 
+/**
+ * The result before when the new one consists of the very same parts. It looks into none of them, which is all that
+ * records put together from finished parts need.
+ */
+export function settledWhole<T extends object>(result: T, before: T | undefined): T {
+  if (!before) return result
+  const [parts, partsBefore] = [Object.entries(result), Object.entries(before)]
+  const isSame = parts.length === partsBefore.length && parts.every(([name, part]) => before[name as keyof T] === part)
+  return isSame ? before : result
+}
+
 function sameMembers(a: ReadonlySet<unknown>, b: ReadonlySet<unknown>): boolean {
   return a.size === b.size && [...a].every((member) => b.has(member))
 }

@@ -37,12 +37,13 @@ export type ViewPart<R> = (viewing: Viewing) => R
 export function viewPart<const Inputs extends readonly unknown[], R>(
   inputsOf: (viewing: Viewing) => Inputs,
   make: (...inputs: Inputs) => R,
+  settle: (result: R, before: R | undefined) => R = settled,
 ): ViewPart<R> {
   const part: ViewPart<R> = (viewing) => {
     const inputs = inputsOf(viewing)
     const last = viewing.parts.get(part)
     if (last?.inputs.every((input, index) => input === inputs[index])) return last.result as R
-    const result = deepFreeze(settled(make(...inputs), last?.result as R | undefined))
+    const result = deepFreeze(settle(make(...inputs), last?.result as R | undefined))
     viewing.parts.set(part, { inputs, result })
     return result
   }

@@ -1,4 +1,5 @@
 import { hiddenPeople, privateNotes } from './people-secrets.ts'
+import { archivedSecrets } from './archived-secrets.ts'
 import { concealedMaps, unknownPlaces } from './place-secrets.ts'
 import type { Secret } from './secret.ts'
 import { hiddenShops, hiddenTrade, merchantPurse, unidentifiedItems } from './trade-secrets.ts'
@@ -13,4 +14,6 @@ export const secrets: readonly Secret[] = [
   hiddenPeople,
   privateNotes,
   concealedMaps,
+  // Last: the archive holds the whole campaign with all its secrets.
+  archivedSecrets,
 ]

@@ -1,14 +1,37 @@
+import { findById } from '../../base/index-of-id.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
-import type { CampaignTable } from '../../records/campaign-table.ts'
+import { identities } from '../covers.ts'
 import { seat } from '../setting.ts'
-import { type Viewer, type ViewOptions, viewPart, type ViewPart } from '../viewing.ts'
+import { settledWhole } from '../settled.ts'
+import { viewPart, type ViewPart } from '../viewing.ts'
+import { archivedReportFor, type View } from './archived-report.ts'
 
-export function shownReportsBy(
-  _view: (table: CampaignTable, actor: Viewer, options: ViewOptions) => CampaignTable,
-): ViewPart<CampaignReport[] | undefined> {
+/**
+ * The ended sessions that a seat may read, each gone through once: an archived campaign is as large as the campaign
+ * itself. `view` is the view of a whole campaign, which this is a part of.
+ */
+export function shownReportsBy(view: View): ViewPart<CampaignReport[] | undefined> {
+  const shownReport = viewPart(
+    (viewing) => [seat(viewing), viewing.options, identities(viewing)],
+    (actor, options, index) =>
+      remembered((report: CampaignReport) => archivedReportFor(view, report, { actor, options, identities: index })),
+  )
   return viewPart(
-    (viewing) => [viewing.table.journal.reports, seat(viewing), viewing.options],
-    (reports, actor, { ownedDevice }) =>
-      reports?.filter(({ seatIds }) => !seatIds || (actor.role === 'dm' && ownedDevice) || seatIds.includes(actor.id)),
+    (viewing) => [
+      viewing.table.journal.reports,
+      seat(viewing),
+      viewing.options,
+      shownReport(viewing),
+      identities(viewing),
+      viewing.table.journal.reports?.length ? viewing.table.holdings : undefined,
+    ],
+    (reports, actor, { ownedDevice }, shown, index, holdings = []) => {
+      const isOpen = ({ seatIds }: CampaignReport) =>
+        !seatIds || (actor.role === 'dm' && ownedDevice) || seatIds.includes(actor.id)
+      const isIdentified = (id: string) => !index.has(id) && findById(holdings, id) !== undefined
+      return reports?.filter(isOpen).map((report) => shown(report)(isIdentified))
+    },
+    (reports, before) => reports && settledWhole(reports, before),
   )
 }

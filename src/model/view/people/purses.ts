@@ -2,6 +2,7 @@ import { remembered } from '../../base/remembered.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { isCharacterVisible, isInParty } from '../../rules/party/character-placement.ts'
 import { canSeeCompanionFunds } from '../../rules/party/companion-funds.ts'
+import { hiddenName } from '../../rules/party/public-name.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
 import { shownExchanges } from '../goods/exchanges.ts'
@@ -85,7 +86,7 @@ const shownPurse = viewPart(
       if (own.has(id) && sheets.has(id)) return withoutEditBaseline(purse)
       return {
         id,
-        name: visible.has(id) ? name : 'Hidden character',
+        name: visible.has(id) ? name : hiddenName,
         kind,
         coins: known.has(id) ? coins : { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 },
         ...(nonParty && { nonParty }),

@@ -1,23 +1,16 @@
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
-import { assembled } from '../assembled.ts'
+import { assemble } from '../assemble.ts'
+import { dmOnly, notYet } from '../not-shown.ts'
 import { partyCharacters } from '../people/purses.ts'
 import { shownPositions } from '../people/positions.ts'
-import { viewPart, type ViewPart } from '../viewing.ts'
+import type { ViewPart } from '../viewing.ts'
 import { shownGroupRequests, shownGroups, shownPartyPosition } from './groups.ts'
 import { shownMaps } from './maps.ts'
 import { metNpcs, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
 import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
 
-type WorldParts = { readonly [Part in keyof Required<WorldState>]: ViewPart<WorldState[Part]> }
-
-/** A part that stays with the DM. */
-const dmOnly = () => undefined
-
-/** A part whose rules for players aren't part of this version yet: they get nothing of it until its feature is here. */
-const notYet = () => undefined
-
 /** What a player sees of each part of the world. */
-const parts: WorldParts = {
+const world = assemble<WorldState>({
   combat: dmOnly,
   tabletop: notYet,
   characterPositions: shownPositions,
@@ -40,14 +33,7 @@ const parts: WorldParts = {
   blackMarketActive: ({ table }) => readWorld(table.journal.world).blackMarketActive,
   companionFundsVisible: ({ table }) => readWorld(table.journal.world).companionFundsVisible,
   timeHistory: shownTimeHistory,
-}
+})
 
-const names = Object.keys(parts) as (keyof WorldParts)[]
-
-export const shownWorld = viewPart(
-  (viewing) => [
-    viewing.table.journal.world !== undefined || viewing.options.directory,
-    ...names.map((name) => parts[name](viewing)),
-  ],
-  (isThere, ...values) => (isThere ? assembled<WorldState>(names, values) : undefined),
-)
+export const shownWorld: ViewPart<WorldState | undefined> = (viewing) =>
+  viewing.table.journal.world || viewing.options.directory ? world(viewing) : undefined

@@ -1,0 +1,103 @@
+import { deepFreeze } from '../../base/frozen.ts'
+import { must } from '../../base/refusal.ts'
+import type { CampaignReport } from '../../records/journal/campaign-report.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readJournal } from '../../records/journal/journal.ts'
+import { type IdentityIndex, unidentifiedHoldings, unidentifiedIndex } from '../../rules/items/identity-index.ts'
+import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
+import { normalizeRealm } from '../../rules/prices/realm-conditions.ts'
+import type { Viewer, ViewOptions } from '../viewing.ts'
+
+export type View = (table: CampaignTable, actor: Viewer, options: ViewOptions) => CampaignTable
+
+/** How the snapshot of a report begins that is kept online and hasn't been fetched. */
+export const deferredReportMark = '\u0000coinreckon-deferred-report:'
+
+function isDeferredReport({ snapshot, deferred }: CampaignReport): boolean {
+  return snapshot.startsWith(deferredReportMark) || (deferred === true && snapshot === '')
+}
+
+const noLists = { sheets: [], loans: [], listings: [] }
+const emptyTable = { purses: [], holdings: [], shops: [], stock: [], ledger: [], notes: [], ...noLists }
+
+/** Who reads a report, and what must stay covered in it by now. */
+export interface Reader {
+  actor: Viewer
+  options: ViewOptions
+  identities: IdentityIndex
+}
+
+/**
+ * A report as one seat may read it: the archived campaign is a view of its own. Give it the present each time the report
+ * is shown; the report stays the same object until an item in it is identified.
+ */
+export function archivedReportFor(view: View, report: CampaignReport, { actor, options, identities }: Reader) {
+  let isIdentified: (holdingId: string) => boolean = () => false
+  let unidentified: string[] = []
+  let known = ''
+  let shown: CampaignReport | undefined
+
+  if (isDeferredReport(report)) {
+    const deferred: CampaignReport = Object.freeze({ ...report, snapshot: '', deferred: true })
+    return () => deferred
+  }
+  return (present: typeof isIdentified): CampaignReport => {
+    isIdentified = present
+    if (!shown || known !== unidentified.filter(present).join()) shown = readLate(report, content)
+    return shown
+  }
+
+  function content(): Content {
+    try {
+      const archived = readSnapshot(report.snapshot)
+      unidentified = unidentifiedHoldings(archived.holdings).map(({ id }) => id)
+      const identified = unidentified.filter(isIdentified)
+      known = identified.join()
+      return { snapshot: JSON.stringify(projected(archived, new Set(identified))), error: report.error }
+    } catch {
+      const error = 'This archived report cannot be read. Keep its original backup for recovery.'
+      return { snapshot: JSON.stringify(emptyTable), error }
+    }
+  }
+
+  function projected(archived: CampaignTable, known: ReadonlySet<string>): CampaignTable {
+    if (actor.role === 'dm') return view(archived, actor, options)
+    const holdings = archived.holdings.map((holding) => {
+      if (!known.has(holding.id)) return holding
+      const { unidentified: _, ...identified } = holding
+      return identified
+    })
+    const table = deepFreeze({ ...archived, holdings })
+    const { tabletopProjected } = options
+    const index = new Map([...identities, ...unidentifiedIndex(table)])
+    return redactUnidentified(view(table, actor, { tabletopProjected }), index)
+  }
+}
+
+type Content = Pick<CampaignReport, 'snapshot' | 'error'>
+
+/**
+ * An archived campaign is as large as the campaign itself, and years of play leave a hundred of them: each is gone
+ * through when somebody reads it, not when the campaign opens.
+ */
+function readLate(report: CampaignReport, read: () => Content): CampaignReport {
+  let content: Content | undefined
+  return Object.freeze({
+    ...report,
+    get snapshot() {
+      return (content ??= read()).snapshot
+    },
+    get error() {
+      return (content ??= read()).error
+    },
+  })
+}
+
+/** A report was checked when it came into the journal. */
+function readSnapshot(text: string): CampaignTable {
+  const stored = JSON.parse(text) as CampaignTable | null
+  must(typeof stored === 'object' && stored !== null, 'This report holds no campaign.')
+  const realm = stored.realm ?? normalizeRealm(undefined)
+  const lists = { ...noLists, notes: [], handouts: [] }
+  return deepFreeze({ ...lists, ...stored, realm, journal: readJournal(stored.journal) })
+}

@@ -1,0 +1,242 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../engine/apply-command.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { CharacterPosition } from '../records/party/character-position.ts'
+import type { ZoneRequest } from '../records/party/zone-request.ts'
+import type { MarketState } from '../records/places/market-state.ts'
+import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
+import { campaign, dm, holding, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { largeCampaign } from '../testing/large-campaign.ts'
+import { deferredReportMark } from './history/archived-report.ts'
+import { merchantSummary } from './history/hidden-shops.ts'
+import { isDirectoryVisible, playerView } from './player-view.ts'
+
+const ana = player('ana', 'fund')
+const fund = purse({ id: 'fund', name: 'Fund', kind: 'party' })
+const mira = purse({ id: 'mira', name: 'Mira', control: 'npc' })
+const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), fund, mira]
+
+const worldOf = (fields: Partial<WorldState>) => ({ ...emptyWorld(), ...fields })
+const at = (purseId: string, fields: Partial<CharacterPosition> = {}): CharacterPosition => ({
+  purseId,
+  inParty: true,
+  locationId: null,
+  visible: true,
+  sheetVisible: true,
+  ...fields,
+})
+const marketOf = (currentLocationId: string | null, ...regions: string[]): MarketState => ({
+  currentLocationId,
+  locations: regions.map((id) => ({ id, kind: 'region', parentId: null, name: id, description: '' })),
+})
+const ids = (list: readonly { id: string }[] | undefined) => list?.map(({ id }) => id)
+const coinsOf = (view: CampaignTable, id: string) => view.purses.find((entry) => entry.id === id)?.coins.gp
+
+test('a seat acts without a character whom the DM hides', () => {
+  const line = { id: 'l', purseId: 'ana', shopId: null, summary: 'x', copper: 1, at: 1 }
+  const hidden = campaign({
+    purses,
+    holdings: [holding()],
+    ledger: [line],
+    journal: { world: worldOf({ characterPositions: [at('ana', { visible: false })] }) },
+  })
+  const view = playerView(hidden, player('ana'))
+  expect([view.purses, view.holdings, view.ledger]).toEqual([[], [], []])
+})
+
+test('who travels with the party sees its pool, but neither its coins nor its other goods', () => {
+  const pool = { at: 1, source: 'dm' } as const
+  const goods = [holding({ id: 'gem', purseId: 'fund', pool }), holding({ id: 'tent', purseId: 'fund' })]
+  const table = campaign({ purses, holdings: goods })
+  const view = playerView(table, player('ana'))
+  expect([ids(view.holdings), coinsOf(view, 'fund')]).toEqual([['gem'], 0])
+  expect(ids(playerView(table, ana).holdings)).toEqual(['gem', 'tent'])
+  expect(ids(playerView(table, player('mira')).holdings)).toEqual([])
+})
+
+test.each([
+  ['while that is on', true, {}, 100],
+  ['not while it is off', false, {}, undefined],
+  ['nor of one who stayed behind', true, { inParty: false }, undefined],
+])('players count a companion’s money: %s', (_, companionFundsVisible, fields, gold) => {
+  const characterPositions = [at('mira', fields)]
+  const table = campaign({ purses, journal: { world: worldOf({ companionFundsVisible, characterPositions }) } })
+  expect(coinsOf(playerView(table, player('ana')), 'mira')).toBe(gold)
+})
+
+test.each([
+  ['Bought 1 Rope from Anvil', 'Bought 1 Rope from a merchant'],
+  ['Bought 1 Anvil ring from Anvil', 'Bought 1 a merchant ring from a merchant'],
+  ['Bought 1 Rope from a merchant', 'Bought 1 Rope from a merchant'],
+  ['Bought 1 Rope from its old name', 'Bought from a merchant'],
+])('a shop out of reach isn’t named: %s', (summary, shown) =>
+  expect(merchantSummary(summary, { shops: [{ id: 's', name: 'Anvil' }] }, 's', 'Bought from a merchant')).toBe(shown),
+)
+
+describe('the history', () => {
+  const event = { at: 1, kind: 'management' } as const
+  const told = (fields: object, blackMarketActive = false) => {
+    const table = campaign({
+      purses,
+      shops: [shop(), shop({ id: 'den', name: 'Den', blackMarket: true })],
+      stock: [stockLine({ id: 'vial', shopId: 'den' })],
+      journal: { world: worldOf({ blackMarketActive }), events: [{ ...event, id: 'e', summary: 'x', ...fields }] },
+    })
+    return playerView(table, ana).journal.events[0]?.summary
+  }
+  const change = { before: null, after: null }
+  test.each([
+    ['the DM’s own work', { summary: 'Created shop: Den' }, undefined],
+    [
+      'the same about a shop within reach',
+      { summary: 'Created shop: The Full Sack', shopId: 'shop' },
+      'Created shop: The Full Sack',
+    ],
+    ['about a hidden shop', { shopId: 'den' }, undefined],
+    ['about its stock', { change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
+    ['of stock that is gone', { change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],
+    [
+      'a sale there for an own account',
+      { summary: 'Sold to Den', shopId: 'den', purseId: 'ana' },
+      'Sold to a merchant',
+    ],
+    ['of somebody else', { purseId: 'ben' }, undefined],
+    ['a journey to a place', { summary: 'Journey to Port proposed' }, undefined],
+    [
+      'a journey to nowhere in particular',
+      { summary: 'Journey to a point on the map Coast proposed' },
+      'Journey to a point on the map Coast proposed',
+    ],
+  ])('%s', (_, fields, summary) => expect(told(fields)).toBe(summary))
+
+  test('opens with the black market', () => expect(told({ shopId: 'den' }, true)).toBe('x'))
+})
+
+describe('archived reports', () => {
+  const snapshot = JSON.stringify(
+    campaign({ purses, holdings: [holding({ name: 'Crown', unidentified: { name: 'Hat' } })], ledger: [] }),
+  )
+  const report = { id: 'r', name: 'Evening', at: 1, snapshot }
+  const shown = (table: CampaignTable, actor: typeof dm | typeof ana = ana, ownedDevice = false) =>
+    playerView(table, actor, { ownedDevice }).journal.reports
+  const withReport = (fields: object, holdings = [holding({ name: 'Crown', unidentified: { name: 'Hat' } })]) =>
+    campaign({ purses, holdings, journal: { reports: [{ ...report, ...fields }] } })
+
+  test('tell an item’s name only once it is identified', () => {
+    const covered = withReport({})
+    expect(shown(covered)?.[0]?.snapshot).toMatch(/Hat/)
+    expect(shown(covered)?.[0]?.snapshot).not.toMatch(/Crown/)
+    const identified = { ...covered, holdings: [holding({ name: 'Crown' })] }
+    expect(shown(Object.freeze(identified))?.[0]?.snapshot).toMatch(/Crown/)
+    expect(shown(covered, dm)?.[0]?.snapshot).toMatch(/Crown/)
+  })
+
+  test('are gone through once, whatever else happens in the campaign', () => {
+    const before = withReport({})
+    const after = applyCommand(before, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: 5, summary: 'Found' })
+    expect(shown(after)).toBe(shown(before))
+  })
+
+  test('that can’t be read, or aren’t here yet, are listed all the same', () => {
+    expect(shown(withReport({ snapshot: '{' }))).toMatchObject([
+      { error: expect.stringMatching(/^This archived report/) },
+    ])
+    const deferred = withReport({ snapshot: `${deferredReportMark}r` })
+    expect(shown(deferred)).toEqual([{ ...report, snapshot: '', deferred: true }])
+  })
+
+  test('belong to the seats they name, and to the DM at home', () => {
+    const theirs = withReport({ seatIds: ['another'] })
+    expect([shown(theirs), shown(theirs, dm), ids(shown(theirs, dm, true))]).toEqual([[], [], ['r']])
+  })
+})
+
+test('a hidden group is elsewhere, for all but its own', () => {
+  const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
+  const groups = [{ ...scouts, locationId: 'port', hidden: true }]
+  const market = marketOf(null, 'port')
+  const characterPositions = [at('ben', { groupId: 'g' })]
+  const table = campaign({
+    purses,
+    journal: { market, world: worldOf({ groups, characterPositions }) },
+  })
+  const groupOf = (id: string) => playerView(table, player(id)).journal.world?.groups?.[0]
+  expect(groupOf('ana')).toMatchObject({ locationId: null, position: { description: 'Elsewhere' } })
+  expect(groupOf('ben')).toMatchObject({ locationId: 'port' })
+})
+
+test('a vote tells how it stands, not who asked or who voted how', () => {
+  const request: ZoneRequest = {
+    id: 'z',
+    purseId: 'ben',
+    seatId: 'ben-seat',
+    fromMapId: null,
+    toMapId: 'secret',
+    at: { column: 4, row: 4 },
+    fromZone: 'map:a',
+    toZone: 'map:secret',
+    mode: 'vote',
+    status: 'open',
+    createdAt: 1,
+    votes: [
+      { seatId: 'ben-seat', vote: 'yes' },
+      { seatId: 'seat', vote: null },
+    ],
+  }
+  const table = campaign({ purses, journal: { world: worldOf({ zoneRequests: [request] }) } })
+  const [shown] = playerView(table, ana).journal.world?.zoneRequests ?? []
+  expect(shown).toMatchObject({
+    seatId: '',
+    toMapId: 'elsewhere',
+    toZone: 'map:elsewhere',
+    tally: { yes: 1, no: 0, waiting: 1, mine: null },
+  })
+  expect(shown).not.toHaveProperty('votes')
+  expect(playerView(table, { ...ana, id: 'third' }).journal.world?.zoneRequests).toBeUndefined()
+})
+
+test('the DM reads everything but what players write for themselves', () => {
+  const entry = { at: 1, authorId: 'x', purseId: 'ana', title: 't', text: '', reportIds: [] }
+  const entries = (['party', 'dm', 'player'] as const).map((visibility) => ({ ...entry, id: visibility, visibility }))
+  const table = campaign({ purses, journal: { entries } })
+  expect(ids(playerView(table, dm).journal.entries)).toEqual(['party', 'dm'])
+  expect(ids(playerView(table, ana).journal.entries)).toEqual(['party', 'player'])
+})
+
+test('players deal with those whom they know by name', () => {
+  const spy = { id: 'spy', name: 'Spy', description: '', visible: true, barterAllowed: true, controllerPurseId: null }
+  const table = campaign({
+    purses: [...purses, purse({ id: 'spy', name: 'Spy', control: 'npc', nonParty: true })],
+    journal: {
+      market: marketOf('city', 'port', 'city'),
+      world: worldOf({ npcs: [{ ...spy, locationId: 'port' }] }),
+    },
+  })
+  expect(['ben', 'fund', 'spy', 'nobody'].map((id) => isDirectoryVisible(table, ana, id))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ])
+  const gift = { id: 'g', kind: 'give', fromId: 'ana', toId: 'spy', copper: 5, holdingId: null, quantity: 0 }
+  expect(() => applyCommand(table, ana, gift)).toThrow('Choose a different recipient.')
+  expect(applyCommand(table, dm, gift)).not.toBe(table)
+})
+
+test('a purchase changes what it touches and leaves the rest of the view as it was', () => {
+  const table = largeCampaign()
+  const me = player('purse-3')
+  const before = playerView(table, me)
+  const bought = applyCommand(table, me, { id: 'b', kind: 'buy', stockId: 'stock-7', purseId: 'purse-3', quantity: 1 })
+  const after = playerView(bought, me)
+  expect(playerView(bought, me)).toBe(after)
+  const changed = Object.keys(after).filter(
+    (store) => after[store as keyof CampaignTable] !== before[store as keyof CampaignTable],
+  )
+  expect(changed.toSorted()).toEqual(['holdings', 'ledger', 'purses', 'stock'])
+  expect(after.ledger.filter((line) => !before.ledger.includes(line))).toHaveLength(1)
+  expect(playerView(bought, dm)).toEqual(bought)
+  expect(playerView(bought, dm).journal).toBe(playerView(table, dm).journal)
+  const elsewhere = applyCommand(bought, dm, { id: 'c', kind: 'post', purseId: 'purse-9', copper: 5, summary: 'Found' })
+  expect(playerView(elsewhere, me)).toBe(after)
+})
