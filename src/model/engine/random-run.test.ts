@@ -6,6 +6,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
+import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { applyCommand } from './apply-command.ts'
 
@@ -17,6 +18,8 @@ function booked(before: CampaignTable, after: CampaignTable): number {
   return after.ledger.reduce((sum, line) => sum + (old.has(line) ? 0 : line.copper), 0)
 }
 
+const makers = [...randomCommands, ...randomImports]
+
 /** Commands that move money only within the party. */
 const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request'])
 
@@ -25,7 +28,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper (seed %i)', (se
   const outcomes = new Map<string, { applied: number; refused: number }>()
   let table = randomCampaign()
   for (let round = 0; round < 2500; round += 1) {
-    const maker = randomCommands[round % randomCommands.length]
+    const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     let kind = ''
     try {

@@ -14,7 +14,9 @@ export function randomCampaign(): CampaignTable {
     holdings: [
       holding({ id: 'rope', purseId: 'fund', quantity: 20, category: 'general' }),
       holding({ id: 'ring', purseId: 'fund', quantity: 9, unitCopper: 707, category: 'general' }),
-      holding({ id: 'wand', purseId: 'ana', quantity: 2, uses: { current: 2, max: 7, whenEmpty: 'keep' } }),
+      holding({ id: 'wand', purseId: 'ana', quantity: 40, uses: { current: 2, max: 7, whenEmpty: 'keep' } }),
+      holding({ id: 'cloak', purseId: 'ana', name: 'Cloak', quantity: 40, requiresAttunement: 'Requires attunement' }),
+      holding({ id: 'charm', purseId: 'ben', name: 'Charm', quantity: 50 }),
       holding({ id: 'relic', purseId: 'ben', name: 'Relic of Doom', unidentified: { name: 'Old bone', value: 60 } }),
     ],
     shops: [

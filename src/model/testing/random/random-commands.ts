@@ -1,6 +1,13 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { randomItemCommands } from './item-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
+import { randomPlaceCommands } from './place-commands.ts'
 
 /** Whatever people do in a campaign. A feature adds its makers here. */
-export const randomCommands: readonly CommandMaker[] = [...randomMoneyCommands, ...randomCharacterCommands]
+export const randomCommands: readonly CommandMaker[] = [
+  ...randomMoneyCommands,
+  ...randomCharacterCommands,
+  ...randomItemCommands,
+  ...randomPlaceCommands,
+]

@@ -1,0 +1,46 @@
+import { readMarket } from '../../records/places/market-state.ts'
+import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
+import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
+import type { CommandMaker } from './command-maker.ts'
+
+/** Imports are planned against the whole campaign, secrets included: they fit only the campaign they were made in. */
+export const randomImports: readonly CommandMaker[] = [
+  ({ journal, shops }, chance) => {
+    const path = [{ kind: 'region', name: `Region ${chance.below(3)}` }]
+    const city = [...path, { kind: 'city', name: `City ${chance.below(3)}` }]
+    const rows = [
+      { kind: 'town', name: `Town ${chance.below(5)}`, parentId: null, path },
+      { kind: 'shop', name: `Shop ${chance.below(9)}`, parentId: null, path: city },
+    ]
+    return { kind: 'market-name-import', before: nameImportFingerprint(readMarket(journal.market), shops), rows }
+  },
+  (table, chance) => ({
+    kind: 'estate-import',
+    before: propertyImportFingerprint(table),
+    document: propertyDocument(),
+    owners: { owner: chance.pick(table.purses.filter(({ kind }) => kind === 'character'))?.id },
+    locations: {},
+  }),
+]
+
+/** A mill with a barn that somebody owns, and one for sale. */
+export function propertyDocument() {
+  const shared = { templateKey: 'mill', locationKey: 'coast', condition: 'ready', notes: '' }
+  const owned = { ...shared, recordKind: 'holding', ownerKey: 'owner' }
+  return {
+    format: 'coinreckon.property-operations',
+    schemaVersion: 1,
+    status: 'draft',
+    currency: 'copper',
+    timeUnit: 'campaign-day',
+    locations: [{ key: 'coast', kind: 'region', name: 'Coast', parentKey: null }],
+    ownerBindings: [{ key: 'owner', kind: 'character', label: 'The miller' }],
+    materials: [{ key: 'grain', name: 'Grain', unit: 'sack' }],
+    templates: ['mill', 'barn'].map((key) => ({ key, name: key, propertyType: 'workshop', capabilities: [] })),
+    properties: [
+      { ...owned, key: 'old-mill', name: 'Old mill', valueCopper: 5000 },
+      { ...owned, key: 'old-barn', name: 'Barn', valueCopper: 0, templateKey: 'barn', parentPropertyKey: 'old-mill' },
+      { ...shared, key: 'new-mill', name: 'New mill', recordKind: 'listing', priceCopper: 900, status: 'available' },
+    ],
+  }
+}

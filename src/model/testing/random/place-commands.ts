@@ -1,0 +1,91 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { type MarketLocation, marketLocationKinds } from '../../records/places/market-location.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { referencePolicyOrDefault } from '../../records/library/reference-policy.ts'
+import { resourceLibraryFingerprint } from '../../records/library/resource-library.ts'
+import type { CommandMaker } from './command-maker.ts'
+
+/** Places made here: others may be secret, and going there would tell of them. */
+const ownPlaces = ({ journal }: CampaignTable) =>
+  readMarket(journal.market).locations.filter(({ id }) => id.startsWith('place-'))
+
+const openShops = ['shop', 'smith'] as const
+
+/** What the DM edits in the world: places, shops, properties and books. */
+export const randomPlaceCommands: readonly CommandMaker[] = [
+  (table, chance) => {
+    const known = chance.pick(ownPlaces(table))
+    if (known && chance.below(2)) {
+      const after = chance.below(2) ? { ...known, name: `Place ${chance.below(99)}` } : null
+      return { kind: 'market-location', locationId: known.id, before: known, after }
+    }
+    const locationId = `place-${chance.below(1_000_000)}`
+    const kind = chance.pick(marketLocationKinds) ?? 'region'
+    const above: MarketLocation['kind'][] = kind === 'area' ? ['city', 'town'] : kind === 'region' ? [] : ['region']
+    const parent = chance.pick(ownPlaces(table).filter((location) => above.includes(location.kind)))
+    const after = { id: locationId, kind, parentId: parent?.id ?? null, name: `New ${kind}`, description: '' }
+    return { kind: 'market-location', locationId, before: null, after }
+  },
+  (table, chance) => {
+    const before = readMarket(table.journal.market).currentLocationId
+    return { kind: 'party-location', before, locationId: chance.pick(ownPlaces(table))?.id ?? before }
+  },
+  (table, chance) => {
+    const shop = table.shops.find(({ id }) => id === chance.pick(openShops))
+    const before = { locationId: shop?.locationId ?? null, image: shop?.image ?? null }
+    const locationId = chance.below(4) ? null : (chance.pick(ownPlaces(table))?.id ?? null)
+    return { kind: 'shop-location', shopId: shop?.id, before, locationId, image: null }
+  },
+  (_, chance) => ({
+    kind: 'shop-schedule',
+    shopId: chance.pick(openShops),
+    schedule:
+      chance.below(4) === 0
+        ? null
+        : {
+            cycleDays: 7,
+            openDays: chance.below(4) ? [0, 3] : [5],
+            restockEveryDays: 0,
+            restockQuantity: 1,
+            lastRestockDay: 0,
+          },
+  }),
+  ({ listings }, chance) => {
+    const before = listings.find(({ id }) => id === 'farm')
+    const after = { ...before, copper: 500 + chance.below(900), quantity: 3 }
+    return { kind: 'listing-edit', listingId: 'farm', before, after }
+  },
+  (table, chance) => {
+    const {
+      id: holdingId,
+      locationId,
+      property,
+      name,
+      notes,
+    } = {
+      ...chance.pick(table.holdings.filter(({ kind }) => kind === 'property')),
+    }
+    if (chance.below(2))
+      return { kind: 'property-details', holdingId, before: { name, notes }, name: `Farm ${chance.below(9)}`, notes }
+    const before = { locationId: locationId ?? null, property: property ?? null }
+    const place = chance.pick(ownPlaces(table))?.id ?? null
+    return { kind: 'property-profile', holdingId, before, locationId: place, property: { type: 'homestead' } }
+  },
+  ({ journal }, chance) => {
+    const before = referencePolicyOrDefault(journal.referenceAccess)
+    return { kind: 'reference-policy', before, policy: { ...before, enabled: chance.below(2) === 0 } }
+  },
+  ({ journal }, chance) => ({
+    kind: 'resource-pack-import',
+    before: resourceLibraryFingerprint(journal.resourceLibrary),
+    pack: resourcePack({ revision: String(chance.below(9)) }),
+  }),
+]
+
+/** A book with one entry. */
+export function resourcePack(fields: object = {}) {
+  const sources = [{ book: 'Bestiary', pdfPage: 7, printedPage: null }]
+  const entry = { id: 'orc', name: 'Orc', text: 'Green.', kind: 'reference', sources, warnings: [], tags: [] }
+  const about = { id: 'book', revision: '1', title: 'Bestiary', description: '', attribution: '' }
+  return { format: 'coinreckon.resource-pack', version: 1, ...about, entries: [entry], ...fields }
+}
