@@ -11,7 +11,10 @@ export const resourceLibrarySchema = z.strictObject({
     .array(resourcePackSchema)
     .max(mostPacks)
     // The section's reader looks at the list before it looks at the packs: an entry can still be anything.
-    .refine((packs) => allDistinct(packs.map((pack) => resourcePackIdentity(Object(pack)))), 'Duplicate pack identity.'),
+    .refine(
+      (packs) => allDistinct(packs.map((pack) => resourcePackIdentity(Object(pack)))),
+      'Duplicate pack identity.',
+    ),
 })
 
 export type ResourceLibrary = z.infer<typeof resourceLibrarySchema>

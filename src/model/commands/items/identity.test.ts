@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
+
+const wand = holding({ id: 'wand', name: 'Wand of Fear', notes: 'Frightens', unitCopper: 900, quantity: 3 })
+const table = campaign({
+  holdings: [wand],
+  purses: [purse(), purse({ id: 'ben' })],
+  shops: [shop({ acceptAnyCategory: true })],
+})
+const cover = { name: 'A stick', value: 10 }
+const unidentify = { id: 'c', kind: 'item-unidentify', holdingId: 'wand', before: null, unidentified: cover }
+const identify = { id: 'i', kind: 'item-identify', holdingId: 'wand', before: cover }
+const covered = applyCommand(table, dm, unidentify)
+const told = ({ journal }: CampaignTable) => journal.events.map(({ summary }) => summary)
+
+test('a covered item passes through hands and shops without its name, until the DM tells it', () => {
+  const give = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'wand', quantity: 1 }
+  const given = applyCommand(covered, player('ana'), give)
+  const sold = applyCommand(given, player('ana'), {
+    id: 's',
+    kind: 'sell',
+    holdingId: 'wand',
+    shopId: 'shop',
+    quantity: 1,
+  })
+  for (const seat of [player('ana'), player('ben')]) {
+    const view = JSON.stringify(playerView(sold, seat))
+    expect(view).toContain('A stick')
+    expect(view).not.toMatch(/Wand of Fear|Frightens|Marked unidentified/)
+  }
+  expect(told(applyCommand(sold, dm, identify))).toContain('Identified: A stick is Wand of Fear')
+})
+
+test('an unchanged cover leaves no trace, and a new one keeps the ids of what merged into the item', () => {
+  const merged = campaign({ holdings: [{ ...wand, unidentified: { ...cover, ids: ['old'] } }] })
+  const before = { ...cover, ids: ['old'] }
+  expect(applyCommand(merged, dm, { ...unidentify, before })).toEqual(merged)
+  const renamed = applyCommand(merged, dm, { ...unidentify, before, unidentified: { name: 'A twig' } })
+  expect(renamed.holdings[0]?.unidentified).toEqual({ name: 'A twig', ids: ['old'] })
+  expect(told(renamed)).toEqual(['Unidentified item updated: Wand of Fear (players see A twig)'])
+})
+
+test.each([
+  ['a player asks', table, player('ana'), unidentify, 'Only the DM'],
+  ['it is a property', campaign({ holdings: [{ ...wand, kind: 'property' }] }), dm, unidentify, 'Only an item can be'],
+  ['the cover changed', covered, dm, unidentify, 'What players are told about this item changed.'],
+  ['the truth is known', table, dm, identify, 'This item is already identified.'],
+  ['another cover was seen', covered, dm, { ...identify, before: { name: 'A rod' } }, 'What players are told'],
+])('a cover stays as it is when %s', (_, campaignTable, actor, command, sentence) => {
+  expect(() => applyCommand(campaignTable, actor, command)).toThrow(sentence)
+})

@@ -1,0 +1,184 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Journal } from '../../records/journal/journal.ts'
+import type { Journey } from '../../records/party/journey.ts'
+import type { MarketLocation } from '../../records/places/market-location.ts'
+import { emptyMarket } from '../../records/places/market-state.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
+import { campaign, dm, player, shop } from '../../testing/campaign.ts'
+
+const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
+const harbour: MarketLocation = { ...coast, id: 'harbour', kind: 'city', parentId: 'coast', name: 'Harbour' }
+const docks: MarketLocation = { ...coast, id: 'docks', kind: 'area', parentId: 'harbour', name: 'Docks' }
+
+const told = ({ journal }: CampaignTable) => journal.events.map(({ summary }) => summary)
+
+const save = (before: MarketLocation | null, after: MarketLocation | null, id = 'c') => ({
+  id,
+  kind: 'market-location',
+  locationId: (before ?? after)?.id,
+  before,
+  after,
+})
+
+const withCoast = campaign({ journal: { market: { locations: [coast], currentLocationId: null } } })
+
+describe('a place', () => {
+  test.each([
+    ['a player may not', player('ana'), save(null, docks), 'Only the DM can perform this action.'],
+    ['it changed meanwhile', dm, save({ ...coast, name: 'Shore' }, coast), 'This location changed elsewhere.'],
+    [
+      'it lies in nothing',
+      dm,
+      save(null, docks),
+      'Choose a region for a city or town, and a city or town for an area.',
+    ],
+    ['another is saved', dm, { ...save(null, harbour), locationId: 'x' }, 'Location identity cannot change.'],
+  ])('isn’t saved when %s', (_, actor, command, sentence) => {
+    expect(() => applyCommand(withCoast, actor, command)).toThrow(sentence)
+  })
+
+  const city = applyCommand(withCoast, dm, save(null, harbour))
+
+  test('that is a city has an exchange that follows it until somebody touches it', () => {
+    const exchange = () => city.journal.tradeEconomy?.exchanges[0]
+    expect(exchange()).toMatchObject({ name: 'Harbour Trade Exchange', locationId: 'harbour' })
+    expect(exchange()?.id).toMatch(/^city-exchange-harbour-[0-9a-f]{1,8}$/)
+
+    const renamed = applyCommand(city, dm, save(harbour, { ...harbour, name: 'Haven' }, 'd'))
+    expect(renamed.journal.tradeEconomy?.exchanges[0]?.name).toBe('Haven Trade Exchange')
+    const treasury = (table: CampaignTable) => table.purses.find((purse) => purse.id === exchange()?.purseId)
+    expect(treasury(renamed)?.name).toBe('Haven Trade Exchange treasury')
+
+    const removed = applyCommand(city, dm, save(harbour, null, 'd'))
+    expect([removed.journal.tradeEconomy?.exchanges, treasury(removed)]).toEqual([[], undefined])
+
+    const funded = applyCommand(city, dm, {
+      id: 'f',
+      kind: 'post',
+      purseId: exchange()?.purseId,
+      copper: 5,
+      summary: 'Stock',
+    })
+    const kept = applyCommand(funded, dm, save(harbour, { ...harbour, name: 'Haven' }, 'd'))
+    expect(kept.journal.tradeEconomy?.exchanges[0]?.name).toBe('Harbour Trade Exchange')
+    expect(() => applyCommand(funded, dm, save(harbour, null, 'd'))).toThrow('The exchange location is missing.')
+  })
+
+  test.each<[string, Partial<Omit<CampaignTable, 'journal'>>, Partial<Journal>]>([
+    ['a shop', { shops: [shop({ locationId: 'harbour' })] }, {}],
+    ['another place', {}, { market: { locations: [coast, harbour, docks], currentLocationId: null } }],
+    ['the party', {}, { market: { locations: [coast, harbour], currentLocationId: 'harbour' } }],
+  ])('isn’t removed from under %s', (_, stores, journal) => {
+    const market = { locations: [coast, harbour], currentLocationId: null }
+    const table = campaign({ ...stores, journal: { market, ...journal } })
+    expect(() => applyCommand(table, dm, save(harbour, null))).toThrow('Move the party, child locations')
+  })
+
+  test('loses its tier with its rank, and only the DM reads that', () => {
+    const settlements = { places: { harbour: { tier: 'metropolis' } } }
+    const market = { locations: [coast, harbour], currentLocationId: null }
+    const table = campaign({ journal: { market, settlements } })
+    const town = applyCommand(table, dm, save(harbour, { ...harbour, kind: 'town' }))
+    expect(town.journal.settlements).toEqual(settlements)
+    const gone = applyCommand(table, dm, save(harbour, null))
+    expect(gone.journal.settlements).toBeUndefined()
+    expect(gone.journal.events[0]).toMatchObject({ summary: 'Settlement profile cleared: Harbour', dmOnly: true })
+  })
+})
+
+describe('the party', () => {
+  const market = { locations: [coast, harbour], currentLocationId: null }
+  const move = { id: 'c', kind: 'party-location', before: null, locationId: 'harbour' }
+  const journey: Journey = {
+    id: 'j',
+    status: 'arrived',
+    requestedBy: 'dm',
+    legs: [{ environment: 'Roads' }],
+    destinationLocationId: 'harbour',
+    pace: { preset: 'normal', milesPerDay: 24 },
+    forcedMarchHours: 0,
+    costs: { rations: false, mounts: false, payerId: null, mountHoldingIds: [] },
+    frozen: { durationMinutes: 10, travellerIds: [] },
+    elapsedMinutes: 10,
+    downtimeIds: [],
+    createdAt: 1,
+  }
+  const travelling = (fields: Partial<Journey> = {}) =>
+    campaign({ journal: { market, world: { ...emptyWorld(), journeys: [{ ...journey, ...fields }] } } })
+
+  test('moves to a place, and back to nowhere in particular', () => {
+    const there = applyCommand(campaign({ journal: { market } }), dm, move)
+    const back = applyCommand(there, dm, { ...move, id: 'd', before: 'harbour', locationId: null })
+    expect(back.journal.market?.currentLocationId).toBeNull()
+    expect(told(back)).toEqual(['Party location: Harbour', 'Party location cleared; all shops available'])
+  })
+
+  test('arrives where its journey took it', () => {
+    const after = applyCommand(travelling(), dm, { ...move, journeyId: 'j' })
+    expect(after.journal.world?.journeys?.[0]).toMatchObject({ status: 'completed', decidedAt: expect.any(Number) })
+    expect(told(after)).toEqual(['Party location: Harbour (journey arrived)'])
+  })
+
+  test.each([
+    ['it moved meanwhile', campaign({ journal: { market } }), { before: 'coast' }, 'The party moved elsewhere.'],
+    ['there is no such place', campaign(), {}, 'The party location no longer exists.'],
+    ['it is on the road', travelling({ status: 'active' }), {}, 'Stop it on the road before moving the party.'],
+    ['its arrival is to be confirmed', travelling(), {}, 'Confirm Move party here'],
+    ['it isn’t there yet', travelling({ status: 'active' }), { journeyId: 'j' }, "This journey hasn't arrived."],
+    ['it went elsewhere', travelling(), { journeyId: 'j', locationId: 'coast' }, "to the journey's destination"],
+  ])('stays when %s', (_, table, fields, sentence) => {
+    expect(() => applyCommand(table, dm, { ...move, ...fields })).toThrow(sentence)
+  })
+})
+
+describe('a list of names', () => {
+  const region = { kind: 'region', name: 'Coast' }
+  const rows = [
+    { kind: 'city', name: '  harbour', parentId: 'coast', path: [] },
+    { kind: 'shop', name: 'Anchor', parentId: null, path: [region, { kind: 'town', name: 'Reef' }] },
+    { kind: 'shop', name: 'ANCHOR', parentId: null, path: [region, { kind: 'town', name: 'reef' }] },
+  ]
+  const bring = (table: CampaignTable, list: object[]) => {
+    const market = table.journal.market ?? emptyMarket()
+    const before = nameImportFingerprint(market, table.shops)
+    return applyCommand(table, dm, { id: 'c', kind: 'market-name-import', before, rows: list })
+  }
+  const market = { locations: [coast, harbour], currentLocationId: null }
+  const table = campaign({
+    shops: [],
+    stock: [],
+    journal: { market, settlements: { places: { harbour: { tier: 'thorp', purse: 0, refill: 9 } } } },
+  })
+
+  test('creates what isn’t there, once', () => {
+    const after = bring(table, rows)
+    expect(after.journal.market?.locations.map(({ name }) => name)).toEqual(['Coast', 'Harbour', 'Reef'])
+    expect(after.shops).toMatchObject([{ id: 'names-c-s-1', name: 'Anchor', closed: true, wealth: 'modest' }])
+    expect(told(after)).toEqual(['Names imported: 1 locations, 1 shops'])
+  })
+
+  test('gives a shop what its city has, even in a part of it that is new', () => {
+    const path = [region, { kind: 'city', name: 'Harbour' }, { kind: 'area', name: 'Old town' }]
+    const after = bring(table, [{ kind: 'shop', name: 'Anchor', parentId: null, path }])
+    expect(after.shops).toMatchObject([{ wealth: 'poor', buyRate: 0.3, merchantPurse: 0, merchantPurseRefill: 9 }])
+  })
+
+  test.each([
+    ['a city in no region', [{ kind: 'city', name: 'Reef', parentId: null, path: [] }], '"Reef": choose a region'],
+    ['a shop nowhere', [{ kind: 'shop', name: 'Reef', parentId: 'x', path: [] }], '"Reef": the selected shop location'],
+    ['two parents', [{ kind: 'city', name: 'Reef', parentId: 'coast', path: [region] }], 'not both.'],
+  ])('is refused for %s', (_, list, sentence) => {
+    expect(() => bring(table, list)).toThrow(sentence)
+  })
+
+  test('is refused when names changed, or when two places have the same', () => {
+    const command = { id: 'c', kind: 'market-name-import', before: '{}', rows }
+    expect(() => applyCommand(table, dm, command)).toThrow('Location or shop names changed elsewhere.')
+    const locations = [coast, harbour, { ...harbour, id: 'h2', name: 'HARBOUR' }]
+    const twins = campaign({ journal: { market: { locations, currentLocationId: null } } })
+    expect(() => bring(twins, rows)).toThrow('"harbour" is ambiguous at this location.')
+  })
+})

@@ -1,0 +1,121 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
+import { emptyFleet } from '../../records/fleet/fleet-state.ts'
+import type { Listing } from '../../records/trade/listing.ts'
+import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
+import { campaign, dm, holding, player } from '../../testing/campaign.ts'
+import { propertyDocument } from '../../testing/random/import-commands.ts'
+
+const farm: Listing = { id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 1, notes: '' }
+
+describe('an offer on the market', () => {
+  const edit = (before: Listing | null, after: Listing | null) => ({
+    id: 'c',
+    kind: 'listing-edit',
+    listingId: 'farm',
+    before,
+    after,
+  })
+
+  test('is made, changed and taken back', () => {
+    const made = applyCommand(campaign(), dm, edit(null, farm))
+    expect(made.listings).toEqual([farm])
+    const gone = applyCommand(made, dm, { ...edit(farm, null), id: 'd' })
+    expect(gone.listings).toEqual([])
+    expect(gone.journal.events.map(({ summary }) => summary)).toEqual(['Listing saved: Farm', 'Listing removed: Farm'])
+  })
+
+  test.each([
+    [edit(null, farm), 'This listing changed elsewhere.'],
+    [edit(farm, { ...farm, id: 'barn' }), 'Listing identity and kind cannot change.'],
+    [edit(farm, { ...farm, kind: 'item' }), 'Listing identity and kind cannot change.'],
+  ])('stays as it is (%#)', (command, sentence) => {
+    expect(() => applyCommand(campaign({ listings: [farm] }), dm, command)).toThrow(sentence)
+  })
+})
+
+describe('a property', () => {
+  const mill = holding({ id: 'mill', name: 'Mill', kind: 'property' })
+  const details = { id: 'c', kind: 'property-details', holdingId: 'mill', before: { name: 'Mill', notes: '' } }
+  const profile = {
+    id: 'c',
+    kind: 'property-profile',
+    holdingId: 'mill',
+    before: { locationId: null, property: null },
+    locationId: null,
+    property: { type: 'workshop' },
+  }
+  const table = campaign({ holdings: [mill] })
+
+  test('is named by its owner and described by the DM', () => {
+    const named = applyCommand(table, player('ana'), { ...details, name: ' Old mill ', notes: 'Leaks' })
+    expect(named.holdings[0]).toMatchObject({ name: 'Old mill', notes: 'Leaks' })
+    expect(applyCommand(table, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
+    expect(() => applyCommand(table, player('ana'), profile)).toThrow('Only the DM')
+    expect(() => applyCommand(table, player('ben'), { ...details, name: 'Mine', notes: '' })).toThrow(
+      'You do not have permission',
+    )
+    expect(() => applyCommand(named, dm, { ...details, name: 'X', notes: '' })).toThrow('Property details changed.')
+  })
+
+  test('that floats isn’t carried elsewhere by hand', () => {
+    const berth = { mode: 'docked', facilityId: null, arrearsCopper: 0, expenseRemainder: 0 } as const
+    const vessel = { ...defaultShipConfig(), ...berth, installed: [], propertyId: 'mill', dmNotes: '' }
+    const afloat = campaign({ holdings: [mill], journal: { fleet: { ...emptyFleet(), vessels: [vessel] } } })
+    expect(() => applyCommand(afloat, dm, { ...profile, locationId: 'x' })).toThrow('Use ship travel')
+    expect(applyCommand(afloat, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
+  })
+})
+
+describe('a file of properties', () => {
+  const document = propertyDocument()
+  const bring = (table: CampaignTable, fields: object = {}, choices: object = {}) =>
+    applyCommand(table, dm, {
+      id: 'c',
+      kind: 'estate-import',
+      before: propertyImportFingerprint(table),
+      document: { ...document, ...fields },
+      owners: { owner: 'ana' },
+      locations: {},
+      ...choices,
+    })
+
+  test('adds what it tells of, and sets nothing going', () => {
+    const after = bring(campaign(), { postalDefaults: { feeCopper: 7, deliveryDays: 3 } })
+    expect(after.holdings).toMatchObject([{ id: 'c-property-0', name: 'Old mill', purseId: 'ana', unitCopper: 5000 }])
+    expect(after.listings).toMatchObject([{ id: 'c-property-1', copper: 900, estateTemplateKey: 'mill' }])
+    expect(after.journal.market?.locations).toMatchObject([{ id: 'c-place-0', name: 'Coast' }])
+    expect(after.journal.propertyOperations).toMatchObject({
+      sites: [{ propertyId: 'c-property-0', enabled: false, completedTemplates: ['barn'] }],
+      postal: { feeCopper: 7, deliveryDays: 3, offices: [] },
+    })
+    expect(after.purses).toEqual(campaign().purses)
+  })
+
+  const [mill, barn, sale] = document.properties
+  test.each([
+    [{ templates: [] }, 'Missing template or location for old-mill.'],
+    [{ properties: [mill, mill] }, 'Duplicate keys in properties.'],
+    [{ properties: [{ ...mill, priceCopper: 5 }] }, 'Invalid holding fields for old-mill.'],
+    [{ properties: [{ ...sale, ownerKey: 'owner' }] }, 'Invalid listing fields for new-mill.'],
+    [{ properties: [mill, { ...barn, valueCopper: 1 }] }, 'Attached building old-barn must have zero'],
+    [{ properties: [{ ...barn, parentPropertyKey: 'old-barn' }] }, 'Invalid property parent chain for old-barn.'],
+    [{ locations: [{ ...document.locations[0], kind: 'area' }] }, 'Invalid hierarchy for coast.'],
+  ])('with a fault is refused (%#)', (fields, sentence) => {
+    expect(() => bring(campaign(), fields)).toThrow(sentence)
+  })
+
+  test('replaces nothing, and fits only the campaign that was reviewed', () => {
+    const once = bring(campaign())
+    const materials = [{ key: 'grain', name: 'Grain', unit: 'bushel' }]
+    expect(() => bring(once, { materials }, { id: 'd' })).toThrow(
+      'Material key “grain” already has another definition.',
+    )
+    expect(bring(once, {}, { id: 'd' }).journal.propertyOperations?.templates).toHaveLength(2)
+    expect(() => bring(once, {}, { before: '' })).toThrow('The campaign changed.')
+    expect(() => bring(once, {}, { owners: {} })).toThrow('Map “The miller” to an existing character account.')
+    expect(() => bring(once, {}, { locations: { coast: 'nowhere' } })).toThrow('Review the location mapping for Coast.')
+  })
+})

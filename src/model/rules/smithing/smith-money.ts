@@ -1,0 +1,11 @@
+import { ceilCopper, multiplyCopper } from '../../base/money/multiply-copper.ts'
+
+const outOfRange = 'Smith price or value exceeds the supported copper range.'
+
+export function smithCopper(amount: number): number {
+  return ceilCopper(amount, outOfRange)
+}
+
+export function smithMultiply(copper: number, factor: number): number {
+  return multiplyCopper(copper, factor, outOfRange)
+}
