@@ -1,6 +1,7 @@
 import { z } from '../base/schema.ts'
 import { characterCommands } from '../commands/characters/index.ts'
 import type { CommandDefinition } from '../commands/define-command.ts'
+import { financeCommands } from '../commands/finance/index.ts'
 import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { libraryCommands } from '../commands/library/index.ts'
@@ -14,6 +15,7 @@ const definitions = [
   ...moneyCommands,
   ...characterCommands,
   ...itemCommands,
+  ...financeCommands,
   ...journalCommands,
   ...placeCommands,
   ...shopCommands,

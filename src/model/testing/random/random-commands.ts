@@ -1,5 +1,6 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { randomFinanceCommands } from './finance-commands.ts'
 import { randomItemCommands } from './item-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
@@ -9,5 +10,6 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomMoneyCommands,
   ...randomCharacterCommands,
   ...randomItemCommands,
+  ...randomFinanceCommands,
   ...randomPlaceCommands,
 ]

@@ -1,0 +1,58 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { current } from '../../base/draft.ts'
+import type { TableDraft } from '../../records/campaign-table.ts'
+import type { EditReport } from '../../records/journal/edit-report.ts'
+import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
+import type { CommandContext } from '../command-context.ts'
+
+/**
+ * Closes a play session: players' editing ends with a report, the campaign as it stands is kept whole, and the next
+ * session begins with an empty ledger, chat and history.
+ */
+export function archiveSession(context: CommandContext, reportId: string, name: string): void {
+  const { draft, now } = context
+  const { journal } = draft
+  for (const report of closeEditing(context, reportId)) journal.editReports = [...(journal.editReports ?? []), report]
+  const snapshot = JSON.stringify(snapshotOf(current(draft) as TableDraft))
+  journal.reports = [...(journal.reports ?? []), { id: reportId, name, at: now, snapshot }]
+  draft.ledger = []
+  draft.notes = []
+  journal.events = []
+  delete journal.editReports
+}
+
+function closeEditing(context: CommandContext, reportId: string): EditReport[] {
+  const { before, now } = context
+  const editing = before.purses.filter((purse) => purse.editingAllowed)
+  return editing.flatMap(({ id }) => {
+    const purse = context.find('purses', id)
+    if (!purse) return []
+    const after = characterSheetView(current(purse), before.holdings, importedSheetOf(before, id))
+    const report = {
+      id: derivedId(reportId, `:${id}`),
+      purseId: id,
+      name: purse.name,
+      at: now,
+      before: purse.editBaseline ? current(purse.editBaseline) : after,
+      after,
+    }
+    purse.editingAllowed = false
+    delete purse.editBaseline
+    return [report]
+  })
+}
+
+/** Reports never nest, and what players wrote to each other is told without its words. */
+function snapshotOf(table: TableDraft) {
+  const { reports: _, ...journal } = table.journal
+  const privately = table.notes
+    .filter((note) => note.to === 'player')
+    .map(({ id, at, purseId }) => ({
+      id: derivedId(id, ':private'),
+      at,
+      kind: 'management',
+      summary: 'Private message sent between player characters',
+      purseId,
+    }))
+  return { ...table, journal: { ...journal, events: [...journal.events, ...privately] } }
+}

@@ -1,0 +1,67 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { agreementName, periodDays } from '../../records/finance/finance-fields.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { quoteDowntimeFinances } from '../../rules/finance/quote-downtime.ts'
+import { defineCommand } from '../define-command.ts'
+import { approveDowntime } from './approve-downtime.ts'
+import { endSession as endOpenSession, openSession } from './end-session.ts'
+
+export const downtimePreference = defineCommand({
+  kind: 'downtime-preference',
+  schema: z.strictObject({ days: z.int().min(0).max(3650) }),
+  run(context, { days }) {
+    context.assertDm()
+    context.draft.journal.downtimePrompt = { enabled: days > 0, days }
+  },
+})
+
+/** Works out what some days would do, for the DM to review. A newer plan takes the place of the last one. */
+export const downtimePlan = defineCommand({
+  kind: 'downtime-plan',
+  schema: z.strictObject({ name: agreementName, days: periodDays }),
+  run(context, { id: downtimeId, name, days }) {
+    context.assertDm()
+    context.draft.journal.finance ??= emptyFinance()
+    const { finance } = context.draft.journal
+    const quote = quoteDowntimeFinances(context.before, days)
+    context.draft.journal.downtimePrompt = { enabled: true, days }
+    for (const receipt of finance.downtime) if (receipt.status === 'pending') receipt.status = 'cancelled'
+    finance.downtime.push({
+      id: downtimeId,
+      name,
+      days,
+      fromDay: finance.day,
+      at: context.now,
+      status: 'pending',
+      quote,
+    })
+    context.writeEvent({ summary: `Prepared ${days} in-game downtime days for DM review` })
+  },
+})
+
+export const downtimeCancel = defineCommand({
+  kind: 'downtime-cancel',
+  schema: z.strictObject({ downtimeId: id }),
+  run(context, { downtimeId }) {
+    context.assertDm()
+    const receipt = context.draft.journal.finance?.downtime.find((candidate) => candidate.id === downtimeId)
+    if (receipt?.status !== 'pending') refuse('This downtime is already decided.')
+    receipt.status = 'cancelled'
+    context.writeEvent({ summary: 'Cancelled pending downtime; no funds moved' })
+  },
+})
+
+export const downtimeApply = defineCommand({
+  kind: 'downtime-apply',
+  schema: z.strictObject({ downtimeId: id, endSession: z.boolean() }),
+  run(context, { id: commandId, downtimeId, endSession }) {
+    context.assertDm()
+    const session = openSession(context)
+    must(!endSession || session, 'There is no recorded session to end.')
+    approveDowntime(context, downtimeId, session?.id ?? commandId)
+    context.writeEvent({ kind: 'session', summary: 'Applied approved downtime and seasonal settlement once' })
+    if (endSession) endOpenSession(context)
+  },
+})

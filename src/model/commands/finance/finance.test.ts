@@ -1,0 +1,149 @@
+import { describe, expect, test } from 'vitest'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
+import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
+import { Balances } from '../../rules/finance/balances.ts'
+import { settleLoan } from '../../rules/finance/settle-loan.ts'
+import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+
+const money = (table: CampaignTable, id: string) =>
+  coinsToCopper(table.purses.find((candidate) => candidate.id === id)?.coins ?? purse().coins)
+const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
+const schedule = {
+  id: 'rent',
+  name: 'Rent',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 50,
+  periodDays: 7,
+  holdingId: '',
+  active: true,
+}
+const rule = (fields: object = {}) => ({ id: 'r', kind: 'finance-rule', rule: { ...schedule, ...fields } })
+
+describe('a loan', () => {
+  const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
+    ...debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 1001, note: 'Boat' }),
+    periodDays: 1,
+    ...fields,
+  })
+
+  test.each([
+    ['runs up its fraction of a copper', { rateBps: 1 }, 10, { interest: 1, interestRemainder: 10, paid: 0 }],
+    [
+      'is paid back, interest first',
+      { principal: 10_000, rateBps: 150, payment: 1000 },
+      1,
+      { interest: 0, principal: 9150, due: 0 },
+    ],
+    ['asks no more than is owed', { payment: 5000 }, 1, { principal: 0, due: 0, paid: 1001 }],
+    ['counts exactly where numbers don’t', { principal: 999_999_999_998, rateBps: 100, compound: true }, 1, null],
+  ])('%s', (_, fields, days, after) => {
+    const settle = () => settleLoan(debt(fields), days, new Balances([purse()])).loan
+    if (after) expect(settle()).toMatchObject(after)
+    else expect(settle).toThrow('Finance amount exceeds the supported coin limit.')
+  })
+
+  test('moves between accounts, and back with its interest', () => {
+    const terms = {
+      name: 'Boat',
+      purseId: 'ana',
+      lenderId: 'ben',
+      rateBps: 0,
+      periodDays: 30,
+      compound: false,
+      payment: 0,
+    }
+    const start = campaign({ purses: [purse({ copper: 0 }), ben] })
+    const lent = applyCommand(start, dm, { id: 'l', kind: 'finance-loan', terms, principal: 600 })
+    expect([money(lent, 'ana'), money(lent, 'ben')]).toEqual([600, 400])
+    const back = applyCommand(lent, player('ana'), { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 })
+    expect([money(back, 'ana'), money(back, 'ben')]).toEqual([450, 550])
+    expect(back.journal.finance?.loans[0]).toMatchObject({ principal: 450, paid: 150 })
+    expect(() => applyCommand(back, dm, { id: 'x', kind: 'bank-repay', loanId: 'l', copper: 451 })).toThrow(
+      'Repayment exceeds the outstanding debt.',
+    )
+    expect(() => applyCommand(start, dm, { id: 'l', kind: 'finance-loan', terms, principal: 1001 })).toThrow(
+      'Insufficient funds: Ben holds only 10 gp, not 10 gp, 1 cp.',
+    )
+  })
+})
+
+describe('downtime', () => {
+  const plan = { id: 'd', kind: 'downtime-plan', name: 'A fortnight', days: 14 }
+  const apply = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false }
+  const market = {
+    shops: [
+      shop({ schedule: { cycleDays: 7, openDays: [1], restockEveryDays: 7, restockQuantity: 9, lastRestockDay: 0 } }),
+    ],
+    stock: [stockLine({ quantity: 1 })],
+  }
+  const start = applyCommand(campaign({ purses: [purse({ copper: 60 })], ...market }), dm, rule())
+  const planned = applyCommand(start, dm, plan)
+
+  test('does what was reviewed, once', () => {
+    expect(planned.purses).toEqual(start.purses)
+    const done = applyCommand(planned, dm, apply)
+    expect(money(done, 'ana')).toBe(0)
+    expect(done.journal.finance).toMatchObject({ day: 14, rules: [{ arrears: 40 }], downtime: [{ status: 'applied' }] })
+    expect(done.shops[0]).toMatchObject({ closed: true, schedule: { lastRestockDay: 14 } })
+    expect(done.stock[0]?.quantity).toBe(9)
+    expect(() => applyCommand(done, dm, apply)).toThrow('already been decided')
+  })
+
+  test('is worked out anew when anything changed', () => {
+    const spent = applyCommand(planned, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -1, summary: 'Ale' })
+    expect(() => applyCommand(spent, dm, apply)).toThrow('Campaign finances changed after this preview.')
+    const newer = applyCommand(planned, dm, { ...plan, id: 'e' })
+    expect(newer.journal.finance?.downtime.map((receipt) => receipt.status)).toEqual(['cancelled', 'pending'])
+    expect(() => applyCommand(newer, dm, rule({ name: 'Other' }))).toThrow('Cancel the pending downtime')
+  })
+})
+
+describe('a property plan', () => {
+  const house = holding({ id: 'house', name: 'House', kind: 'property', quantity: 1 })
+  const plan = (income: number, upkeep: number, id: string) => ({
+    id,
+    kind: 'property-plan',
+    holdingId: 'house',
+    income,
+    upkeep,
+    periodDays: 30,
+    active: true,
+  })
+
+  test('keeps one schedule for each way that money goes', () => {
+    const let_ = applyCommand(campaign({ holdings: [house] }), dm, plan(50, 0, 'p'))
+    expect(let_.journal.finance?.rules).toMatchObject([{ id: 'p-income', name: 'House: revenue', copper: 50 }])
+    const empty = applyCommand(let_, dm, plan(0, 0, 'q'))
+    expect(empty.journal.finance?.rules).toMatchObject([{ id: 'p-income', copper: 50, active: false }])
+  })
+})
+
+describe('an evening of play', () => {
+  const begin = { id: 's1', kind: 'session', name: 'The first evening', end: false }
+
+  test('leaves a report and an empty ledger behind', () => {
+    const editing = purse({ editingAllowed: true })
+    const started = applyCommand(campaign({ purses: [editing] }), dm, begin)
+    const paid = applyCommand(started, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -1, summary: 'Ale' })
+    const ended = applyCommand(paid, dm, { id: 's2', kind: 'session', name: 'The second', end: false })
+    expect(ended.ledger).toEqual([])
+    expect(ended.purses[0]).toMatchObject({ editingAllowed: false })
+    expect(ended.journal.sessions).toMatchObject([{ endLedgerIds: ['p'] }, { id: 's2', startLedgerIds: [] }])
+    expect(ended.journal.events.map((event) => event.summary)).toEqual(['Started session: The second'])
+    const [report] = ended.journal.reports ?? []
+    const kept = JSON.parse(report?.snapshot ?? '') as CampaignTable
+    expect(report).toMatchObject({ id: 's1', name: 'The first evening' })
+    expect(kept.ledger).toMatchObject([{ id: 'p' }])
+    expect(kept.journal.editReports).toMatchObject([{ purseId: 'ana' }])
+  })
+
+  test('can end without having begun', () => {
+    const ended = applyCommand(campaign(), dm, { ...begin, end: true })
+    expect(ended.journal.events).toMatchObject([{ summary: 'Ended session: The first evening' }])
+    expect(ended.journal.reports).toBeUndefined()
+  })
+})

@@ -1,0 +1,19 @@
+import { downtimeApply, downtimeCancel, downtimePlan, downtimePreference } from './downtime.ts'
+import { bankRepay, financeLoan, financeRepay, financeTerms } from './loans.ts'
+import { financeRule, propertyPlan } from './schedules.ts'
+import { session } from './session.ts'
+
+/** Everything that happens between the evenings of play, and the evenings themselves. */
+export const financeCommands = [
+  financeLoan,
+  financeTerms,
+  financeRepay,
+  bankRepay,
+  financeRule,
+  propertyPlan,
+  downtimePreference,
+  downtimePlan,
+  downtimeCancel,
+  downtimeApply,
+  session,
+] as const

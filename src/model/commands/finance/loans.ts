@@ -1,0 +1,121 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id } from '../../records/fields.ts'
+import { debtFromLoanRequest, loanTermsSchema } from '../../records/finance/finance-loan.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { payDebt } from '../../rules/finance/settle-loan.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { financeForEdit, hasPendingDowntime } from '../finance-for-edit.ts'
+import { postFinanceMovement } from './post-finance-movement.ts'
+
+/** Money lent within the campaign or from outside, and kept track of from now on. */
+export const financeLoan = defineCommand({
+  kind: 'finance-loan',
+  schema: z.strictObject({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
+  run(context, { id: loanId, terms, principal, sourceLoanId }) {
+    const finance = financeForEdit(context)
+    const { purseId, lenderId, name } = terms
+    context.ownAccount(purseId)
+    must(purseId !== lenderId, 'Borrower and lender must be different accounts.')
+    if (lenderId) context.ownAccount(lenderId)
+
+    if (sourceLoanId !== undefined) {
+      const request = context.before.loans.find((candidate) => candidate.id === sourceLoanId)
+      must(
+        request?.status === 'approved' && request.purseId === purseId && request.copper === principal && !lenderId,
+        'Choose an approved legacy loan with the original borrower and amount, and an external lender.',
+      )
+      must(
+        finance.loans.every((loan) => loan.sourceLoanId !== sourceLoanId),
+        'This loan is already tracked.',
+      )
+    } else {
+      const transfer = lenderId !== ''
+      const line = (suffix: string) => derivedId(loanId, suffix)
+      if (transfer)
+        postFinanceMovement(context, {
+          id: line('-lender'),
+          purseId: lenderId,
+          copper: -principal,
+          text: `${name}: loan advanced`,
+          transfer,
+        })
+      postFinanceMovement(context, {
+        id: line('-borrower'),
+        purseId,
+        copper: principal,
+        text: `${name}: loan received`,
+        transfer,
+      })
+      const received = context.draft.ledger.at(-1)
+      if (!transfer && received) received.transactionType = 'loan'
+    }
+    const { sourceLoanId: _, ...debt } = debtFromLoanRequest({ id: loanId, purseId, copper: principal, note: name })
+    finance.loans.push({ ...debt, ...terms, id: loanId, ...(sourceLoanId !== undefined && { sourceLoanId }) })
+    context.writeEvent({ summary: `Loan recorded: ${name}`, purseId })
+  },
+})
+
+export const financeTerms = defineCommand({
+  kind: 'finance-terms',
+  schema: z.strictObject({ loanId: id, terms: loanTermsSchema }),
+  run(context, { loanId, terms }) {
+    const loan = financeForEdit(context).loans.find((candidate) => candidate.id === loanId) ?? refuse('Loan not found.')
+    must(
+      loan.purseId === terms.purseId && loan.lenderId === terms.lenderId,
+      'Borrower and lender cannot change after a loan is recorded.',
+    )
+    must(
+      loan.carryDays === 0 || loan.periodDays === terms.periodDays,
+      'Finish the current interest period before changing its length.',
+    )
+    Object.assign(loan, terms)
+    context.writeEvent({ summary: `Loan terms updated: ${loan.name}`, purseId: loan.purseId })
+  },
+})
+
+const repayment = z.strictObject({ loanId: id, copper: copper.min(1) })
+
+export const financeRepay = defineCommand({
+  kind: 'finance-repay',
+  schema: repayment,
+  run(context, command) {
+    financeForEdit(context)
+    repay(context, command)
+  },
+})
+
+/** The borrower's own way to pay back. */
+export const bankRepay = defineCommand({ kind: 'bank-repay', schema: repayment, run: repay })
+
+function repay(context: CommandContext, command: { id: string; loanId: string; copper: number }): void {
+  const { id: commandId, loanId, copper: amount } = command
+  context.draft.journal.finance ??= emptyFinance()
+  const { loans } = context.draft.journal.finance
+  const place = loans.findIndex((candidate) => candidate.id === loanId)
+  const loan = loans[place]
+  if (!loan || amount > loan.principal + loan.interest) refuse('Repayment exceeds the outstanding debt.')
+  const { name, purseId, lenderId, due } = loan
+  context.ownAccount(purseId)
+  must(!hasPendingDowntime(context.before), 'The DM must settle or cancel pending downtime before repayment.')
+  const transfer = lenderId !== ''
+  postFinanceMovement(context, {
+    id: commandId,
+    purseId,
+    copper: -amount,
+    text: `${name}: manual repayment`,
+    transfer,
+  })
+  if (transfer)
+    postFinanceMovement(context, {
+      id: derivedId(commandId, '-lender'),
+      purseId: lenderId,
+      copper: amount,
+      text: `${name}: repayment received`,
+      transfer,
+    })
+  loans[place] = { ...payDebt({ ...loan }, amount), due: Math.max(0, due - amount) }
+  context.writeEvent({ summary: `Loan repaid: ${name}`, purseId })
+}

@@ -1,0 +1,32 @@
+import { addCopperToCoins, coinsToCopper } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import { subtractCopper } from '../../base/money/pay-coins.ts'
+import { refuse } from '../../base/refusal.ts'
+import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
+import type { CommandContext } from '../command-context.ts'
+
+interface FinanceMovement {
+  /** The ledger line's id. */
+  id: string
+  purseId: string
+  /** Positive is received, negative is paid. */
+  copper: number
+  text: string
+  /** The other side is an account of the campaign too. */
+  transfer?: boolean
+}
+
+/** The one way in which finances move coins, with the line that tells of it. */
+export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
+  const { id, purseId, copper, text, transfer = false } = movement
+  const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
+  const held = coinsToCopper(purse.coins)
+  const short = `Insufficient funds: ${purse.name} holds only ${formatCopper(held)}, not ${formatCopper(-copper)}.`
+  if (held + copper < 0) refuse(short)
+  checkFinanceAmount(held + copper)
+  purse.coins =
+    copper < 0 ? (subtractCopper(purse.coins, -copper) ?? refuse(short)) : addCopperToCoins(purse.coins, copper)
+  if (copper === 0) return
+  const transactionType = transfer ? 'transfer' : 'payment'
+  context.writeLedgerLine({ id, purseId, summary: `Finance: ${text}`, copper, transactionType })
+}

@@ -1,0 +1,111 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
+import { copper, id } from '../../records/fields.ts'
+import { periodDays as periodLength } from '../../records/finance/finance-fields.ts'
+import { type FinanceRule, type FinanceRuleTerms, financeRuleTermsSchema } from '../../records/finance/finance-rule.ts'
+import type { FinanceState } from '../../records/finance/finance-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { defineCommand } from '../define-command.ts'
+import { financeForEdit } from '../finance-for-edit.ts'
+
+/** Keeps a schedule as it now is; the days and debts it has run up stay with it. */
+function putRule({ rules }: FinanceState, stored: FinanceRule | undefined, terms: FinanceRuleTerms): void {
+  if (stored) Object.assign(stored, terms)
+  else rules.push({ ...terms, carryDays: 0, arrears: 0 })
+}
+
+/** An income or expense that repeats. */
+export const financeRule = defineCommand({
+  kind: 'finance-rule',
+  schema: z.strictObject({ rule: financeRuleTermsSchema }),
+  run(context, { rule }) {
+    const finance = financeForEdit(context)
+    const { purseId, holdingId, name } = rule
+    context.ownAccount(purseId)
+    must(
+      !holdingId || context.before.holdings.some((holding) => holding.id === holdingId && holding.purseId === purseId),
+      'Choose inventory owned by this campaign account.',
+    )
+    const stored = finance.rules.find((candidate) => candidate.id === rule.id)
+    must(
+      !stored?.estateOperation && !rule.estateOperation,
+      'Reviewed property schedules follow their tenancy or staff contract. Edit that contract in Property Management, or use Settle arrears for an outstanding expense.',
+    )
+    if (stored) {
+      must(stored.purseId === purseId, 'Keep the original account; create a new schedule to use another account.')
+      must(stored.kind === rule.kind, 'Create a new schedule to change between income and expense.')
+      must(
+        stored.carryDays === 0 || stored.periodDays === rule.periodDays,
+        'Finish the current period before changing its length.',
+      )
+    }
+    putRule(finance, stored, rule)
+    context.writeEvent({ summary: `Finance schedule updated: ${name}`, purseId })
+  },
+})
+
+/** What a property brings in and costs, as two schedules. */
+export const propertyPlan = defineCommand({
+  kind: 'property-plan',
+  schema: z.strictObject({
+    holdingId: id,
+    income: copper,
+    upkeep: copper,
+    periodDays: periodLength,
+    active: z.boolean(),
+  }),
+  run(context, { id: commandId, holdingId, income, upkeep, periodDays, active }) {
+    const finance = financeForEdit(context)
+    const holding = context.before.holdings.find((candidate) => candidate.id === holdingId)
+    must(holding?.kind === 'property' && holding.quantity > 0, 'Choose an owned campaign property.')
+    context.ownAccount(holding.purseId)
+    const own = finance.rules.filter((rule) => rule.holdingId === holdingId)
+    must(
+      own.every((rule) => !rule.estateOperation),
+      'This property has reviewed tenancy or staff contracts. Edit their terms in its Rent & operating finances or Staff & managers sections; generic property plans remain available for other holdings.',
+    )
+    for (const [kind, amount] of [
+      ['income', income],
+      ['expense', upkeep],
+    ] as const) {
+      const stored = planOf(own, kind, holding, periodDays)
+      if (!stored && amount === 0) continue
+      putRule(finance, stored, {
+        id: stored?.id ?? derivedId(commandId, `-${kind}`),
+        propertyManaged: true,
+        name: `${cutText(holding.name, 80)}: ${kind === 'income' ? 'revenue' : 'upkeep'}`,
+        purseId: holding.purseId,
+        kind,
+        copper: amount || (stored?.copper ?? 1),
+        periodDays,
+        holdingId,
+        active: active && amount > 0,
+      })
+    }
+    context.writeEvent({ summary: `Property plan updated: ${holding.name}`, purseId: holding.purseId })
+  },
+})
+
+function planOf(
+  own: readonly FinanceRule[],
+  kind: FinanceRule['kind'],
+  { purseId }: Holding,
+  periodDays: number,
+): FinanceRule | undefined {
+  const [stored, another] = own.filter((rule) => rule.kind === kind)
+  must(
+    !another,
+    'This property has multiple schedules of the same type. Review them in Recurring revenue & expenses before using a property plan.',
+  )
+  must(
+    !stored || stored.purseId === purseId,
+    "Settle the former owner's property agreements before transferring this plan.",
+  )
+  must(
+    !stored || stored.carryDays === 0 || stored.periodDays === periodDays,
+    'Finish the current property period before changing its length.',
+  )
+  return stored
+}

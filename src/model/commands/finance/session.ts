@@ -1,0 +1,34 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { agreementName } from '../../records/finance/finance-fields.ts'
+import { defineCommand } from '../define-command.ts'
+import { hasPendingDowntime } from '../finance-for-edit.ts'
+import { approveDowntime } from './approve-downtime.ts'
+import { endSession } from './end-session.ts'
+
+/** Starts an evening of play or ends it; a new one ends the one that still goes on. */
+export const session = defineCommand({
+  kind: 'session',
+  schema: z.strictObject({ name: agreementName, end: z.boolean(), downtimeId: id.optional() }),
+  run(context, { id: sessionId, name, end, downtimeId }) {
+    context.assertDm()
+    must(
+      end || downtimeId !== undefined || !hasPendingDowntime(context.before),
+      'Review and approve or cancel pending downtime before starting the next session.',
+    )
+    must(!end || downtimeId === undefined, 'Approve downtime when starting the next session.')
+    const ended = endSession(context)
+    if (end) {
+      context.writeEvent({ kind: 'session', summary: `Ended session: ${ended ?? name}` })
+      return
+    }
+    const startLedgerIds = context.draft.ledger.map((line) => line.id)
+    context.draft.journal.sessions.push({ id: sessionId, name, startedAt: context.now, startLedgerIds })
+    if (downtimeId !== undefined) {
+      approveDowntime(context, downtimeId, sessionId)
+      context.writeEvent({ kind: 'session', summary: 'Applied approved downtime finances once' })
+    }
+    context.writeEvent({ kind: 'session', summary: `Started session: ${name}` })
+  },
+})

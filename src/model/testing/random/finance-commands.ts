@@ -1,0 +1,41 @@
+import type { CommandMaker } from './command-maker.ts'
+
+/** What happens between the evenings, and the evenings themselves. */
+export const randomFinanceCommands: readonly CommandMaker[] = [
+  ({ purses }, chance) => {
+    const terms = {
+      name: 'A debt',
+      purseId: chance.pick(purses)?.id,
+      lenderId: chance.below(2) ? chance.pick(purses)?.id : '',
+      rateBps: chance.below(900),
+      periodDays: 1 + chance.below(30),
+      compound: chance.below(2) === 0,
+      payment: chance.below(200),
+    }
+    return { kind: 'finance-loan', terms, principal: 1 + chance.below(3000) }
+  },
+  ({ journal }, chance) => ({
+    kind: 'finance-repay',
+    loanId: chance.pick(journal.finance?.loans ?? [])?.id ?? 'none',
+    copper: 1 + chance.below(500),
+  }),
+  ({ purses }, chance) => ({
+    kind: 'finance-rule',
+    rule: {
+      id: `rule-${chance.below(4)}`,
+      name: 'Upkeep',
+      purseId: chance.pick(purses)?.id,
+      kind: chance.pick(['income', 'expense'] as const),
+      copper: 1 + chance.below(90),
+      periodDays: 7,
+      active: chance.below(3) > 0,
+    },
+  }),
+  (_, chance) => ({ kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(40) }),
+  ({ journal }, chance) => {
+    const downtimeId = journal.finance?.downtime.findLast((receipt) => receipt.status === 'pending')?.id ?? 'none'
+    return chance.below(4)
+      ? { kind: 'downtime-apply', downtimeId, endSession: false }
+      : { kind: 'downtime-cancel', downtimeId }
+  },
+]
