@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { DeedThumbnail } from './deed-thumbnail.tsx'
 
 const defaultArt = { item: '/art/item-default.webp', property: '/art/property-default.webp' } as const
 
@@ -8,6 +9,7 @@ const defaultArt = { item: '/art/item-default.webp', property: '/art/property-de
 export function LedgerArt({ holding, size = 40 }: { holding: Holding; size?: number }) {
   const { image, kind, name, category, notes } = holding
   const [failed, setFailed] = useState<string>()
+  if (holding.deed) return <DeedThumbnail deed={holding.deed} quantity={holding.quantity} size={size} />
   if (!image || image === defaultArt[kind] || image === failed) {
     const entry = kind === 'property' ? { name: `${name} house` } : { name, category, notes }
     return <FantasyIcon entry={entry} size={size} className="ledger-art" />

@@ -5,6 +5,7 @@ import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { planShopSchedules } from '../market/plan-shop-schedules.ts'
+import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { Balances } from './balances.ts'
 import { completedPeriods } from './completed-periods.ts'
 import { settleLoan } from './settle-loan.ts'
@@ -12,6 +13,7 @@ import { settleLoan } from './settle-loan.ts'
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
 export function quoteDowntimeFinances(table: CampaignTable, days: number): DowntimeQuote {
   must(Number.isInteger(days) && days >= 1 && days <= 3650, 'Choose 1 to 3,650 days.')
+  assertDaysCanPass(table)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
   const running = finance.rules.filter((rule) => rule.active && collects(table, rule))

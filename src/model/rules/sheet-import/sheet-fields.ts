@@ -1,0 +1,163 @@
+import { coinNames } from '../../base/money/coins.ts'
+import { abilityKeys, type AbilityKey, skillAbilities } from '../../records/characters/abilities.ts'
+import { readCoinCounts, type SheetReading } from '../../records/characters/imported-sheet.ts'
+
+/** What was found on a sheet, by normalised keys: every kind of file is first brought into this form. */
+export type SheetFields = ReadonlyMap<string, string>
+
+export const sheetAbilities: Readonly<Record<AbilityKey, string>> = {
+  str: 'Strength',
+  dex: 'Dexterity',
+  con: 'Constitution',
+  int: 'Intelligence',
+  wis: 'Wisdom',
+  cha: 'Charisma',
+}
+
+/** Skills by name, with the keys under which sheets have them. */
+export const sheetSkills: ReadonlyMap<string, readonly string[]> = new Map(
+  Object.keys(skillAbilities).map((name) => {
+    const key = normalizeFieldKey(name)
+    return [name, name === 'Animal Handling' ? [key, 'animal'] : [key]]
+  }),
+)
+
+const longest = 4000
+const coinLabels = { cp: 'copper', sp: 'silver', ep: 'electrum', gp: 'gold', pp: 'platinum' } as const
+
+export function normalizeFieldKey(name: string): string {
+  return name.toLowerCase().replace(/[^a-z0-9]/g, '')
+}
+
+export function cleanFieldValue(value: unknown): string {
+  if (typeof value === 'number') return Number.isFinite(value) ? String(value) : ''
+  if (typeof value !== 'string') return ''
+  const text = value
+    .replace(/\r\n?/g, '\n')
+    .replace(/[^\S\n]+/g, ' ')
+    .trim()
+  // Forms write these for a box that isn't ticked.
+  return /^(?:off|false|undefined)$/i.test(text) ? '' : text
+}
+
+/** Collects values under their keys; the first one that says anything counts. */
+export function collectFields(entries: Iterable<readonly [string, unknown]>): Map<string, string> {
+  const fields = new Map<string, string>()
+  for (const [name, value] of entries) {
+    const [key, text] = [normalizeFieldKey(name), cleanFieldValue(value)]
+    if (text && !fields.has(key)) fields.set(key, text)
+  }
+  return fields
+}
+
+/** The sheet that the fields amount to, or nothing where they hardly are one. */
+export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
+  const first = (...keys: string[]) => keys.map((key) => fields.get(key)).find(Boolean) ?? ''
+  const each = <T>(read: (key: AbilityKey, label: string) => T) =>
+    Object.fromEntries(abilityKeys.map((key) => [key, read(key, sheetAbilities[key].toLowerCase())])) as Record<
+      AbilityKey,
+      T
+    >
+  const abilities = each((key, label) => ({
+    score: first(key, label, `${label}score`),
+    modifier: first(`${key}mod`, `${label}mod`, `${label}modifier`),
+  }))
+  const name = first('charactername', 'charname', 'name', 'fullname')
+  const classLevel = first('classlevel', 'classandlevel', 'classes', 'class')
+  const scores = abilityKeys.filter((key) => abilities[key].score !== '').length
+  if (scores < 3 && !name && !classLevel) return undefined
+
+  const experience = first('xp', 'experience', 'experiencepoints')
+  const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest - 1)}…` : text)
+  return {
+    edition: '2014',
+    name,
+    race: first('race', 'ancestry', 'species'),
+    classLevel,
+    background: first('background'),
+    alignment: first('alignment'),
+    experience: /^[\d, ]+$/.test(experience) ? experience : '',
+    abilities,
+    saves: each((key, label) => first(`st${label}`, `${key}save`, `${label}save`)),
+    skills: [...sheetSkills].flatMap(([skill, keys]) => {
+      const bonus = first(...keys)
+      return bonus ? [{ name: skill, bonus }] : []
+    }),
+    armorClass: first('ac', 'armorclass'),
+    initiative: first('initiative', 'init'),
+    speed: first('speed'),
+    hitPoints: hitPoints(first),
+    hitDice: hitDice(first),
+    proficiency: first('profbonus', 'proficiencybonus', 'proficiency'),
+    passivePerception: first('passive', 'passiveperception', 'passivewisdom', 'passive1'),
+    traits: cut(first('personalitytraits', 'traits')),
+    ideals: cut(first('ideals')),
+    bonds: cut(first('bonds')),
+    flaws: cut(first('flaws')),
+    features: cut(
+      first('featuresandtraits', 'features', 'classtraits') || numbered(fields, 'featurestraits').join('\n'),
+    ),
+    proficiencies: cut(first('proficiencieslang', 'proficiencies', 'languages')),
+    attacks: cut(attacks(fields, first)),
+    equipment: cut(first('equipment') || equipmentLines(fields)),
+    spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields)),
+    coins: readCoinCounts(Object.fromEntries(coinNames.map((coin) => [coin, first(coin, coinLabels[coin])]))),
+  }
+}
+
+type First = (...keys: string[]) => string
+
+function hitPoints(first: First): string {
+  const current = first('hpcurrent', 'currenthp', 'hitpoints')
+  const most = first('hpmax', 'maxhp', 'hitpointmaximum')
+  const temporary = first('hptemp', 'temphp')
+  const lasting = current && most ? `${current} / ${most}` : current || most
+  return /^\d+$/.test(temporary) ? `${lasting}, ${temporary} temp` : lasting
+}
+
+function hitDice(first: First): string {
+  const total = first('total')
+  const die = first('hd', 'hitdice') || (/^\d+d\d+$/i.test(total) ? total : '')
+  const count = first('hdtotal', 'hitdicetotal')
+  return count && die ? `${count} × ${die}` : count || die
+}
+
+function attacks(fields: SheetFields, first: First): string {
+  const weapons = ['', '1', '2', '3'].flatMap((suffix) => {
+    const name = first(`wpnname${suffix}`, `weaponname${suffix}`)
+    if (!name) return []
+    const bonus = first(`wpn${suffix || '1'}atkbonus`, `wpn${suffix}atkbonus`)
+    const damage = first(`wpn${suffix || '1'}damage`, `wpn${suffix}damage`)
+    return [[name, bonus, damage].filter(Boolean).join(' · ')]
+  })
+  const listed = weapons.join('\n') || first('attacksspellcasting', 'attacks')
+  return [listed, ...numbered(fields, 'actions')].filter(Boolean).join('\n')
+}
+
+/** The values of keys that end in a number, in the order of those numbers. */
+function numbered(fields: SheetFields, prefix: string): string[] {
+  return numberedKeys(fields, prefix).map((key) => fields.get(key) ?? '')
+}
+
+function numberedKeys(fields: SheetFields, prefix: string): string[] {
+  const numberOf = (key: string) => Number(key.slice(prefix.length))
+  return [...fields.keys()]
+    .filter((key) => key.startsWith(prefix) && /^\d+$/.test(key.slice(prefix.length)))
+    .toSorted((a, b) => numberOf(a) - numberOf(b))
+}
+
+function equipmentLines(fields: SheetFields): string {
+  return numberedKeys(fields, 'eqname')
+    .map((key) => {
+      const quantity = fields.get(key.replace('eqname', 'eqqty')) ?? ''
+      return (fields.get(key) ?? '') + (/^\d+$/.test(quantity) ? ` × ${quantity}` : '')
+    })
+    .join('\n')
+}
+
+function numberedSpells(fields: SheetFields): string {
+  return [...fields]
+    .filter(([key]) => /^spells?\d/.test(key))
+    .map(([, value]) => value)
+    .join('\n')
+}

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { canonicalJson } from '../base/canonical-json.ts'
+import { createDraft, finishDraft } from '../base/draft.ts'
+import { Refusal } from '../base/refusal.ts'
+import { applyCommand } from '../engine/apply-command.ts'
+import type { Actor } from '../records/actor.ts'
+import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
+import { diffToPatch } from '../rules/patch/diff-to-patch.ts'
+import { dm, player } from '../testing/campaign.ts'
+import { Chance } from '../testing/random/chance.ts'
+import type { CommandMaker } from '../testing/random/command-maker.ts'
+import { randomCampaign } from '../testing/random/random-campaign.ts'
+import { randomFinanceCommands } from '../testing/random/finance-commands.ts'
+import { randomCommands } from '../testing/random/random-commands.ts'
+import type { Truth } from '../testing/secrets/secret.ts'
+import { secrets } from '../testing/secrets/secrets.ts'
+import { playerView } from './player-view.ts'
+
+const ana = player('ana', 'fund')
+const truth = { text: 'The first truth', copper: 111, extra: false }
+const otherTruth = { text: 'Another secret', copper: 99_999, extra: true }
+
+/** A secret debt shows in the borrower's purse once something is paid, so finances are left alone here. */
+const commands = randomCommands.filter((maker) => !randomFinanceCommands.includes(maker))
+
+const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
+
+function campaignWith(facts: Truth): CampaignTable {
+  const draft = createDraft(randomCampaign()) as TableDraft
+  for (const secret of secrets) secret(draft, facts)
+  return finishDraft(draft) as CampaignTable
+}
+
+/** What a player can read of it; an event's id counts the events before it, the DM's included. */
+const told = (value: unknown) => canonicalJson(value).replaceAll(/-event-\d+/g, '-event')
+
+/** The fields of a random command; none when what somebody planned can't even be asked for. */
+function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Chance): object {
+  try {
+    return maker?.(table, chance) ?? {}
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return {}
+  }
+}
+
+/** The same from a doctored client: it names records that the player doesn't see. */
+function tampered(command: object, { purses, holdings, shops, stock }: CampaignTable, chance: Chance): object {
+  const stores: readonly (readonly { readonly id: string }[])[] = [purses, holdings, shops, stock]
+  const swap = (_key: string, value: unknown): unknown => {
+    const store = stores.find((list) => list.some(({ id }) => id === value))
+    return store && chance.below(6) === 0 ? chance.pick(store)?.id : value
+  }
+  return JSON.parse(JSON.stringify(command), swap) as object
+}
+
+function outcome(table: CampaignTable, actor: Actor, command: unknown): { after: CampaignTable; refusal?: string } {
+  try {
+    return { after: applyCommand(table, actor, command, { source: 'local' }) }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return { after: table, refusal: error.message }
+  }
+}
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }))
+afterEach(() => void vi.useRealTimers())
+
+test.each(Array.from({ length: 24 }, (_, i) => i + 40))(
+  'a player can’t tell two campaigns apart that differ in secrets (seed %i)',
+  (seed) => {
+    const chance = new Chance(seed * 104_729)
+    let one = campaignWith(truth)
+    let other = campaignWith(otherTruth)
+    let [oneView, otherView] = [viewOf(one), viewOf(other)]
+    expect(told(oneView)).toBe(told(otherView))
+    for (let round = 0; round < 3000; round += 1) {
+      const actor = chance.below(3) ? dm : ana
+      const maker = commands[round % commands.length]
+      const planned = actor === dm ? made(one, maker, chance) : tampered(made(oneView, maker, chance), one, chance)
+      const command = { ...planned, id: `r${round}` }
+      vi.advanceTimersByTime(1000)
+      // The DM writes what is true in the DM's own campaign.
+      const theirs: unknown = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text))
+      const [first, second] = [outcome(one, actor, command), outcome(other, actor, actor === dm ? theirs : command)]
+      const doing = `${actor.role} ${canonicalJson(command)}`
+      if (actor === ana) expect(first.refusal, doing).toBe(second.refusal)
+      else expect(first.refusal === undefined, doing).toBe(second.refusal === undefined)
+
+      const [oneAfter, otherAfter] = [viewOf(first.after), viewOf(second.after)]
+      const patch = told(diffToPatch(oneView, oneAfter))
+      expect(patch, doing).toBe(told(diffToPatch(otherView, otherAfter)))
+      expect(patch).not.toContain(truth.text)
+      ;[one, other, oneView, otherView] = [first.after, second.after, oneAfter, otherAfter]
+    }
+    expect(told(oneView)).toBe(told(otherView))
+  },
+)
