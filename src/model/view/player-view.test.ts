@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../base/canonical-json.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { CharacterPosition } from '../records/party/character-position.ts'
@@ -239,4 +240,55 @@ test('a purchase changes what it touches and leaves the rest of the view as it w
   expect(playerView(bought, dm).journal).toBe(playerView(table, dm).journal)
   const elsewhere = applyCommand(bought, dm, { id: 'c', kind: 'post', purseId: 'purse-9', copper: 5, summary: 'Found' })
   expect(playerView(elsewhere, me)).toBe(after)
+})
+
+test.each([
+  [
+    'a purchase in a hidden shop, and its reversal',
+    [{ kind: 'buy', stockId: 'vial', purseId: 'ana', quantity: 1 }, 'void'],
+  ],
+  [
+    'a split from a hidden account',
+    [
+      {
+        kind: 'coin-split',
+        sourceId: 'spy',
+        copper: 7,
+        recipientIds: ['ana', 'ben'],
+        remainder: { rule: 'source' },
+        expect: { share: 3, remainderTo: 'spy' },
+      },
+    ],
+  ],
+  [
+    'a property that a hidden character bought',
+    [
+      { kind: 'listing', listingId: 'farm', purseId: 'spy', quantity: 1 },
+      { kind: 'give', fromId: 'spy', toId: 'ana', copper: 0, holdingId: '0-item', quantity: 1 },
+    ],
+  ],
+])('players don’t read a secret name after %s', (_, commands) => {
+  let table = campaign({
+    purses: [...purses, purse({ id: 'spy', name: 'Secret' })],
+    shops: [shop({ id: 'den', name: 'Secret', locationId: 'port' })],
+    stock: [stockLine({ id: 'vial', shopId: 'den', name: 'Vial' })],
+    listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
+    journal: {
+      market: marketOf('city', 'port', 'city'),
+      world: worldOf({ characterPositions: [at('spy', { visible: false })] }),
+    },
+  })
+  for (const [index, command] of commands.entries()) {
+    const [line] = table.ledger
+    const reversal = {
+      kind: 'ledger-void',
+      target: { kind: 'ledger', id: line?.id },
+      before: canonicalJson(line),
+      reason: 'Slip',
+    }
+    table = applyCommand(table, dm, { id: String(index), ...(command === 'void' ? reversal : (command as object)) })
+  }
+  const view = playerView(table, ana)
+  expect(view.ledger.length + view.holdings.length).toBeGreaterThan(0)
+  expect(JSON.stringify(view)).not.toContain('Secret')
 })
