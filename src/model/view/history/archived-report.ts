@@ -1,11 +1,9 @@
 import { deepFreeze } from '../../base/frozen.ts'
-import { must } from '../../base/refusal.ts'
+import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { readJournal } from '../../records/journal/journal.ts'
 import { type IdentityIndex, unidentifiedHoldings, unidentifiedIndex } from '../../rules/items/identity-index.ts'
 import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
-import { normalizeRealm } from '../../rules/prices/realm-conditions.ts'
 import type { Viewer, ViewOptions } from '../viewing.ts'
 
 export type View = (table: CampaignTable, actor: Viewer, options: ViewOptions) => CampaignTable
@@ -17,8 +15,8 @@ function isDeferredReport({ snapshot, deferred }: CampaignReport): boolean {
   return snapshot.startsWith(deferredReportMark) || (deferred === true && snapshot === '')
 }
 
-const noLists = { sheets: [], loans: [], listings: [] }
-const emptyTable = { purses: [], holdings: [], shops: [], stock: [], ledger: [], notes: [], ...noLists }
+const stores = ['purses', 'holdings', 'shops', 'stock', 'ledger', 'notes', 'sheets', 'loans', 'listings'] as const
+const emptyTable = JSON.stringify(Object.fromEntries(stores.map((store) => [store, []])))
 
 /** Who reads a report, and what must stay covered in it by now. */
 export interface Reader {
@@ -34,7 +32,7 @@ export interface Reader {
 export function archivedReportFor(view: View, report: CampaignReport, { actor, options, identities }: Reader) {
   let isIdentified: (holdingId: string) => boolean = () => false
   let unidentified: string[] = []
-  let known = ''
+  let identifiedThen = ''
   let shown: CampaignReport | undefined
 
   if (isDeferredReport(report)) {
@@ -43,20 +41,20 @@ export function archivedReportFor(view: View, report: CampaignReport, { actor, o
   }
   return (present: typeof isIdentified): CampaignReport => {
     isIdentified = present
-    if (!shown || known !== unidentified.filter(present).join()) shown = readLate(report, content)
+    if (!shown || identifiedThen !== unidentified.filter(present).join()) shown = readLate(report, content)
     return shown
   }
 
   function content(): Content {
     try {
-      const archived = readSnapshot(report.snapshot)
+      const archived = parseArchivedSnapshot(report.snapshot)
       unidentified = unidentifiedHoldings(archived.holdings).map(({ id }) => id)
       const identified = unidentified.filter(isIdentified)
-      known = identified.join()
+      identifiedThen = identified.join()
       return { snapshot: JSON.stringify(projected(archived, new Set(identified))), error: report.error }
     } catch {
       const error = 'This archived report cannot be read. Keep its original backup for recovery.'
-      return { snapshot: JSON.stringify(emptyTable), error }
+      return { snapshot: emptyTable, error }
     }
   }
 
@@ -91,13 +89,4 @@ function readLate(report: CampaignReport, read: () => Content): CampaignReport {
       return (content ??= read()).error
     },
   })
-}
-
-/** A report was checked when it came into the journal. */
-function readSnapshot(text: string): CampaignTable {
-  const stored = JSON.parse(text) as CampaignTable | null
-  must(typeof stored === 'object' && stored !== null, 'This report holds no campaign.')
-  const realm = stored.realm ?? normalizeRealm(undefined)
-  const lists = { ...noLists, notes: [], handouts: [] }
-  return deepFreeze({ ...lists, ...stored, realm, journal: readJournal(stored.journal) })
 }
