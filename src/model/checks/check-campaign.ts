@@ -1,4 +1,7 @@
+import { parseOrRefuse } from '../base/refusal.ts'
+import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { listingSchema } from '../records/trade/listing.ts'
 import { checkBackupRecords } from './check-backup-records.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
@@ -16,9 +19,16 @@ export type CampaignCheck = (table: CampaignTable, options: CheckOptions) => voi
 const checks: readonly CampaignCheck[] = [
   (table, { before }) => checkBackupRecords(table, before),
   assertShopLocations,
+  assertListings,
   assertPropertyLocations,
   validateWorld,
 ]
+
+const assertListing = remembered((listing: object) => void parseOrRefuse(listingSchema, listing))
+
+function assertListings({ listings }: CampaignTable): void {
+  for (const listing of listings) assertListing(listing)
+}
 
 export function checkCampaign(table: CampaignTable, options: CheckOptions = {}): void {
   for (const check of checks) check(table, options)

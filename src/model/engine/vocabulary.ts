@@ -6,6 +6,7 @@ import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { libraryCommands } from '../commands/library/index.ts'
 import { moneyCommands } from '../commands/money/index.ts'
+import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
@@ -21,6 +22,7 @@ const definitions = [
   ...shopCommands,
   ...propertyCommands,
   ...libraryCommands,
+  ...patchCommands,
 ] as const
 
 export type Command = z.output<(typeof definitions)[number]['schema']>

@@ -1,6 +1,6 @@
 import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { CommandContext } from '../command-context.ts'
-import { archiveSession } from './archive-session.ts'
+import { recordEditReports } from './record-edit-reports.ts'
 
 export function openSession({ draft }: CommandContext): PlaySession | undefined {
   return draft.journal.sessions.find((session) => session.endedAt === undefined)
@@ -13,6 +13,6 @@ export function endSession(context: CommandContext): string | undefined {
   const { id, name } = session
   session.endedAt = context.now
   session.endLedgerIds = context.draft.ledger.map((line) => line.id)
-  archiveSession(context, id, name)
+  recordEditReports(context, id, name)
   return name
 }

@@ -12,7 +12,7 @@ import { isExchangeTreasury } from './party-funds.ts'
 
 /** Refuses to remove an account that money, work, travel or people of the campaign still depend on. */
 export function assertAccountRemovable(table: CampaignTable, purseId: string): void {
-  assertNoDebts(table, purseId)
+  checkAccountRemoval(table, purseId)
   assertNoServices(table, purseId)
   must(
     !isExchangeTreasury(table, purseId),
@@ -35,7 +35,8 @@ export function assertAccountRemovable(table: CampaignTable, purseId: string): v
   )
 }
 
-function assertNoDebts({ journal }: CampaignTable, purseId: string): void {
+/** Money that is still owed, or about to be settled, holds an account. */
+export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>, purseId: string): void {
   const { downtime, loans, rules } = parseFinance(journal.finance)
   must(
     !downtime.some((receipt) => receipt.status === 'pending'),

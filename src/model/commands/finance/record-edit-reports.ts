@@ -9,7 +9,7 @@ import type { CommandContext } from '../command-context.ts'
  * Closes a play session: players' editing ends with a report, the campaign as it stands is kept whole, and the next
  * session begins with an empty ledger, chat and history.
  */
-export function archiveSession(context: CommandContext, reportId: string, name: string): void {
+export function recordEditReports(context: CommandContext, reportId: string, name: string): void {
   const { draft, now } = context
   const { journal } = draft
   for (const report of closeEditing(context, reportId)) journal.editReports = [...(journal.editReports ?? []), report]

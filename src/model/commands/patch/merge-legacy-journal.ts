@@ -1,0 +1,121 @@
+import { checkArchivedReport } from '../../checks/archive/parse-archived-snapshot.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { type Journal, readJournal } from '../../records/journal/journal.ts'
+import type { JournalEntry } from '../../records/journal/journal-entry.ts'
+import { eventTargets } from '../../rules/journal/event-targets.ts'
+import { mergeLegacyWorld } from './merge-legacy-world.ts'
+
+/** Sections that clients of earlier versions don't know: what they send of them counts for nothing. */
+const newerSections = [
+  'resourceLibrary',
+  'referenceAccess',
+  'lootClaims',
+  'services',
+  'quests',
+  'blackMarketMarkup',
+  'marketEvents',
+  'marketAdjustments',
+  'factions',
+  'factionAdjustments',
+  'settlements',
+  'shopLists',
+] as const satisfies readonly (keyof Journal)[]
+
+/** Sections that only their own commands change. */
+const ownCommandsOnly = [
+  'blacksmith',
+  'downtimeActivities',
+  'fleet',
+  'tradeEconomy',
+] as const satisfies readonly (keyof Journal)[]
+
+const maybeMissing = [
+  'downtimePrompt',
+  'coinSplit',
+  'market',
+  'propertyOperations',
+  'finance',
+] as const satisfies readonly (keyof Journal)[]
+
+/** A journal that an older client sent, with everything of the current one that such a client can't know. */
+export function mergeLegacyJournal(incoming: unknown, current: Journal): Journal {
+  const sent = readJournal(incoming)
+  if (sent === current) return current
+  const merged: Record<string, unknown> = { ...sent }
+  for (const name of newerSections) setOrDrop(merged, name, current[name])
+  for (const name of ownCommandsOnly) setOrDrop(merged, name, current[name] ?? sent[name])
+  for (const name of maybeMissing) setOrDrop(merged, name, sent[name] ?? current[name])
+  const { finance } = sent
+  const minuteOfDay = current.finance?.minuteOfDay
+  if (finance && finance.minuteOfDay === undefined && minuteOfDay !== undefined)
+    merged['finance'] = { ...finance, minuteOfDay }
+
+  setOrDrop(merged, 'reports', mergeReports(sent.reports, current.reports))
+  setOrDrop(merged, 'entries', mergeEntries(sent.entries, current.entries))
+  setOrDrop(merged, 'editReports', unionById(current.editReports, sent.editReports))
+  merged['events'] = mergeEvents(sent.events, current.events)
+  const aboard = new Set(current.fleet?.aboard.map((entry) => entry.purseId))
+  setOrDrop(merged, 'world', sent.world ? mergeLegacyWorld(sent.world, current.world, aboard) : current.world)
+  return readJournal(merged)
+}
+
+function setOrDrop(journal: Record<string, unknown>, name: string, value: unknown): void {
+  if (value === undefined) delete journal[name]
+  else journal[name] = value
+}
+
+type Listed<T> = readonly T[] | undefined
+
+/** Reports never change once they are written; a new one has to be whole. */
+function mergeReports(sent: Journal['reports'], current: Journal['reports']): Journal['reports'] {
+  if (!sent || sent === current) return current
+  const known = new Set(current?.map((report) => report.id))
+  const added = sent.filter((report) => !known.has(report.id))
+  for (const report of added) checkArchivedReport(report)
+  return added.length > 0 ? [...(current ?? []), ...added] : (current ?? sent)
+}
+
+function mergeEntries(sent: Listed<JournalEntry>, current: Listed<JournalEntry>): Listed<JournalEntry> {
+  if (!sent || !current || sent === current) return current ?? sent
+  const before = new Map(current.map((entry) => [entry.id, entry]))
+  const completed = sent.map((entry): JournalEntry => {
+    const known = before.get(entry.id)
+    if (!known || known === entry) return entry
+    const { questId: _, ...rest } = entry
+    const provenance = known.provenance ?? entry.provenance
+    return {
+      ...rest,
+      ...(provenance && { provenance }),
+      ...(known.questId !== undefined && { questId: known.questId }),
+    }
+  })
+  return unionById(current, completed)
+}
+
+/** Both lists by id: the first one's places, the second one's records. */
+function unionById<T extends { id: string }>(first: Listed<T>, second: Listed<T>): Listed<T> {
+  if (!first || !second || first === second) return first ?? second
+  const records = new Map([...first, ...second].map((record) => [record.id, record]))
+  return [...records.values()]
+}
+
+const completedParts = ['lootClaim', 'lootPool', 'lootResolution', 'lootFavour', 'change', 'split'] as const
+
+/** An older client leaves out of an event whatever it has no name for. */
+function mergeEvents(sent: readonly ActivityEvent[], current: readonly ActivityEvent[]): readonly ActivityEvent[] {
+  if (sent === current) return current
+  const before = new Map(current.map((event) => [event.id, event]))
+  return sent.map((event): ActivityEvent => {
+    const known = before.get(event.id)
+    if (!known || known === event) return event
+    const parts = completedParts.filter((part) => event[part] === undefined && known[part] !== undefined)
+    return {
+      ...event,
+      ...Object.fromEntries(parts.map((part) => [part, known[part]])),
+      ...(known.dmOnly && { dmOnly: true }),
+      ...(known.factionId !== undefined && { factionId: known.factionId }),
+      ...eventTargets(known),
+      ...eventTargets(event),
+    }
+  })
+}

@@ -1,0 +1,93 @@
+import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { Refusal } from '../../base/refusal.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
+import { campaign, dm, holding, player, purse, stockLine } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import { randomCampaign } from '../../testing/random/random-campaign.ts'
+import { randomCommands } from '../../testing/random/random-commands.ts'
+
+const send = (table: CampaignTable, changes: object[]) => applyCommand(table, dm, { id: 'p', kind: 'patch', changes })
+
+/** What travels by patch: messages don't, and older clients never replace what they have no name for. */
+const patched = ({ notes: _, journal, ...stores }: CampaignTable) =>
+  canonicalJson([stores, journal.market, journal.finance, journal.coinSplit, journal.sessions, journal.requests])
+
+test('whatever happened on one device happens on another by its patch', () => {
+  const chance = new Chance(4711)
+  let here = randomCampaign()
+  let sent = 0
+  for (let round = 0; round < 900; round += 1) {
+    const before = here
+    try {
+      const command: { kind?: string } = { ...randomCommands[round % randomCommands.length]?.(here, chance) }
+      // Attuning and identifying have no other way than their commands.
+      if (/^item-(?:attune|identify)$/.test(command.kind ?? '')) continue
+      here = applyCommand(before, dm, { ...command, id: `r${round}` }, { source: 'local' })
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+    const { kind, changes } = diffToPatch(before, here)
+    // Only its own command writes a trade's receipt.
+    if (changes.length === 0 || canonicalJson(changes).includes('"trade')) continue
+    const there = applyCommand(before, dm, { id: `p${round}`, kind, changes })
+    expect(patched(there)).toBe(patched(here))
+    sent += 1
+  }
+  expect(sent).toBeGreaterThan(200)
+})
+
+describe('a change by hand', () => {
+  const edit = (stored: Holding, after: Partial<Holding>) => {
+    const table = campaign({ purses: [purse(), purse({ id: 'fund', kind: 'party' })], holdings: [stored] })
+    const change = { store: 'holdings', id: stored.id, before: stored, after: { ...stored, ...after } }
+    return send(table, [change]).holdings[0]
+  }
+  const pool = { at: 1, source: 'dm' } as const
+
+  test('can’t take away what it doesn’t know', () => {
+    const cover = { name: 'A stick' }
+    const pooled = holding({ purseId: 'fund', pool, unidentified: cover })
+    expect(edit(pooled, { notes: 'Wet', pool: undefined, unidentified: undefined })).toMatchObject({
+      notes: 'Wet',
+      pool,
+      unidentified: cover,
+    })
+    expect(() => edit(pooled, { purseId: 'ana' })).toThrow('This item is in the treasure pool.')
+  })
+
+  test('without experience neither conflicts nor erases it', () => {
+    const sheet = blankCharacterSheet()
+    const table = campaign({ purses: [purse({ sheet: { ...sheet, xp: 900 } })] })
+    const seen = purse({ sheet })
+    const after = { ...seen, name: 'Anna' }
+    const changed = send(table, [{ store: 'purses', id: 'ana', before: seen, after }])
+    expect(changed.purses[0]).toMatchObject({ name: 'Anna', sheet: { xp: 900 } })
+  })
+
+  test.each([
+    [stockLine({ quantity: 1 }), 'Lantern changed while you were editing: quantity is now 1. Nothing was saved'],
+    [stockLine({ copper: 700 }), 'price is now 7 gp'],
+    [undefined, 'This item was removed from the shop elsewhere. Nothing was saved.'],
+  ])('of stock that changed meanwhile says what did', (now, sentence) => {
+    const change = { store: 'stock', id: 'lantern', before: stockLine(), after: stockLine({ notes: 'Brass' }) }
+    expect(() => send(campaign({ stock: now ? [now] : [] }), [change])).toThrow(sentence)
+  })
+
+  test.each([
+    ['journal:["__proto__"]', null, 'Invalid journal change.'],
+    ['journal:["events",{"id":"e"},"summary"]', 'x', 'Activity changed elsewhere.'],
+    ['journal:["coinSplit"]', { remainderRule: 'source' }, 'Activity changed elsewhere.'],
+  ])('of the journal at %s is refused', (id, before, sentence) =>
+    expect(() => send(campaign(), [{ store: 'journal', id, before, after: null }])).toThrow(sentence),
+  )
+
+  test('is the DM’s', () =>
+    expect(() => applyCommand(campaign(), player('ana'), { id: 'p', kind: 'patch', changes: [] })).toThrow(
+      'Only the DM',
+    ))
+})

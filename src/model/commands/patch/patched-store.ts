@@ -1,0 +1,135 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { CampaignTable, FrozenLists, TableDraft, TableRecords } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { StockLine } from '../../records/shops/stock-line.ts'
+import { checkAccountRemoval } from '../../rules/party/assert-account-removable.ts'
+import { type PatchChange, type PatchedList, recordKey } from '../../rules/patch/diff-to-patch.ts'
+import type { CommandContext } from '../command-context.ts'
+
+type Entry = TableRecords[PatchedList]
+
+/** One store under a patch. Thousands of changes find their records by key, and the others stay the very same. */
+export class PatchedStore {
+  readonly #table: CampaignTable
+  readonly #name: PatchedList
+  readonly #records: Map<string, Entry>
+
+  constructor(table: CampaignTable, name: PatchedList) {
+    const lists: FrozenLists = table
+    const list: readonly Entry[] = lists[name]
+    this.#table = table
+    this.#name = name
+    this.#records = new Map(list.map((record) => [recordKey(record), record]))
+  }
+
+  apply(change: PatchChange, writeEvent: CommandContext['writeEvent']): void {
+    const { id } = change
+    const name = this.#name
+    const current = this.#records.get(id) ?? null
+    if (name === 'purses' && change.after === null) checkAccountRemoval(this.#table, id)
+    if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
+    const { before, after } = name === 'purses' ? withExperience(change, current as Purse | null) : change
+    if (!sameCanonical(current, before)) refuse(conflictText(name, change, current))
+
+    this.#records.delete(id)
+    const record = after === null ? null : kept(name, current, after as Entry)
+    if (!record) return
+    must(recordKey(record) === id, 'A patched record must keep its id.')
+    this.#records.set(id, record)
+  }
+
+  writeTo(draft: TableDraft): void {
+    Object.assign(draft, { [this.#name]: [...this.#records.values()] })
+  }
+}
+
+function tell({ id, before, after }: PatchChange, name: 'shops' | 'stock', writeEvent: CommandContext['writeEvent']) {
+  if (name === 'shops') {
+    const shop = after as { name: string } | null
+    writeEvent({ summary: shop ? `Shop updated: ${shop.name}` : 'Shop removed', shopId: id })
+    return
+  }
+  const [was, is] = [before, after] as [StockLine | null, StockLine | null]
+  if (!was || !is || was.copper === is.copper) return
+  writeEvent({
+    kind: 'prices',
+    summary: `${is.name}: ${was.copper} cp → ${is.copper} cp`,
+    shopId: is.shopId,
+    change: { entity: 'stock', entityId: id, before: { copper: was.copper }, after: { copper: is.copper } },
+  })
+}
+
+/** Clients that don't know experience leave it out of a sheet; that neither conflicts nor takes it away. */
+function withExperience({ before, after }: PatchChange, current: Purse | null): Pick<PatchChange, 'before' | 'after'> {
+  if (!current || !before) return { before, after }
+  const complete = (record: unknown) => {
+    if (!record) return record
+    const completed = { ...(record as Purse) }
+    for (const field of ['sheet', 'editBaseline'] as const) {
+      const [stored, seen] = [current[field], (before as Purse)[field]]
+      if (!stored || !seen || !completed[field]) continue
+      const { xp, milestoneLevel } = stored
+      completed[field] = {
+        ...completed[field],
+        ...(seen.xp === undefined && xp !== undefined && { xp }),
+        ...(seen.milestoneLevel === undefined && milestoneLevel !== undefined && { milestoneLevel }),
+      }
+    }
+    return completed
+  }
+  return { before: complete(before), after: complete(after) }
+}
+
+/** A record as it is to be, with what a change by hand can't take away. */
+function kept(name: PatchedList, current: Entry | null, after: Entry): Entry {
+  if (current && name === 'holdings') return keptHolding(current as Holding, after as Holding)
+  if (current && name === 'purses') {
+    const [stored, next] = [current as Purse, after as Purse]
+    must(
+      !stored.sheetReadOnlyForDm ||
+        (sameCanonical(stored.sheet, next.sheet) &&
+          stored.profileId === next.profileId &&
+          next.sheetReadOnlyForDm === true),
+      'Only the profile owner can edit this character sheet.',
+    )
+  }
+  return after
+}
+
+function keptHolding(current: Holding, after: Holding): Holding {
+  must(
+    !current.pool || after.purseId === current.purseId,
+    'This item is in the treasure pool. The DM resolves it from Review Inbox, or takes it out of the pool first.',
+  )
+  const stays = current.attuned && after.purseId === current.purseId && after.kind === 'item'
+  const text = after.requiresAttunement ?? current.requiresAttunement
+  return {
+    ...after,
+    ...(current.pool && !after.pool && { pool: current.pool }),
+    ...(current.unidentified && !after.unidentified && { unidentified: current.unidentified }),
+    ...(stays && { attuned: true, ...(text !== undefined && { requiresAttunement: text }) }),
+  }
+}
+
+function conflictText(name: PatchedList, { before, after }: PatchChange, current: Entry | null): string {
+  if (name !== 'stock' || !before || !after)
+    return `Conflict in ${name}. Export your pending changes, then refresh and retry.`
+  const [was, is] = [before as StockLine, after as StockLine]
+  const now = current as StockLine | null
+  if (!now) return 'This item was removed from the shop elsewhere. Nothing was saved.'
+  const edited = (Object.keys(is) as (keyof StockLine)[]).filter((field) => !sameCanonical(was[field], is[field]))
+  const moved = [...edited, 'quantity' as const, 'copper' as const, 'name' as const].find(
+    (field) => field in told && !sameCanonical(was[field], now[field]),
+  )
+  if (!moved) return `Conflict in ${name}. Export your pending changes, then refresh and retry.`
+  return `${was.name} changed while you were editing: ${told[moved as keyof typeof told](now)}. Nothing was saved; check the new value and edit again.`
+}
+
+const told = {
+  quantity: ({ quantity }: StockLine) => `quantity is now ${quantity ?? 'unlimited'}`,
+  copper: ({ copper }: StockLine) => `price is now ${formatCopper(copper)}`,
+  name: ({ name }: StockLine) => `it is now named ${name}`,
+}
