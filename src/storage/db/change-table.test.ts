@@ -51,6 +51,35 @@ test('after another window wrote, everything that it left alone is the very same
   expect(after.journal).toBe(before.journal)
 })
 
+describe("the journal's sections", () => {
+  const event = { id: 'e', at: 1, summary: 'It rained.', kind: 'management' } as const
+  const addEvent = (table: CampaignTable): CampaignTable =>
+    deepFreeze({ ...table, journal: { ...table.journal, events: [...table.journal.events, event] } })
+
+  test('are written one by one, and moved out of a journal that holds them all', async () => {
+    const db = await openCampaignDb()
+    const meta = db.transaction('meta', 'readwrite').objectStore('meta')
+    const { journal } = campaign({ journal: { quests: { open: ['q'] }, marketEvents: [] } })
+    await idbRequest(meta.put({ id: 'journal', value: journal }))
+    await changeCampaign(addEvent)
+
+    const puts = vi.spyOn(IDBObjectStore.prototype, 'put')
+    await changeCampaign(addEvent)
+    const written = puts.mock.calls.map(([record]) => (record as { id: string }).id)
+    puts.mockRestore()
+    expect(written).toEqual(['journal:events', 'revision'])
+
+    await changeCampaign((table) => {
+      const { marketEvents: _, ...rest } = table.journal
+      return deepFreeze({ ...table, journal: rest })
+    })
+    const other = await otherWindow()
+    const { marketEvents: _, ...left } = journal
+    expect((await other.readCampaign()).journal).toEqual({ ...left, events: [event, event] })
+    await other.close()
+  })
+})
+
 describe('the snapshots of ended sessions', () => {
   test('are kept beside the journal, written once, and there again for a new window', async () => {
     await changeCampaign(() => withReports(campaign(), [report('1'), report('2')]))

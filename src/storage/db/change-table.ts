@@ -46,7 +46,7 @@ export async function changeCampaign(
     const table = await change(before, transaction)
     if (table === before) return { table }
     const stamp = crypto.randomUUID()
-    writeDifference(transaction, before, table)
+    await writeDifference(transaction, before, table)
     transaction.objectStore('meta').put({ id: 'revision', stamp })
     return { table, stamped: { database: transaction.db.name, stamp, table } }
   })

@@ -8,10 +8,9 @@ export const metaSections: { readonly [K in MetaSection]: Section<K> } = {
   sheets: listSection('sheets'),
   notes: listSection('notes', 'chat'),
   handouts: listSection('handouts'),
-  journal: { id: 'journal', read: (record) => record?.value, write: (value) => ({ value }) },
 }
 
-export type MetaSection = 'realm' | 'listings' | 'loans' | 'sheets' | 'notes' | 'handouts' | 'journal'
+export type MetaSection = 'realm' | 'listings' | 'loans' | 'sheets' | 'notes' | 'handouts'
 
 type StoredRecord = Record<string, unknown>
 

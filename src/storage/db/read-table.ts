@@ -6,8 +6,8 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
 import { idbRequest } from './idb.ts'
+import { readStoredJournal } from './journal-sections.ts'
 import { metaSections } from './meta-sections.ts'
-import { withSnapshots } from './report-snapshots.ts'
 
 const unreadable = 'The ledger could not be read.'
 
@@ -38,7 +38,7 @@ export async function readTable(transaction: IDBTransaction, earlier?: CampaignT
       section(metaSections.sheets),
       section(metaSections.notes),
       section(metaSections.handouts),
-      section(metaSections.journal).then((stored) => withSnapshots(meta, stored, earlier?.journal)),
+      readStoredJournal(meta, earlier?.journal),
     ])
   return deepFreeze({
     purses,

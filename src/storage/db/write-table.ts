@@ -1,13 +1,17 @@
 import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { writeJournal } from './journal-sections.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
-import { withoutSnapshots } from './report-snapshots.ts'
 
-const plainSections = (Object.keys(metaSections) as MetaSection[]).filter((name) => name !== 'journal')
+const sectionNames = Object.keys(metaSections) as MetaSection[]
 const recordStores = ['purses', 'holdings', 'shops', 'stock', 'ledger'] as const
 
 /** Writes exactly what differs between two versions of a campaign: records that are the same object are the same. */
-export function writeDifference(transaction: IDBTransaction, before: CampaignTable, after: CampaignTable): void {
+export async function writeDifference(
+  transaction: IDBTransaction,
+  before: CampaignTable,
+  after: CampaignTable,
+): Promise<void> {
   for (const name of recordStores) {
     if (before[name] === after[name]) continue
     const store = transaction.objectStore(name)
@@ -17,11 +21,10 @@ export function writeDifference(transaction: IDBTransaction, before: CampaignTab
     for (const { id } of removed) if (!kept.has(id)) store.delete(id)
   }
   const meta = transaction.objectStore('meta')
-  for (const name of plainSections) {
+  for (const name of sectionNames) {
     if (before[name] !== after[name]) meta.put({ ...writeSection(name, after), id: metaSections[name].id })
   }
-  if (before.journal !== after.journal)
-    meta.put({ id: 'journal', value: withoutSnapshots(meta, before.journal, after.journal) })
+  if (before.journal !== after.journal) await writeJournal(meta, before.journal, after.journal)
 }
 
 function writeSection<K extends MetaSection>(name: K, table: CampaignTable): Record<string, unknown> {
