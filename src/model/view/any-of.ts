@@ -1,4 +1,4 @@
 /** A list, or nothing when it is empty: a section of which nothing is left doesn't show that it was there. */
-export function anyOf<T>(list: readonly T[] | undefined): T[] | undefined {
-  return list?.length ? [...list] : undefined
+export function anyOf<L extends readonly unknown[]>(list: L | undefined): L | undefined {
+  return list?.length ? list : undefined
 }

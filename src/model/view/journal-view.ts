@@ -46,7 +46,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   downtimeActivities: notYet,
   blacksmith: notYet,
   services: shownServices,
-  referenceAccess: notYet,
+  referenceAccess: ({ table }) => table.journal.referenceAccess,
   resourceLibrary: dmOnly,
   tradeEconomy: shownTradeEconomy,
   world: shownWorld,

@@ -148,7 +148,7 @@ describe('archived reports', () => {
 
   test('belong to the seats they name, and to the DM at home', () => {
     const theirs = withReport({ seatIds: ['another'] })
-    expect([shown(theirs), shown(theirs, dm), ids(shown(theirs, dm, true))]).toEqual([[], [], ['r']])
+    expect([shown(theirs), shown(theirs, dm), ids(shown(theirs, dm, true))]).toEqual([undefined, [], ['r']])
   })
 })
 

@@ -3,12 +3,13 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
+import { anyOf } from './any-of.ts'
 import { assemble, type PartsOf } from './assemble.ts'
 import { covered, coveredEach } from './covers.ts'
 import { shownHoldings } from './goods/holdings.ts'
 import { shownListings, shownShops } from './goods/shops.ts'
 import { shownStock } from './goods/stock.ts'
-import { shownEntries } from './history/entries.ts'
+import { dmEntries } from './history/entries.ts'
 import { shownLedger } from './history/ledger.ts'
 import { shownReportsBy } from './history/reports.ts'
 import { playerSections } from './journal-view.ts'
@@ -60,7 +61,7 @@ const playerTable = assemble<CampaignTable>({
   handouts: wholeStores.handouts,
   notes: shownNotes,
   realm: wholeStores.realm,
-  journal: assemble<Journal>({ ...coveredEach(playerSections), reports: shownReports }),
+  journal: assemble<Journal>({ ...coveredEach(playerSections), reports: (viewing) => anyOf(shownReports(viewing)) }),
 })
 
 /** The DM reads everything but what players keep to themselves. */
@@ -72,7 +73,7 @@ const dmTable = assemble<CampaignTable>({
   ),
   notes: shownNotes,
   journal: viewPart(
-    (viewing) => [viewing.table.journal, shownEntries(viewing), shownReports(viewing)],
+    (viewing) => [viewing.table.journal, dmEntries(viewing), shownReports(viewing)],
     (journal, entries, reports): Journal => ({
       ...journal,
       ...(entries && { entries }),

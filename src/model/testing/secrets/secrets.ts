@@ -1,6 +1,7 @@
 import { hiddenPeople, privateNotes } from './people-secrets.ts'
 import { archivedSecrets } from './archived-secrets.ts'
 import { concealedMaps, unknownPlaces } from './place-secrets.ts'
+import { propertySecrets, serviceSecrets } from './property-secrets.ts'
 import type { Secret } from './secret.ts'
 import { hiddenShops, hiddenTrade, merchantPurse, unidentifiedItems } from './trade-secrets.ts'
 
@@ -14,6 +15,8 @@ export const secrets: readonly Secret[] = [
   hiddenPeople,
   privateNotes,
   concealedMaps,
+  propertySecrets,
+  serviceSecrets,
   // Last: the archive holds the whole campaign with all its secrets.
   archivedSecrets,
 ]

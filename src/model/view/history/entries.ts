@@ -1,27 +1,25 @@
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
+import { anyOf } from '../any-of.ts'
 import { ownPurses } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
-/** A character's private entries are its player's alone: the DM doesn't read them either. */
-export const shownEntries = viewPart(
-  (viewing) => [viewing.table.journal.entries, viewing.actor.role, ownPurses(viewing)],
-  (entries, role, own) =>
-    entries
-      ?.filter(
-        ({ visibility, purseId }) =>
-          visibility === 'party' || (role === 'dm' ? visibility === 'dm' : visibility === 'player' && own.has(purseId)),
-      )
-      .map((entry) => (role === 'dm' ? entry : withoutQuest(entry))),
+/** What the DM reads of the journal: a character's private entries are its player's alone. */
+export const dmEntries = viewPart(
+  ({ table }) => [table.journal.entries],
+  (entries) => entries?.filter(({ visibility }) => visibility !== 'player'),
 )
 
-/** Players have no quests yet that an entry could belong to. */
-function withoutQuest(entry: JournalEntry): JournalEntry {
-  if (!entry.questId) return entry
-  const { questId: _, ...rest } = entry
-  return rest
-}
+/** The party's entries and the viewer's own. Players have no quests yet that an entry could belong to. */
+export const shownEntries = viewPart(
+  (viewing) => [viewing.table.journal.entries, ownPurses(viewing)],
+  (entries, own) => {
+    const isShown = ({ visibility, purseId }: JournalEntry) =>
+      visibility === 'party' || (visibility === 'player' && own.has(purseId))
+    return anyOf(entries?.filter(isShown))?.map(({ questId: _, ...entry }): JournalEntry => entry)
+  },
+)
 
 export const shownEditReports = viewPart(
-  (viewing) => [viewing.table.journal.editReports, viewing.actor.role, ownPurses(viewing)],
-  (reports, role, own) => (role === 'dm' ? reports : reports?.filter(({ purseId }) => own.has(purseId))),
+  (viewing) => [viewing.table.journal.editReports, ownPurses(viewing)],
+  (reports, own) => anyOf(reports?.filter(({ purseId }) => own.has(purseId))),
 )

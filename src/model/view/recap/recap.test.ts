@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readJournal } from '../../records/journal/journal.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { playerView } from '../player-view.ts'
+import type { RecapViewer } from './recap-source.ts'
+import { recapText } from './recap-text.ts'
+import { buildRecapSafely, buildSessionRecap } from './session-recap.ts'
+import { splitGroups } from './split-groups.ts'
+
+const session = { id: 'evening', name: 'The harbour', startedAt: 100 }
+
+const before = campaign({
+  purses: [
+    purse(),
+    purse({ id: 'ben', name: 'Ben' }),
+    purse({ id: 'mira', name: 'Mira', control: 'npc' }),
+    purse({ id: 'fund', name: 'Party fund', kind: 'party' }),
+  ],
+  holdings: [holding({ id: 'crate', name: 'Crate', purseId: 'fund', quantity: 2, category: 'general' }), holding({ quantity: 3, category: 'general' })],
+  shops: [shop({ name: 'Harbour Stores' })],
+  journal: { sessions: [session] },
+})
+
+const play = (table: CampaignTable, ...commands: object[]) =>
+  commands.reduce<CampaignTable>(
+    (now, command, index) => applyCommand(now, dm, { id: `c${index}`, ...command }, { now: 200 + index }),
+    table,
+  )
+
+const tellEvent = (...summaries: string[]) => ({
+  ...before,
+  journal: {
+    ...before.journal,
+    events: summaries.map((summary, index) => ({ id: `e${index}`, at: 200, kind: 'session' as const, summary })),
+  },
+})
+
+const linesFor = (table: CampaignTable, viewer: RecapViewer) =>
+  buildSessionRecap(table, session, viewer).sections.flatMap(({ lines }) => lines)
+
+const split = {
+  kind: 'coin-split',
+  sourceId: 'fund',
+  copper: 1001,
+  recipientIds: ['ana', 'ben'],
+  remainder: { rule: 'party-fund' },
+  expect: { share: 500, remainderTo: 'fund' },
+}
+const buys = { kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 }
+const sells = { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }
+
+test('each reader learns of a split what is theirs to know', () => {
+  const table = play(before, split)
+  expect(linesFor(table, { kind: 'dm' })).toEqual(['Coin split from Party fund: 10 gp, 1 cp among 2.'])
+  expect(linesFor(table, { kind: 'player', purseIds: ['ana'] })).toEqual([
+    'Coin split from Party fund: your share 5 gp.',
+  ])
+  expect(linesFor(table, { kind: 'player', purseIds: [] })).toEqual(['Coin split from Party fund.'])
+  expect(linesFor(table, { kind: 'party' })).toEqual(['Coin split from Party fund: 5 gp to Ana, 5 gp to Ben.'])
+})
+
+test('what was sold to be shared is one entry, and no sale besides', () => {
+  const table = play(before, {
+    kind: 'sale-split',
+    fundId: 'fund',
+    shopId: 'shop',
+    lots: [{ holdingId: 'crate', quantity: 2 }],
+    recipientIds: ['ana', 'ben'],
+    remainder: { rule: 'party-fund' },
+    expect: { proceeds: 100, share: 50, remainderTo: null },
+  })
+  const groups = splitGroups(table.ledger, table.journal.events, table.purses, { dm: true, ownPurseIds: [] })
+  expect(groups).toMatchObject([
+    {
+      title: 'Sold 2 Crate to Harbour Stores and split from Party fund · 2 shares',
+      detail: 'leftover rule: party fund',
+      copper: 100,
+      lines: [{ id: 'c0-sale-0' }, { id: 'c0-source' }, { id: 'c0-share-0' }, { id: 'c0-share-1' }],
+    },
+  ])
+  expect(linesFor(table, { kind: 'dm' })).toEqual([
+    'Sold 2 Crate to Harbour Stores and split from Party fund: 1 gp among 2.',
+  ])
+})
+
+test('the dealings of one character are summed by shop, and left out of the draft for everybody', () => {
+  const table = play(before, buys, buys, sells)
+  const lines = ['Harbour Stores: bought 2 times for 10 gp; sold 1 time for 5 sp.']
+  expect(linesFor(table, { kind: 'player', purseIds: ['ana'] })).toEqual(lines)
+  expect(linesFor(table, { kind: 'player', purseIds: ['ben'] })).toEqual([])
+  expect(linesFor(table, { kind: 'party' })).toEqual([])
+})
+
+test('a shop that only some know stays unnamed in the draft for everybody', () => {
+  const line = { id: 'l', purseId: 'fund', shopId: 'shop', at: 200, hiddenShop: true as const }
+  const ledger = [{ ...line, summary: 'Bought 1 Lantern from Harbour Stores', copper: -500 }]
+  expect(linesFor({ ...before, ledger }, { kind: 'party' })).toEqual([])
+  const typed = ledger.map((entry) => ({ ...entry, transactionType: 'purchase' as const }))
+  expect(linesFor({ ...before, ledger: typed }, { kind: 'party' })).toEqual(['a merchant: bought 1 time for 5 gp.'])
+})
+
+test('loot of an encounter is told by encounter, also where older versions wrote it', () => {
+  const line = { purseId: 'ana', shopId: null, at: 200, copper: 0 }
+  const award = { receiptId: 'r', role: 'item' as const }
+  const ledger = [
+    { ...line, id: 'a', summary: 'Encounter loot: 2 × Gem (fine) (Wolves)', award },
+    { ...line, id: 'b', summary: 'Encounter loot: Wolves', copper: 50, award: { ...award, role: 'coins' as const } },
+    { ...line, id: 'c', summary: 'Encounter loot: Bandits', copper: 30 },
+    { ...line, id: 'd', summary: 'Encounter loot: Sword (Bandits)', purseId: 'ben' },
+  ]
+  expect(linesFor({ ...before, ledger }, { kind: 'player', purseIds: ['ana'] })).toEqual([
+    'Encounter loot: Wolves: 2 × Gem (fine) to Ana, 5 sp to Ana.',
+    'Encounter loot: Bandits: 3 sp to Ana.',
+  ])
+  expect(linesFor({ ...before, ledger }, { kind: 'dm' })[1]).toBe('Encounter loot: Bandits: 3 sp to Ana, Sword to Ben.')
+})
+
+test.each([
+  ['Departed: Old road · 12.5% of the route', 'Set out: Old road.'],
+  ['Scouts: Travelled: Old road · 100% of the route · arrived', 'Scouts: Arrived: Old road.'],
+  ['Party location: Dale (journey arrived)', 'The party moved in at Dale.'],
+  ['Voyage approved by the DM', 'A ship set sail.'],
+  ['The Gull arrived at nowhere; aboard characters and cargo retained.', 'The Gull arrived at its destination.'],
+  ['Applied approved downtime finances once', 'Downtime approved and applied.'],
+  ['Lesson approved: Ana learns to swim.', 'Lesson approved: Ana learns to swim.'],
+])('“%s” reads “%s”', (summary, line) => expect(linesFor(tellEvent(summary), { kind: 'dm' })).toEqual([line]))
+
+test('an evening without news says so, and one with too much is cut', () => {
+  const recap = (table: CampaignTable) => recapText(buildSessionRecap(table, session, { kind: 'dm' }))
+  expect(recap(before)).toBe('The harbour\n\nNothing recorded.')
+  expect(recap(tellEvent('Voyage active'))).toBe('The harbour\n\nTravel\n- A ship set sail.')
+  expect(recap(tellEvent(...Array.from({ length: 900 }, () => 'Voyage active')))).toHaveLength(12_000)
+})
+
+test('a player’s recap starts from the player’s view, and a campaign that can’t be shown gives a sentence', () => {
+  const viewFor = (table: CampaignTable) => playerView(table, player('ben'))
+  const { source = before } = buildRecapSafely(play(before, split, buys), false, viewFor) as { source?: CampaignTable }
+  expect(linesFor(source, { kind: 'player', purseIds: ['ben'] })).toEqual([
+    'Coin split from Party fund: your share 5 gp.',
+  ])
+  expect(buildRecapSafely(before, false, () => readJournal('unreadable') as never)).toEqual({
+    error: 'The recap could not be built.',
+  })
+})

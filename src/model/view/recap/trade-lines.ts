@@ -1,0 +1,55 @@
+import { formatCopper } from '../../base/money/money-text.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { RecapSource } from './recap-source.ts'
+
+interface Dealings {
+  bought: number
+  paid: number
+  sold: number
+  received: number
+}
+
+/** What was bought and sold, shop by shop. In the draft for everybody, each character's own dealings stay private. */
+export function recapTradeLines({ viewer, table, lines, usedLines, isFund }: RecapSource): string[] {
+  const shops = new Map(table.shops.map(({ id, name }) => [id, name]))
+  const merchants = new Map<string, Dealings>()
+  for (const line of lines) {
+    const direction = tradeOf(line)
+    if (!direction || usedLines.has(line.id) || (viewer.kind === 'party' && !isFund(line.purseId))) continue
+    const name = merchantOf(line, shops)
+    const dealings = merchants.get(name) ?? { bought: 0, paid: 0, sold: 0, received: 0 }
+    const copper = Math.abs(line.copper)
+    if (direction === 'purchase') {
+      dealings.bought += 1
+      dealings.paid += copper
+    } else {
+      dealings.sold += 1
+      dealings.received += copper
+    }
+    merchants.set(name, dealings)
+  }
+  return [...merchants].map(([name, { bought, paid, sold, received }]) => {
+    const parts = [bought > 0 && `bought ${times(bought, paid)}`, sold > 0 && `sold ${times(sold, received)}`]
+    return `${name}: ${parts.filter(Boolean).join('; ')}.`
+  })
+}
+
+const times = (count: number, copper: number) =>
+  `${count} ${count === 1 ? 'time' : 'times'} for ${formatCopper(copper)}`
+
+/** Lines from before they told their type go by their shop and by the direction of the money. */
+function tradeOf(line: LedgerLine): 'purchase' | 'sale' | undefined {
+  const { transactionType, split, award, loot, reversalOf, purchase, listingPurchase, shopId, copper } = line
+  if (split || award || loot || reversalOf || transactionType === 'void') return undefined
+  if (transactionType === 'purchase' || purchase || listingPurchase) return 'purchase'
+  if (transactionType === 'sale') return 'sale'
+  if (transactionType || !shopId) return undefined
+  return copper < 0 ? 'purchase' : 'sale'
+}
+
+function merchantOf({ shopId, listingPurchase, summary }: LedgerLine, shops: ReadonlyMap<string, string>): string {
+  const shop = shops.get(shopId ?? '')
+  if (shop) return shop
+  if (listingPurchase || summary.endsWith(' from the market')) return 'the property market'
+  return /^.* (?:from|to) (.+)$/s.exec(summary)?.[1] ?? 'a shop'
+}
