@@ -1,11 +1,14 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readImportedSheets } from '#model/records/lists/imported-sheets.ts'
+import { readLoanRecords } from '#model/records/lists/loan-record.ts'
+import { readListingRecords } from '#model/records/lists/read-listings.ts'
 
 /** The parts of a campaign that are kept whole, each as one record of the `meta` store. */
 export const metaSections: { readonly [K in MetaSection]: Section<K> } = {
   realm: { id: 'settings', read: (record) => record, write: (realm) => ({ ...realm }) },
-  listings: listSection('listings'),
-  loans: listSection('loans'),
-  sheets: listSection('sheets'),
+  listings: { ...listSection('listings'), read: readListingRecords },
+  loans: { ...listSection('loans'), read: readLoanRecords },
+  sheets: { ...listSection('sheets'), read: readImportedSheets },
   notes: listSection('notes', 'chat'),
   handouts: listSection('handouts'),
 }

@@ -1,4 +1,5 @@
 import { deepFreeze } from '#model/base/frozen.ts'
+import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -40,7 +41,7 @@ export async function readTable(transaction: IDBTransaction, earlier?: CampaignT
       section(metaSections.handouts),
       readStoredJournal(meta, earlier?.journal),
     ])
-  return deepFreeze({
+  const table = {
     purses,
     holdings,
     shops: shops.map(normalizeShop),
@@ -53,5 +54,6 @@ export async function readTable(transaction: IDBTransaction, earlier?: CampaignT
     handouts,
     realm: normalizeRealm(realm),
     journal: readJournal(journal),
-  } as CampaignTable)
+  } as CampaignTable
+  return inIdOrder(deepFreeze(table))
 }
