@@ -18,16 +18,16 @@ const before = campaign({
     purse({ id: 'mira', name: 'Mira', control: 'npc' }),
     purse({ id: 'fund', name: 'Party fund', kind: 'party' }),
   ],
-  holdings: [holding({ id: 'crate', name: 'Crate', purseId: 'fund', quantity: 2, category: 'general' }), holding({ quantity: 3, category: 'general' })],
+  holdings: [
+    holding({ id: 'crate', name: 'Crate', purseId: 'fund', quantity: 2, category: 'general' }),
+    holding({ quantity: 3, category: 'general' }),
+  ],
   shops: [shop({ name: 'Harbour Stores' })],
   journal: { sessions: [session] },
 })
 
 const play = (table: CampaignTable, ...commands: object[]) =>
-  commands.reduce<CampaignTable>(
-    (now, command, index) => applyCommand(now, dm, { id: `c${index}`, ...command }, { now: 200 + index }),
-    table,
-  )
+  commands.reduce<CampaignTable>((now, command, index) => applyCommand(now, dm, { id: `c${index}`, ...command }), table)
 
 const tellEvent = (...summaries: string[]) => ({
   ...before,
