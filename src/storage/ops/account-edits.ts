@@ -7,6 +7,7 @@ import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts
 import { assertAccountRemovable } from '#model/rules/party/assert-account-removable.ts'
 import { dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { dropCharacterFromWorld } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 
 export function newPurseTemplate(kind: Purse['kind']): Purse {
@@ -52,11 +53,11 @@ export function removePurse(purseId: string): CampaignEdit {
     assertAccountRemovable(before, purseId)
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
     for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
-    const { world } = draft.journal
-    if (world?.characterPositions.some((position) => position.purseId === purseId))
-      world.characterPositions = world.characterPositions.filter((position) => position.purseId !== purseId)
+    dropCharacterFromWorld(context, purseId)
     dropLootClaims(draft, { purseId, holdingIds: held.map(({ id }) => id) })
     if (held.length > 0) draft.holdings = before.holdings.filter((holding) => holding.purseId !== purseId)
+    if (before.sheets.some((sheet) => sheet.purseId === purseId))
+      draft.sheets = before.sheets.filter((sheet) => sheet.purseId !== purseId)
     context.remove('purses', purseId)
     context.writeEvent({ summary: 'Removed account and its holdings', purseId })
   }

@@ -1,8 +1,11 @@
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { changeCampaign } from '../db/change-table.ts'
+import { changeRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
+import type { CatalogItem } from '../rules/catalog-item.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
+import { catalogRevision, earlierPrices, starterCatalogItems } from '../rules/starter-catalog.ts'
 import { campaignDatabaseName, getActiveCampaignId } from '../state/active-campaign.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
@@ -15,7 +18,7 @@ export async function ensureDeviceCampaignReady(): Promise<void> {
   if (isPreviewing()) return
   const database = campaignDatabaseName()
   if (preparing?.database !== database) {
-    const run = { database, done: seedSampleCampaign() }
+    const run = { database, done: seedSampleCampaign().then(seedStarterCatalog) }
     preparing = run
     const forget = () => {
       if (preparing === run) preparing = undefined
@@ -46,6 +49,29 @@ export async function seedSampleCampaign(): Promise<void> {
         stock: [...table.stock, ...stock],
       }),
     )
+  })
+}
+
+/**
+ * Fills the catalog of goods once. One that was filled by an earlier version gets what came since, and the new price of
+ * what still costs what it did.
+ */
+export function seedStarterCatalog(): Promise<void> {
+  return changeRecords(['catalog', 'meta'], async (transaction) => {
+    const [meta, catalog] = [transaction.objectStore('meta'), transaction.objectStore('catalog')]
+    const [seeded, revision] = await Promise.all([
+      idbRequest<unknown>(meta.get('catalogSeeded')),
+      idbRequest<{ n?: unknown } | undefined>(meta.get('catalogRevision')),
+    ])
+    if (seeded && Number(revision?.n) >= catalogRevision) return
+    const stored = new Map((await idbRequest<CatalogItem[]>(catalog.getAll())).map((item) => [item.id, item]))
+    for (const item of starterCatalogItems()) {
+      const own = seeded ? stored.get(item.id) : undefined
+      const isUntouched = !own || ((!own.origin || own.origin === 'stock') && own.baseCopper === earlierPrices[item.id])
+      if (isUntouched) catalog.put({ ...(own ?? item), baseCopper: item.baseCopper })
+    }
+    meta.put({ id: 'catalogSeeded' })
+    meta.put({ id: 'catalogRevision', n: catalogRevision })
   })
 }
 

@@ -1,10 +1,10 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
-import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable, FrozenLists, TableDraft, TableRecords } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
+import { isEditedStockField, stockConflictText, stockLineGone } from '../../rules/market/stock-conflict.ts'
 import { checkAccountRemoval } from '../../rules/party/assert-account-removable.ts'
 import { type PatchChange, type PatchedList, recordKey } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -119,17 +119,11 @@ function conflictText(name: PatchedList, { before, after }: PatchChange, current
     return `Conflict in ${name}. Export your pending changes, then refresh and retry.`
   const [was, is] = [before as StockLine, after as StockLine]
   const now = current as StockLine | null
-  if (!now) return 'This item was removed from the shop elsewhere. Nothing was saved.'
+  if (!now) return stockLineGone
   const edited = (Object.keys(is) as (keyof StockLine)[]).filter((field) => !sameCanonical(was[field], is[field]))
-  const moved = [...edited, 'quantity' as const, 'copper' as const, 'name' as const].find(
-    (field) => field in told && !sameCanonical(was[field], now[field]),
-  )
+  const moved = [...edited, 'quantity', 'copper', 'name']
+    .filter(isEditedStockField)
+    .find((field) => !sameCanonical(was[field], now[field]))
   if (!moved) return `Conflict in ${name}. Export your pending changes, then refresh and retry.`
-  return `${was.name} changed while you were editing: ${told[moved as keyof typeof told](now)}. Nothing was saved; check the new value and edit again.`
-}
-
-const told = {
-  quantity: ({ quantity }: StockLine) => `quantity is now ${quantity ?? 'unlimited'}`,
-  copper: ({ copper }: StockLine) => `price is now ${formatCopper(copper)}`,
-  name: ({ name }: StockLine) => `it is now named ${name}`,
+  return stockConflictText(was.name, moved, now)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { giftSentence, readGiftRecords } from './gift-record.ts'
-import { mergeRequestRecords, readLoanRecords } from './loan-record.ts'
+import { type LoanRecord, mergeRequestRecords, readLoanRecords } from './loan-record.ts'
 import { readListingRecords } from './read-listings.ts'
 import { readRoster } from './roster-entry.ts'
 import { readSaleRecords } from './sale-record.ts'
@@ -17,7 +17,15 @@ test('gifts are read as far as they can be, and told in a sentence', () => {
   expect(read({ holding: torch }).map(giftSentence)).toEqual(['Ana gave Ben 1 gp, 5 sp and 2 Torch.'])
 })
 
-const loan = { id: 'l', at: 2, purseId: 'a', purseName: 'Ana', copper: 500, note: 'A boat', status: 'pending' } as const
+const loan: LoanRecord = {
+  id: 'l',
+  at: 2,
+  purseId: 'a',
+  purseName: 'Ana',
+  copper: 500,
+  note: 'A boat',
+  status: 'pending',
+}
 
 test('loan requests come oldest first, without those that make no sense', () => {
   const others = [{ status: 'paid' }, { note: ' ' }, { copper: 0 }, { id: 'b' }, { id: 'a' }, { id: 'a', at: 0 }]
@@ -30,7 +38,7 @@ test('loan requests come oldest first, without those that make no sense', () => 
 })
 
 test('a decision is kept when an older request comes in', () => {
-  const approved = { ...loan, status: 'approved' as const }
+  const approved: LoanRecord = { ...loan, status: 'approved' }
   expect(mergeRequestRecords([approved], [loan], true)).toEqual([approved])
   expect(mergeRequestRecords([approved], [loan])).toEqual([loan])
 })
