@@ -1,3 +1,6 @@
+import { cutText } from '../../base/text.ts'
+import { fieldsOf, firstOfEach, listIn, textOf, timeOf, trimmedText } from '../lists/stored-list.ts'
+
 /** A message between the DM and the players. */
 export interface ChatNote {
   id: string
@@ -6,7 +9,31 @@ export interface ChatNote {
   to: 'party' | 'dm' | 'player'
   /** The character that a note to a player is for. */
   recipientId?: string
-  /** The character whose thread it belongs to. */
+  /** The character whose thread it belongs to; empty only when the DM writes to the party. */
   purseId: string
   text: string
+}
+
+/** A message as it can be kept, or null for what is none: nobody sent it, it says nothing, or it reaches nobody. */
+export function normalizeMessage(value: unknown): ChatNote | null {
+  const stored = fieldsOf(value) ?? {}
+  const { from, to } = stored
+  const [id, purseId, recipientId] = [textOf(stored['id']), textOf(stored['purseId']), textOf(stored['recipientId'])]
+  const text = cutText(trimmedText(stored['text']), 500)
+  if (!id || !text || (from !== 'dm' && from !== 'player')) return null
+  const note: Omit<ChatNote, 'to'> = { id, at: timeOf(stored['at']), from, purseId, text }
+  if (to === 'player') return from === 'player' && purseId && recipientId ? { ...note, to, recipientId } : null
+  if (to === 'party') return from === 'dm' || purseId ? { ...note, to } : null
+  return purseId ? { ...note, to: 'dm' } : null
+}
+
+/** The messages of a list, or of the record that keeps it, in the order of a conversation. */
+export function normalizeMessages(stored: unknown): ChatNote[] {
+  const notes = listIn(stored, 'notes').flatMap((entry) => normalizeMessage(entry) ?? [])
+  return firstOfEach(notes, 'id').toSorted((a, b) => a.at - b.at || a.id.localeCompare(b.id))
+}
+
+/** The messages of two devices together; what is held already stays as it is. */
+export function mergeMessages(held: readonly ChatNote[], incoming: readonly ChatNote[]): ChatNote[] {
+  return normalizeMessages([...held, ...incoming])
 }

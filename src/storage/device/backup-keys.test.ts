@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setRoomLink } from '../state/room-link.ts'
+import { backupCampaignKey, backupToReplace, lastDownloadedAt, markCampaignDownloaded } from './backup-keys.ts'
+
+const stored = new Map<string, string>()
+beforeEach(() =>
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  }),
+)
+afterEach(() => {
+  stored.clear()
+  setRoomLink(undefined)
+  vi.unstubAllGlobals()
+})
+
+const joined = { joined: true, mine: true, live: true, who: '' }
+
+test('each campaign has one key, and every device’s first one its own', () => {
+  const key = backupCampaignKey()
+  expect(key).toMatch(/^device:[\da-f-]{36}$/)
+  expect(backupCampaignKey()).toBe(key)
+  stored.clear()
+  expect(backupCampaignKey()).not.toBe(key)
+  stored.set('velto.campaign.v1', 'account-u1-ABCD')
+  expect(backupCampaignKey()).toBe('device:account-u1-ABCD')
+  setRoomLink({ ...joined, code: 'ABCD' })
+  expect(backupCampaignKey()).toBe('room:ABCD')
+  setRoomLink({ ...joined, code: 'AB CD' })
+  expect(backupCampaignKey()).toBeNull()
+})
+
+test('a device that keeps nothing has no key', () => {
+  vi.stubGlobal('localStorage', undefined)
+  expect(backupCampaignKey()).toBeNull()
+})
+
+test('a download is remembered with its campaign', () => {
+  markCampaignDownloaded('room:ABCD')
+  expect([lastDownloadedAt('room:ABCD'), lastDownloadedAt('room:EFGH')]).toEqual([expect.any(Number), null])
+  stored.set('coinreckon.campaign-downloaded.room:ABCD', '-5')
+  expect(lastDownloadedAt('room:ABCD')).toBeNull()
+})
+
+test('only a full campaign gives up a backup, its oldest', () => {
+  const backup = (id: string, created_at: number, campaign_key = 'room:A') => ({ id, created_at, campaign_key })
+  const backups = [backup('c', 2), backup('b', 1), backup('other', 0, 'room:B'), backup('a', 1)]
+  expect(backupToReplace(backups, 'room:A')?.id).toBe('a')
+  expect(backupToReplace(backups, 'room:A', 4)).toBeNull()
+  expect(backupToReplace(backups, null, 0)).toBeNull()
+})

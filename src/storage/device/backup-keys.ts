@@ -1,0 +1,67 @@
+import { byCodeUnit } from '#model/base/text.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { getActiveCampaignId } from '../state/active-campaign.ts'
+import { roomLink } from '../state/room-link.ts'
+
+/** What backups of a campaign are counted under: `room:<code>` or `device:<id>`. */
+const campaignKeyForm = /^(?:room|device):[\w-]{1,64}$/
+
+export function parseSeatId(value: unknown): string | null {
+  return typeof value === 'string' && campaignKeyForm.test(value) ? value : null
+}
+
+export function roomSeatId(code: string): string {
+  return `room:${code}`
+}
+
+/** The key of the open campaign; null where the device can't keep one. */
+export function backupCampaignKey(): string | null {
+  const { joined, code } = roomLink()
+  if (joined && code) return parseSeatId(roomSeatId(code))
+  const id = getActiveCampaignId()
+  return parseSeatId(`device:${isLastingId(id) ? id : standInFor(id)}`)
+}
+
+/** Other devices have a campaign `main` too: only a long id stands for one campaign alone. */
+function isLastingId(id: string): boolean {
+  return /^[\w-]{8,64}$/.test(id)
+}
+
+function standInFor(campaignId: string): string {
+  const key = `coinreckon.backup-campaign.${campaignId}`
+  const kept = readValue(key)
+  if (kept !== null && isLastingId(kept)) return kept
+  const id = crypto.randomUUID()
+  // One that isn't kept would be another the next time.
+  return keepValue(key, id) ? id : ''
+}
+
+const downloadKey = (campaignKey: string) => `coinreckon.campaign-downloaded.${campaignKey}`
+
+/** When this device last saved a copy of that campaign as a file. */
+export function lastDownloadedAt(campaignKey: string | null): number | null {
+  const at = campaignKey ? Number(readValue(downloadKey(campaignKey))) : 0
+  return Number.isFinite(at) && at > 0 ? at : null
+}
+
+export function markCampaignDownloaded(campaignKey: string | null): void {
+  if (campaignKey) keepValue(downloadKey(campaignKey), String(Date.now()))
+}
+
+interface OnlineBackup {
+  id: string
+  campaign_key: string
+  created_at: number
+}
+
+/** The online backup that the next one takes the place of: the oldest, when the campaign has as many as it may. */
+export function backupToReplace<B extends OnlineBackup>(
+  backups: readonly B[],
+  campaignKey: string | null,
+  limit = 3,
+): B | null {
+  if (!campaignKey) return null
+  const own = backups.filter((backup) => backup.campaign_key === campaignKey)
+  if (own.length < limit) return null
+  return own.toSorted((a, b) => a.created_at - b.created_at || byCodeUnit(a.id, b.id))[0] ?? null
+}

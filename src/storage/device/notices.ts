@@ -1,0 +1,53 @@
+import { toast } from 'sonner'
+import { keepValue, readValue } from '#platform/device-values.ts'
+
+const key = 'velto.notices.v1'
+const icon = '/favicon.svg'
+
+/** Whether this device tells of news from others. */
+export function noticesEnabled(): boolean {
+  return typeof Notification !== 'undefined' && Notification.permission === 'granted' && readValue(key) === 'on'
+}
+
+/** Turns notices on or off, asking the user for leave where that is needed; says whether they are on now. */
+export async function setNoticesEnabled(on: boolean): Promise<boolean> {
+  if (!on) {
+    keepValue(key, 'off')
+    return false
+  }
+  if (typeof Notification === 'undefined') return false
+  const leave = Notification.permission === 'granted' ? 'granted' : await Notification.requestPermission()
+  keepValue(key, leave === 'granted' ? 'on' : 'off')
+  if (leave !== 'granted') return false
+  // Phones show notices only through the worker; where it can't be had, the page tries by itself.
+  await registerWorker().catch(() => undefined)
+  return noticesEnabled()
+}
+
+/** Tells of something new: on the page while it is looked at, else through the system. */
+export function showNotice(title: string, body: string, tag: string): void {
+  if (!noticesEnabled()) return
+  if (document.visibilityState === 'visible') toast(title, { description: body })
+  else void showSystemNotice(title, { body, tag, icon })
+}
+
+async function showSystemNotice(title: string, options: NotificationOptions): Promise<void> {
+  try {
+    const worker = await registerWorker()
+    await worker.showNotification(title, options)
+  } catch {
+    showPageNotice(title, options)
+  }
+}
+
+function showPageNotice(title: string, options: NotificationOptions): void {
+  try {
+    new Notification(title, options)
+  } catch {
+    // A browser that refuses both leaves the message to be found in the conversation.
+  }
+}
+
+async function registerWorker(): Promise<ServiceWorkerRegistration> {
+  return navigator.serviceWorker.register('/notify-sw.js')
+}

@@ -1,0 +1,43 @@
+import 'fake-indexeddb/auto'
+import { afterEach, expect, test } from 'vitest'
+import { normalizeMessages } from '#model/records/notes/chat-note.ts'
+import { campaign, dm } from '#model/testing/campaign.ts'
+import { closeCampaignDb } from '../db/campaign-db.ts'
+import { idbRequest } from '../db/idb.ts'
+import { listBookArticles, removeBook, saveBook } from '../db/library.ts'
+import { applyEdit } from '../rules/apply-edit.ts'
+import { setRoomLink } from '../state/room-link.ts'
+import { editCampaign } from './edit-campaign.ts'
+import { toggleHandout } from './handout-edits.ts'
+import { appendMessages, sendLocalMessages } from './message-edits.ts'
+
+afterEach(() => setRoomLink(undefined))
+
+test('messages that say something are sent, and none arrives twice', () => {
+  const draft = { from: 'player', to: 'dm', purseId: 'ana', text: ' The key? ' } as const
+  const { table } = applyEdit(campaign(), dm, sendLocalMessages([draft, { ...draft, text: ' ' }]))
+  expect(table.notes).toMatchObject([{ to: 'dm', purseId: 'ana', text: 'The key?' }])
+  const [held] = normalizeMessages(table.notes)
+  const incoming = [
+    { ...held, text: 'Changed' },
+    { ...held, id: 'new' },
+  ]
+  const merged = applyEdit(table, dm, appendMessages(normalizeMessages(incoming))).table
+  expect(merged.notes.map(({ text }) => text)).toEqual(['The key?', 'The key?'])
+  expect(() => sendLocalMessages([{ ...draft, text: '' }])).toThrow('Write a message first.')
+  setRoomLink({ joined: true, mine: false, live: false, who: 'Ben' })
+  expect(() => sendLocalMessages([draft])).toThrow('It is not your turn.')
+})
+
+test('an article is handed out, and taken back', async () => {
+  const book = { id: 'book', title: 'Letters', fileName: 'letters.pdf', pageCount: 1, importedAt: 1 }
+  await saveBook(book, [{ title: 'The letter', text: 'Burn this.', pageStart: 1, pageEnd: 1 }])
+  const [{ id } = { id: '' }] = await listBookArticles('book')
+  const shared = await editCampaign(await toggleHandout(id))
+  expect(shared).toMatchObject({ result: true, table: { handouts: [{ id, title: 'The letter', text: 'Burn this.' }] } })
+  expect(await editCampaign(await toggleHandout(id))).toMatchObject({ result: false, table: { handouts: [] } })
+  await removeBook('book')
+  await expect(toggleHandout(id)).rejects.toThrow('That entry is gone.')
+  await closeCampaignDb()
+  await idbRequest(indexedDB.deleteDatabase('velto'))
+})
