@@ -1,7 +1,14 @@
+import { must, refuse } from '#model/base/refusal.ts'
+import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { dropFromMaps } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { normalizeShop } from '../rules/read-defaults.ts'
+import { withEdited } from '../rules/with-edited.ts'
+
+export const shopGone = 'This shop no longer exists.'
 
 export function newShopTemplate(): Shop {
   return {
@@ -18,11 +25,15 @@ export function newShopTemplate(): Shop {
   }
 }
 
-/** Keeps a shop as the DM's form has it, or opens a new one. */
-export function saveShop(input: Shop): CampaignEdit {
+/**
+ * Keeps a shop as the DM's form has it, or opens a new one. `shown` is the shop that the form began with: then only what
+ * the form changed is written, and a shop that is gone stays gone.
+ */
+export function saveShop(input: Shop, shown?: Shop): CampaignEdit {
   return (context) => {
     const stored = context.before.shops.find(({ id }) => id === input.id)
-    const { schedule, ...shop } = normalizeShop(input)
+    const edited = shown ? withEdited(stored ?? refuse(shopGone), input, shown) : input
+    const { schedule, ...shop } = normalizeShop(edited)
     // Opened or closed by hand, a shop no longer keeps its hours.
     const keepsHours = schedule && !(stored?.schedule && stored.closed !== shop.closed)
     putRecord(context, 'shops', keepsHours ? { ...shop, schedule } : shop)
@@ -36,4 +47,52 @@ export function saveShop(input: Shop): CampaignEdit {
 
 function terms({ name, closed = false, buyRate, sellRate }: Shop) {
   return { name, closed, buyRate, sellRate }
+}
+
+/** Takes a shop out with its stock, its pins and its post office; what was bought there stays in the ledger. */
+export function removeShop(shopId: string): CampaignEdit {
+  return (context) => {
+    const { before, draft } = context
+    must(
+      !readServices(before.journal.services).providers.some((provider) => provider.shopId === shopId),
+      'Remove the services this shop hosts before deleting it.',
+    )
+    if (before.stock.some((line) => line.shopId === shopId))
+      draft.stock = before.stock.filter((line) => line.shopId !== shopId)
+    const { world, propertyOperations } = draft.journal
+    if (world) dropFromMaps(before.journal.world?.maps ?? [], world.maps, ['shop'], shopId)
+    const postal = propertyOperations?.postal
+    if (postal?.offices.some((office) => office.shopId === shopId))
+      postal.offices = postal.offices.filter((office) => office.shopId !== shopId)
+    context.remove('shops', shopId)
+  }
+}
+
+/** A shop that was put together before it opens, with all that it sells. */
+export interface NewShopPlan extends Omit<Shop, 'id'> {
+  lines: readonly Omit<StockLine, 'id' | 'shopId'>[]
+}
+
+/** Opens a planned shop and gives its id. */
+export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit<string> {
+  return ({ draft }) => {
+    const { merchantPurse, merchantPurseRefill, locationId, image, ...fields } = plan
+    const shop = normalizeShop({
+      ...fields,
+      id: crypto.randomUUID(),
+      name: plan.name.trim() || 'New shop',
+      keeper: plan.keeper.trim(),
+      place: plan.place.trim(),
+      notes: plan.notes.trim(),
+      ...(merchantPurse !== undefined && {
+        merchantPurse,
+        ...(merchantPurseRefill !== undefined && { merchantPurseRefill }),
+      }),
+      ...(locationId && { locationId }),
+      ...(image && { image }),
+    })
+    draft.shops.push(shop)
+    draft.stock.push(...lines.map((line) => ({ ...line, id: crypto.randomUUID(), shopId: shop.id })))
+    return shop.id
+  }
 }

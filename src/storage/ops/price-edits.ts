@@ -1,0 +1,81 @@
+import { refuse } from '#model/base/refusal.ts'
+import type { CommandContext } from '#model/commands/command-context.ts'
+import type { RealmConditions } from '#model/records/realm.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { listPrice } from '#model/rules/prices/list-price.ts'
+import { isMarketCategory } from '#model/rules/prices/market-categories.ts'
+import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import type { CampaignEdit } from '../rules/apply-edit.ts'
+import type { CatalogItem } from '../rules/catalog-item.ts'
+import { putRecord } from '../rules/put-record.ts'
+import { normalizeShop } from '../rules/read-defaults.ts'
+import { earlierPrices } from '../rules/starter-catalog.ts'
+import { withEdited } from '../rules/with-edited.ts'
+import { shopGone } from './shop-edits.ts'
+
+/** Sets how the whole world's prices stand. The shops' own prices follow when they are priced anew. */
+export function saveRealm(settings: RealmConditions): CampaignEdit {
+  return (context) => {
+    const before = normalizeRealm(context.before.realm)
+    const after = normalizeRealm(settings)
+    const [textBefore, textAfter] = [JSON.stringify(before), JSON.stringify(after)]
+    if (textBefore === textAfter) return
+    context.draft.realm = after
+    context.writeEvent({
+      kind: 'prices',
+      summary: `Economy rules: ${textBefore} → ${textAfter}`,
+      change: { entity: 'realm', before: { ...before }, after: { ...after } },
+    })
+  }
+}
+
+/**
+ * Keeps how a shop sets its prices, and prices its stock anew. `shown` is the shop that the form began with: what
+ * happened to the shop meanwhile stays.
+ */
+export function applyShopPrices(input: Shop, catalog: readonly CatalogItem[], shown?: Shop): CampaignEdit {
+  return (context) => {
+    const stored = context.before.shops.find(({ id }) => id === input.id) ?? refuse(shopGone)
+    const shop = normalizeShop(shown ? withEdited(stored, input, shown) : input)
+    putRecord(context, 'shops', shop)
+    repriceStock(context, [shop], catalog)
+  }
+}
+
+/** Prices every shop's stock anew, and tells how many shops there are. */
+export function repriceAllShops(catalog: readonly CatalogItem[]): CampaignEdit<number> {
+  return (context) => {
+    repriceStock(context, context.before.shops, catalog)
+    return context.before.shops.length
+  }
+}
+
+function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: readonly CatalogItem[]): void {
+  const known = new Map(shops.map((shop) => [shop.id, shop]))
+  const goods = new Map<string, CatalogItem>()
+  for (const item of catalog.toSorted((a, b) => b.name.localeCompare(a.name))) goods.set(item.name.toLowerCase(), item)
+  const realm = normalizeRealm(context.draft.realm)
+  context.draft.stock = context.before.stock.map((line) => {
+    const shop = known.get(line.shopId)
+    if (!shop) return line
+    const item = goods.get(line.name.toLowerCase())
+    const baseCopper = basePrice(line, item)
+    const category = item && isMarketCategory(item.category) ? item.category : 'general'
+    const { wealth, priceScale } = shop
+    const copper = listPrice(baseCopper, { wealth, priceScale, rarity: line.rarity, category, realm })
+    if (copper === line.copper) return baseCopper === line.baseCopper ? line : { ...line, baseCopper }
+    context.writeEvent({
+      kind: 'prices',
+      summary: `${shop.name}: ${line.name}: ${line.copper} cp → ${copper} cp`,
+      shopId: shop.id,
+      change: { entity: 'stock', entityId: line.id, before: { copper: line.copper }, after: { copper } },
+    })
+    return { ...line, baseCopper, copper }
+  })
+}
+
+/** What still costs what a starter good cost once goes by that good's price of today. */
+function basePrice({ baseCopper }: StockLine, item: CatalogItem | undefined): number {
+  return item && earlierPrices[item.id] === baseCopper ? item.baseCopper : baseCopper
+}

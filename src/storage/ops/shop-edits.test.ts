@@ -1,0 +1,99 @@
+import { describe, expect, test } from 'vitest'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { campaign, dm, player, shop, stockLine } from '#model/testing/campaign.ts'
+import { applyEdit } from '../rules/apply-edit.ts'
+import type { CatalogItem } from '../rules/catalog-item.ts'
+import { applyShopPrices, repriceAllShops, saveRealm } from './price-edits.ts'
+import { openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
+import { addCatalogStockLines, addPrintedStock, addStockLine, editStockLine } from './stock-edits.ts'
+
+const table = campaign({ shops: [shop({ merchantPurse: 500 })] })
+const { id: _, shopId: _shop, ...goods } = stockLine({ name: 'Rope' })
+const lastEvent = ({ journal }: typeof table) => journal.events.at(-1)
+
+describe('a shop', () => {
+  test('keeps what a form left alone: its purse may have changed meanwhile', () => {
+    const shown = shop({ merchantPurse: 900 })
+    const { shops } = applyEdit(table, dm, saveShop({ ...shown, name: 'The Sack' }, shown)).table
+    expect(shops).toEqual([shop({ name: 'The Sack', merchantPurse: 500 })])
+    expect(() => applyEdit(campaign({ shops: [], stock: [] }), dm, saveShop(shown, shown))).toThrow('no longer exists')
+  })
+
+  test('goes with its stock and its pins, but not while it hosts a service', () => {
+    const pin = { id: 'p', x: 0, y: 0, record: { kind: 'shop', id: 'shop' }, visibility: 'party' } as const
+    const map = { id: 'm', name: 'Town', image: '/art/map.webp', locationId: null, visible: true, anchors: [] }
+    const world = { ...emptyWorld(), maps: [{ ...map, markers: [], connected: { links: [], placements: [pin] } }] }
+    const { table: after } = applyEdit(campaign({ journal: { world } }), dm, removeShop('shop'))
+    expect([after.shops, after.stock, after.journal.world?.maps[0]?.connected?.placements]).toEqual([[], [], []])
+
+    const provider = { id: 's', kind: 'inn', preset: 'blank', shopId: 'shop', npcId: 'n', name: 'Inn', description: '' }
+    const services = readServices({ providers: [{ ...provider, offers: [] }] })
+    expect(() => applyEdit(campaign({ journal: { services } }), dm, removeShop('shop'))).toThrow('Remove the services')
+  })
+
+  test('opens with what was planned for it', () => {
+    const { id: _id, ...plan } = shop({ name: ' ', keeper: ' Ada ', merchantPurseRefill: 5 })
+    const { table: after, result } = applyEdit(table, dm, openShopWithStock({ ...plan, lines: [goods] }))
+    const opened = after.shops.find(({ id }) => id === result)
+    expect(opened).toMatchObject({ name: 'New shop', keeper: 'Ada' })
+    expect(opened).not.toHaveProperty('merchantPurseRefill')
+    expect(after.stock.filter(({ shopId }) => shopId === result)).toMatchObject([{ name: 'Rope' }])
+  })
+})
+
+describe('stock', () => {
+  const edit = (shown: number, value: number) =>
+    applyEdit(table, dm, editStockLine('lantern', { field: 'copper', shown, value })).table
+
+  test('is edited field by field, unless somebody was quicker', () => {
+    expect(edit(500, 600).stock[0]?.copper).toBe(600)
+    expect(lastEvent(edit(500, 600))).toMatchObject({ kind: 'prices', summary: 'Lantern: 500 cp → 600 cp' })
+    expect(edit(500, 500)).toBe(table)
+    expect(() => edit(400, 600)).toThrow('Lantern changed while you were editing: price is now 5 gp. Nothing was saved')
+    expect(() => applyEdit(table, player('ana'), addStockLine(stockLine()))).toThrow('Only the DM can manage')
+  })
+
+  test('from the catalog comes once by name, from a price list as it is printed', () => {
+    const lines = [goods, { ...goods, name: ' rope ' }, { ...goods, name: 'LANTERN' }]
+    expect(applyEdit(table, dm, addCatalogStockLines('shop', lines)).result).toBe(1)
+    const printed = applyEdit(table, dm, addPrintedStock('shop', lines))
+    expect(printed.result).toBe(2)
+    const printedGem = addPrintedStock('shop', [{ name: 'Gem', copper: 5000, notes: '' }])
+    expect(applyEdit(campaign({ stock: [] }), dm, printedGem).table.stock).toMatchObject([{ rarity: 'rare' }])
+  })
+})
+
+describe('prices', () => {
+  const item: CatalogItem = {
+    id: 'cat:iron-pot',
+    name: 'Iron pot',
+    category: 'smith',
+    rarity: 'common',
+    baseCopper: 40,
+    notes: '',
+    origin: 'stock',
+    service: false,
+  }
+
+  test('follow the shop, the realm and the good of the same name', () => {
+    const pot = stockLine({ id: 'pot', name: 'IRON POT', copper: 80, baseCopper: 80 })
+    const start = campaign({ stock: [stockLine(), pot] })
+    const rich = applyEdit(start, dm, applyShopPrices(shop({ wealth: 'rich' }), [item])).table
+    expect(rich.stock.map(({ copper, baseCopper }) => [copper, baseCopper])).toEqual([
+      [825, 500],
+      [66, 40],
+    ])
+    expect(lastEvent(rich)).toMatchObject({ summary: 'The Full Sack: IRON POT: 80 cp → 66 cp', shopId: 'shop' })
+
+    const dear = applyEdit(rich, dm, (context) => {
+      saveRealm({ ...rich.realm, inflation: 2 })(context)
+      return repriceAllShops([item])(context)
+    })
+    expect(dear.result).toBe(1)
+    expect(dear.table.stock.map(({ copper }) => copper)).toEqual([1650, 132])
+  })
+
+  test('an unchanged economy leaves no trace', () =>
+    expect(applyEdit(table, dm, saveRealm({ ...table.realm })).table).toBe(table))
+})

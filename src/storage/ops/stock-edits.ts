@@ -1,0 +1,126 @@
+import { must, refuse } from '#model/base/refusal.ts'
+import type { CommandContext } from '#model/commands/command-context.ts'
+import type { Rarity, StockLine } from '#model/records/shops/stock-line.ts'
+import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
+import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { putRecord } from '../rules/put-record.ts'
+import { shopGone } from './shop-edits.ts'
+
+function assertDm({ actor }: CommandContext): void {
+  must(actor.role === 'dm', 'Only the DM can manage shop stock.')
+}
+
+export function addStockLine(line: StockLine): CampaignEdit {
+  return (context) => {
+    assertDm(context)
+    const stored = context.before.stock.find(({ id }) => id === line.id)
+    putRecord(context, 'stock', line)
+    if (stored) tellPrice(context, stored, line)
+  }
+}
+
+/** One field of a line, as the editor showed it when the edit began and as it is to be. */
+export type StockFieldEdit = {
+  [Field in EditedStockField]: { field: Field; value: StockLine[Field]; shown: StockLine[Field] }
+}[EditedStockField]
+
+export function editStockLine(lineId: string, { field, value, shown }: StockFieldEdit): CampaignEdit {
+  return (context) => {
+    assertDm(context)
+    const stored = context.before.stock.find(({ id }) => id === lineId) ?? refuse(stockLineGone)
+    must(stored[field] === shown, stockConflictText(field === 'name' ? String(shown) : stored.name, field, stored))
+    if (stored[field] === value) return
+    const line = { ...stored, [field]: value }
+    putRecord(context, 'stock', line)
+    tellPrice(context, stored, line)
+  }
+}
+
+function tellPrice(context: CommandContext, before: StockLine, { id, shopId, name, copper }: StockLine): void {
+  if (before.copper === copper) return
+  context.writeEvent({
+    kind: 'prices',
+    summary: `${name}: ${before.copper} cp → ${copper} cp`,
+    shopId,
+    change: { entity: 'stock', entityId: id, before: { copper: before.copper }, after: { copper } },
+  })
+}
+
+export function removeStockLine(lineId: string): CampaignEdit {
+  return (context) => {
+    assertDm(context)
+    context.remove('stock', lineId)
+  }
+}
+
+/** Puts priced goods of the catalog into a shop, except those it has by name, and tells how many. */
+export function addCatalogStockLines(
+  shopId: string,
+  lines: readonly Omit<StockLine, 'id' | 'shopId'>[],
+): CampaignEdit<number> {
+  return (context) => {
+    assertDm(context)
+    const shop = context.before.shops.find(({ id }) => id === shopId) ?? refuse(shopGone)
+    must(
+      lines.every(({ name, baseCopper }) => name.trim() && Number.isSafeInteger(baseCopper) && baseCopper >= 0),
+      'Choose catalog items with valid names and prices.',
+    )
+    const taken = namesIn(context, shopId)
+    let added = 0
+    for (const line of lines) {
+      const name = line.name.trim()
+      if (taken.has(name.toLowerCase())) continue
+      taken.add(name.toLowerCase())
+      context.draft.stock.push({ ...line, name, id: crypto.randomUUID(), shopId })
+      added += 1
+    }
+    if (added > 0)
+      context.writeEvent({
+        summary: `Added ${added} catalog items to ${shop.name}; existing stock preserved`,
+        shopId,
+      })
+    return added
+  }
+}
+
+/** One line of a price list that was read from a book. */
+export interface PrintedPrice extends Pick<StockLine, 'name' | 'copper' | 'notes'> {
+  rarity?: Rarity
+}
+
+/** Puts goods of a printed price list into a shop, except those it has by name, and tells how many. */
+export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]): CampaignEdit<number> {
+  return (context) => {
+    assertDm(context)
+    must(
+      context.before.shops.some(({ id }) => id === shopId),
+      shopGone,
+    )
+    const taken = namesIn(context, shopId)
+    const lines = items
+      .map((item) => ({ ...item, name: item.name.trim() }))
+      .filter(({ name }) => name && !taken.has(name.toLowerCase()))
+      .map(({ name, copper, notes, rarity = rarityForPrice(copper) }): StockLine => ({
+        id: crypto.randomUUID(),
+        shopId,
+        name,
+        copper,
+        quantity: null,
+        notes,
+        baseCopper: copper,
+        rarity,
+      }))
+    if (lines.length > 0) context.draft.stock.push(...lines)
+    return lines.length
+  }
+}
+
+function namesIn({ before }: CommandContext, shopId: string): Set<string> {
+  return new Set(before.stock.filter((line) => line.shopId === shopId).map(({ name }) => name.trim().toLowerCase()))
+}
+
+function rarityForPrice(copper: number): Rarity {
+  if (copper >= 50_000) return 'magic'
+  if (copper >= 5000) return 'rare'
+  return copper >= 400 ? 'uncommon' : 'common'
+}
