@@ -1,6 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
+import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { mapGridSchema } from '#model/records/world/map-grid.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
@@ -19,6 +23,42 @@ describe('accounts', () => {
     expect(renamed.purses.find(({ id }) => id === character.id)?.name).toBe('Ben')
     const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
     expect(without.holdings.map(({ id }) => id)).toEqual(['tent'])
+  })
+
+  test('takes its token, its pin and its NPC along, and leaves no empty group behind', () => {
+    const [npc, scout] = [purse({ id: 'npc', control: 'npc' }), purse({ id: 'scout' })]
+    const land = { id: 'coast', name: 'Coast', kind: 'region', parentId: null, description: '' } as const
+    const token = { id: 't', label: 'Scout', kind: 'character', entityId: 'scout', column: 0, row: 0 } as const
+    const map = mapRecordSchema.parse({
+      ...{ id: 'm', name: 'Inn', image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] },
+      grid: mapGridSchema.parse({ columns: 4, rows: 4 }),
+      tokens: [{ ...token, visibility: 'party' }],
+      connected: { placements: [{ id: 'p', x: 0, y: 0, record: { kind: 'npc', id: 'npc' }, visibility: 'party' }] },
+    })
+    const group = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 1 } as const
+    const position = { purseId: 'scout', inParty: true, locationId: null, visible: true, sheetVisible: true }
+    const person = { id: 'npc', name: 'Ana', description: '', locationId: 'coast', visible: true, barterAllowed: true }
+    const world = {
+      ...emptyWorld(),
+      maps: [map],
+      groups: [group],
+      mainGroup: { name: 'Party', colour: 'green' as const },
+      characterPositions: [{ ...position, groupId: 'g' }],
+      npcs: [{ ...person, controllerPurseId: null }],
+    }
+    const start = campaign({
+      purses: [npc, scout],
+      journal: { world, market: { locations: [land], currentLocationId: null } },
+    })
+    checkCampaign(start)
+
+    const { table: after } = applyEdit(applyEdit(start, dm, removePurse('scout')).table, dm, removePurse('npc'))
+    checkCampaign(after)
+    expect(after.journal.world).toMatchObject({
+      maps: [{ tokens: [], connected: { placements: [] } }],
+      groups: [{ status: 'merged', mergedInto: 'main' }],
+      npcs: [],
+    })
   })
 
   test('one that owes money stays', () => {
@@ -46,6 +86,15 @@ describe('holdings', () => {
     ['in the pool', { purseId: 'fund', pool: pooled }, { equipped: true }, 'This item is in the treasure pool.'],
     ['into the pool', { purseId: 'fund' }, { pool: pooled }, 'Use Put in the treasure pool'],
   ])('a save %s is refused', (_, stored, changed, sentence) => expect(() => save(stored, changed)).toThrow(sentence))
+
+  test('a form writes what it changed, and nothing back that is gone', () => {
+    const [shown, sold] = [holding({ quantity: 5 }), campaign({ holdings: [holding({ quantity: 2 })] })]
+    const edited = { ...shown, notes: 'Old' }
+    expect(applyEdit(sold, dm, saveHolding(edited, shown)).table.holdings).toEqual([
+      holding({ quantity: 2, notes: 'Old' }),
+    ])
+    expect(() => applyEdit(campaign(), dm, saveHolding(edited, shown))).toThrow('no longer in the inventory')
+  })
 
   test('a save neither attunes nor takes out of the pool', () => {
     const text = { requiresAttunement: 'Requires attunement' }

@@ -1,5 +1,5 @@
 import { cutText } from '#model/base/text.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { attunementError } from '#model/rules/items/attunement.ts'
@@ -9,14 +9,21 @@ import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { assertPoolable, dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
+import { withEdited } from '../rules/with-edited.ts'
 
-/** Keeps an item or a property as the DM's form has it, or adds it. */
-export function saveHolding(input: Holding): CampaignEdit {
+const gone = 'This item is no longer in the inventory. Nothing was saved.'
+
+/**
+ * Keeps an item or a property as the DM's form has it, or adds it. `shown` is what the form began with: then only what
+ * the form changed is written, and what was sold or used up meanwhile doesn't come back.
+ */
+export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
   return (context) => {
-    assertSound(input)
     const stored = context.before.holdings.find(({ id }) => id === input.id)
-    if (stored) assertMayChange(stored, input)
-    const holding = withAttunement(withPoolMark(input, stored), stored)
+    const edited = shown ? withEdited(stored ?? refuse(gone), input, shown) : input
+    assertSound(edited)
+    if (stored) assertMayChange(stored, edited)
+    const holding = withAttunement(withPoolMark(edited, stored), stored)
     const isPooled = !stored && holding.pool !== undefined
     if (isPooled) assertPoolable(context.before, holding)
     const fault = attunementError(holding)
