@@ -36,8 +36,9 @@ export const propertySecrets: Secret = ({ holdings, journal }, { text, copper, e
       {
         propertyId: 'house',
         tenant: text,
-        occupied: false,
-        active: false,
+        // A house with tenants doesn't change hands, or Ana would learn of it.
+        occupied: true,
+        active: true,
         incomeCopper: copper,
         upkeepCopper: 0,
         periodDays: 30,
