@@ -22,6 +22,8 @@ const stores = {
 
 export type StoreName = keyof typeof stores
 
+export const storeNames = Object.keys(stores) as StoreName[]
+
 let connection: { name: string; opening: Promise<IDBDatabase> } | undefined
 
 /** The open campaign's database, opened once and shared by all that ask. */

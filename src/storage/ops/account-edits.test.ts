@@ -30,7 +30,13 @@ describe('accounts', () => {
     const land = { id: 'coast', name: 'Coast', kind: 'region', parentId: null, description: '' } as const
     const token = { id: 't', label: 'Scout', kind: 'character', entityId: 'scout', column: 0, row: 0 } as const
     const map = mapRecordSchema.parse({
-      ...{ id: 'm', name: 'Inn', image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] },
+      id: 'm',
+      name: 'Inn',
+      image: '/art/map.webp',
+      locationId: null,
+      visible: true,
+      anchors: [],
+      markers: [],
       grid: mapGridSchema.parse({ columns: 4, rows: 4 }),
       tokens: [{ ...token, visibility: 'party' }],
       connected: { placements: [{ id: 'p', x: 0, y: 0, record: { kind: 'npc', id: 'npc' }, visibility: 'party' }] },

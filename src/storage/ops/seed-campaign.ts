@@ -1,8 +1,10 @@
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { ensureCityExchanges } from '#model/rules/trade/ensure-city-exchanges.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { changeRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
+import { readStoredSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
 import { catalogRevision, earlierPrices, starterCatalogItems } from '../rules/starter-catalog.ts'
@@ -18,7 +20,7 @@ export async function ensureDeviceCampaignReady(): Promise<void> {
   if (isPreviewing()) return
   const database = campaignDatabaseName()
   if (preparing?.database !== database) {
-    const run = { database, done: seedSampleCampaign().then(seedStarterCatalog) }
+    const run = { database, done: prepare() }
     preparing = run
     const forget = () => {
       if (preparing === run) preparing = undefined
@@ -26,6 +28,13 @@ export async function ensureDeviceCampaignReady(): Promise<void> {
     run.done.then(forget, forget)
   }
   await preparing.done
+}
+
+async function prepare(): Promise<void> {
+  await seedSampleCampaign()
+  await seedStarterCatalog()
+  // Commands keep this up; campaigns of older versions may have cities without an exchange.
+  if (readStoredSeat().role === 'dm') await changeCampaign(ensureCityExchanges)
 }
 
 /**

@@ -1,0 +1,35 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { playerView } from '#model/view/player-view.ts'
+import { readCampaign } from '../db/change-table.ts'
+import type { DeviceRecords } from '../db/device-records.ts'
+import { getPreviewSeat, localActor, readStoredSeat } from '../device/seat.ts'
+import type { CatalogItem } from '../rules/catalog-item.ts'
+import { starterCatalogItems } from '../rules/starter-catalog.ts'
+import { roomLink } from '../state/room-link.ts'
+import { listCatalog, listLexicon } from './catalog.ts'
+
+/** The open campaign as this device has it; while the DM previews as a player, what that player would see of it. */
+export async function readDeviceTable(): Promise<CampaignTable> {
+  const table = await readCampaign()
+  const preview = getPreviewSeat()
+  return preview ? playerView(table, localActor(preview), { directory: true }) : table
+}
+
+export interface DeviceSnapshot {
+  table: CampaignTable
+  /** This device's own goods and names, by name. */
+  catalog: readonly CatalogItem[]
+  lexicon: readonly DeviceRecords['lexicon'][]
+}
+
+/** All that screens show of the open campaign, as far as whoever sits here may know it. */
+export async function readDeviceSnapshot(): Promise<DeviceSnapshot> {
+  const [table, catalog, lexicon] = await Promise.all([readDeviceTable(), listCatalog(), listLexicon()])
+  // The DM's own goods and names would tell a player what is to come.
+  if (getPreviewSeat())
+    return { table, catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
+  const seat = readStoredSeat()
+  if (seat.role === 'dm') return { table, catalog, lexicon }
+  const options = { directory: true, tabletopProjected: roomLink().joined }
+  return { table: playerView(table, localActor(seat), options), catalog, lexicon }
+}
