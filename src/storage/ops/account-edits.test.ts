@@ -117,6 +117,14 @@ describe('holdings', () => {
     expect(() => applyEdit(table, dm, saveHolding({ ...loot, purseId: 'ana' }))).toThrow('held by a party fund')
   })
 
+  test('a removed property leaves the maps that showed it', () => {
+    const house = holding({ id: 'house', kind: 'property' })
+    const map = { id: 'm', name: 'House', image: '/art/map.webp', locationId: null, visible: true }
+    const world = { ...emptyWorld(), maps: [{ ...map, anchors: [], markers: [], propertyId: 'house' }] }
+    const { table: after } = applyEdit(campaign({ holdings: [house], journal: { world } }), dm, removeHolding('house'))
+    expect([after.holdings, after.journal.world?.maps[0]?.propertyId]).toEqual([[], undefined])
+  })
+
   test('removing what nobody has does nothing', () => {
     expect(applyEdit(table, dm, removeHolding('nothing')).table.holdings).toBe(table.holdings)
     expect(applyEdit(table, dm, removeHolding('rope')).table.holdings).toHaveLength(1)

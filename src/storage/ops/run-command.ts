@@ -1,5 +1,5 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
@@ -9,7 +9,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { rollD100 } from '#platform/random.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { isFinanceBatchKind, isFinanceKind } from '../rules/finance-kinds.ts'
-import { playerLinkRefusal } from '../rules/player-link.ts'
+import { withWholeQuantity } from '../rules/whole-quantity.ts'
+import { applyOnPlayerDevice } from './apply-on-player-device.ts'
 import { changeOnce } from './change-once.ts'
 
 type WithoutId<C> = C extends { id: string } ? Omit<C, 'id'> & { id?: string } : never
@@ -31,12 +32,13 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
   const { check, skip, amend } = hooks
   const command = withId(input)
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(command) }
-  return changeOnce({ as, check }, (table, actor) => {
-    const refusal = actor.role === 'player' ? playerLinkRefusal(command.kind) : undefined
-    if (refusal) refuse(refusal)
+  return changeOnce({ as, check }, async (table, actor, transaction) => {
     if (skip?.(table)) return table
     const options = isFinanceKind(command.kind) ? rolledHere : optionsFor(actor)
-    const after = applyCommand(table, actor, command, options)
+    const after =
+      actor.role === 'dm'
+        ? applyCommand(table, actor, command, options)
+        : await applyOnPlayerDevice(table, { actor, command, options, transaction })
     return amend ? applyEdit(after, actor, amend, command.id).table : after
   })
 }
@@ -54,7 +56,7 @@ export async function runDeviceBatch(
 }
 
 function withId(input: DeviceCommand): Command {
-  return parseOrRefuse(commandSchema, { ...input, id: input.id ?? crypto.randomUUID() })
+  return parseOrRefuse(commandSchema, { ...withWholeQuantity(input), id: input.id ?? crypto.randomUUID() })
 }
 
 const rolledHere: ApplyOptions = { source: 'local', random: rollD100 }

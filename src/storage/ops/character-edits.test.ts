@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { emptyCoins } from '#model/base/money/coins.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { type ImportedSheet, normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
+import { campaign, dm, holding, player, purse } from '#model/testing/campaign.ts'
+import { applyEdit } from '../rules/apply-edit.ts'
+import { addCampaignCharacter, detachAccountProfile, importCharacterProfile, importSheet } from './character-edits.ts'
+
+const sword = {
+  name: 'Sword',
+  kind: 'item',
+  quantity: 1,
+  unitCopper: 1500,
+  notes: '',
+  weight: 3,
+  equipped: true,
+} as const
+const sheet = { ...blankCharacterSheet(), name: 'Cleo', coins: { ...emptyCoins(), gp: 7 }, equipment: [sword] }
+
+test('a new character owns what its sheet says', () => {
+  const { table, result } = applyEdit(campaign(), dm, addCampaignCharacter(sheet))
+  const account = table.purses.find(({ id }) => id === result)
+  expect(account).toMatchObject({ name: 'Cleo', coins: { gp: 7 }, sheet: { coins: emptyCoins(), equipment: [] } })
+  expect(table.holdings).toMatchObject([{ name: 'Sword', purseId: result, unitCopper: 1500 }])
+  expect(table.purses).toHaveLength(2)
+})
+
+test('a profile replaces a sheet, never money or goods, until it is detached', () => {
+  const start = campaign({ holdings: [holding()] })
+  const { table } = applyEdit(start, dm, importCharacterProfile('ana', 'profile', sheet))
+  expect(table.purses).toMatchObject([{ name: 'Cleo', coins: purse().coins, profileId: 'profile', sheetRevision: 1 }])
+  expect(table.holdings).toBe(start.holdings)
+  expect(applyEdit(table, dm, importCharacterProfile('ana', 'other', sheet, true)).table).toBe(table)
+  expect(applyEdit(table, dm, detachAccountProfile('profile')).table.purses[0]).not.toHaveProperty('profileId')
+})
+
+const imported = (): ImportedSheet => {
+  const file = { edition: '2014', purseId: 'ana', name: 'Cleo', equipment: 'Sword', coins: { gp: 3 } }
+  const read = normalizeImportedSheet(file)
+  if (!read) throw new Error('The sheet was not read.')
+  return read
+}
+
+test('a file brings money and goods for the DM, where there are none yet', () => {
+  const poor = campaign({ purses: [purse({ copper: 0 })] })
+  const byDm = applyEdit(poor, dm, importSheet(imported()))
+  expect(byDm.table.purses).toMatchObject([{ coins: { gp: 3 } }])
+  expect(byDm.table.holdings.map(({ name }) => name)).toEqual(['Sword'])
+  expect(byDm.result.slice(0, 3)).toEqual(['Class', 'Race', 'Armor class'])
+
+  const rich = campaign({ holdings: [holding()] })
+  expect(applyEdit(rich, dm, importSheet(imported())).table).toMatchObject({
+    holdings: [{ name: 'Rope' }],
+    purses: [{ coins: purse().coins }],
+  })
+  const byPlayer = applyEdit(poor, player('ana'), importSheet({ ...imported(), experience: '' }))
+  expect([byPlayer.table.holdings, byPlayer.table.purses[0]?.coins.gp]).toEqual([[], 0])
+})

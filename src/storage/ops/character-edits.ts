@@ -1,0 +1,112 @@
+import { current } from '#model/base/draft.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import type { CommandContext } from '#model/commands/command-context.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet, SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
+import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { characterSheetView, sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
+import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
+import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
+import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { blankSheetFields } from '../rules/blank-sheet-fields.ts'
+import { newPurseTemplate } from './account-edits.ts'
+
+/** Adds a character with what its sheet says it owns, and gives its account's id. */
+export function addCampaignCharacter(sheet: CharacterSheet = blankCharacterSheet()): CampaignEdit<string> {
+  return (context) => {
+    const { actor, before, draft, now } = context
+    must(actor.role === 'dm', 'Ask the DM to add a campaign character.')
+    const account: Purse = { ...newPurseTemplate('character'), ...identityOf(sheet) }
+    draft.purses.push({ ...account })
+    const { id: purseId } = account
+    const equipment = sheet.equipment.map(({ id: _, ...line }) => line)
+    applyCharacterCommand({ ...before, purses: [account] }, draft, actor, {
+      purseId,
+      before: characterSheetView(account, [], undefined),
+      sheet: { ...sheet, equipment },
+      changeId: purseId,
+      at: now,
+    })
+    context.writeEvent({ summary: `Created character: ${sheet.name}`, purseId })
+    return purseId
+  }
+}
+
+/**
+ * Puts a character that its player keeps with their own account onto an account of the campaign. Money and goods stay
+ * the campaign's. `keepExisting`: only where there is no sheet yet.
+ */
+export function importCharacterProfile(
+  purseId: string,
+  profileId: string,
+  sheet: CharacterSheet,
+  keepExisting = false,
+): CampaignEdit {
+  return (context) => {
+    must(context.actor.role === 'dm', 'Ask the DM to import the character into this campaign.')
+    const purse = context.find('purses', purseId)
+    if (purse?.kind !== 'character') refuse('Character no longer exists.')
+    if (keepExisting && purse.sheet) return
+    const { name, portrait } = identityOf(sheet)
+    purse.name = name
+    if (portrait === undefined) delete purse.portrait
+    else purse.portrait = portrait
+    purse.sheet = sheetWithoutPossessions(sheet)
+    purse.profileId = profileId
+    purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
+    context.writeEvent({
+      summary: `Imported character profile: ${name}; existing funds and inventory preserved`,
+      purseId,
+    })
+  }
+}
+
+/** Lets go of a character that a player keeps with their own account; what was taken from it stays. */
+export function detachAccountProfile(profileId: string): CampaignEdit {
+  return (context) => {
+    must(context.actor.role === 'dm', 'Ask the DM to detach this account profile.')
+    for (const { id, profileId: linked } of context.before.purses) {
+      const purse = linked === profileId ? context.find('purses', id) : undefined
+      delete purse?.profileId
+      delete purse?.sheetReadOnlyForDm
+    }
+  }
+}
+
+/** Gives goods that were only named their usual prices. */
+export type EquipmentValuer = (equipment: readonly SheetEquipmentLine[]) => SheetEquipmentLine[]
+
+/**
+ * Takes over a sheet that came as a file, and names what it left blank. The DM may bring in money and goods with it,
+ * where the character has none yet.
+ */
+export function importSheet(imported: ImportedSheet, priced?: EquipmentValuer): CampaignEdit<string[]> {
+  return (context) => {
+    const { purseId } = imported
+    applyLegacySheet(context.before, context.draft, context.actor, imported, undefined)
+    if (context.actor.role === 'dm') takePossessions(context, imported, priced)
+    context.writeEvent({ summary: `Imported character sheet: ${context.find('purses', purseId)?.name}`, purseId })
+    return blankSheetFields(imported)
+  }
+}
+
+function takePossessions(context: CommandContext, imported: ImportedSheet, priced?: EquipmentValuer): void {
+  const { purseId, coins } = imported
+  const table = current(context.draft) as CampaignTable
+  const purse = table.purses.find(({ id }) => id === purseId) ?? refuse('You do not control this character.')
+  const before = characterSheetView(purse, table.holdings, imported)
+  const { equipment } = sheetFromLegacy(imported)
+  const sheet = { ...before }
+  if (before.equipment.length === 0) sheet.equipment = priced ? priced(equipment) : equipment
+  if (coinsToCopper(before.coins) === 0) sheet.coins = coins
+  const save = { purseId, before, sheet, changeId: context.run.command.id, at: context.now }
+  applyCharacterCommand(table, context.draft, context.actor, save)
+}
+
+function identityOf({ name, portrait }: CharacterSheet): Pick<Purse, 'name' | 'portrait'> {
+  return { name, ...(portrait && { portrait }) }
+}
