@@ -9,6 +9,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
+import { SplitViewProvider } from '#shell/split/split-view-provider.tsx'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { shellSlots } from './shell-slots.ts'
@@ -27,7 +28,9 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <RouteToaster />
       <ThemedPromptHost />
       <ShellSlotsContext value={shellSlots}>
-        <PreviewGuard>{children}</PreviewGuard>
+        <SplitViewProvider>
+          <PreviewGuard>{children}</PreviewGuard>
+        </SplitViewProvider>
       </ShellSlotsContext>
     </PreferencesProvider>
   )

@@ -8,6 +8,6 @@ interface PartyAddress {
 
 /** The section that an address asks for; undefined leaves the user's own choice. */
 export function sectionOfAddress({ section, action, hash }: PartyAddress): PartySection | undefined {
-  if (section === 'funds' || action || hash.startsWith('purse-')) return 'funds'
+  if (section === 'funds' || action || /^(?:purse|holding)-/.test(hash)) return 'funds'
   return section === 'characters' ? 'characters' : undefined
 }

@@ -1,5 +1,7 @@
-import { createRootRoute, rootRouteId } from '@tanstack/react-router'
+import { createRootRoute, Outlet, rootRouteId } from '@tanstack/react-router'
 import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
+import { keepBesideParam } from '#shell/split/beside-param.ts'
+import { usePaneSide } from '#shell/split/pane-side.ts'
 import { NotFoundPage } from '../not-found-page.tsx'
 import { RootDocument } from '../root-document.tsx'
 
@@ -16,8 +18,14 @@ export const Route = createRootRoute({
     }
   },
   notFoundComponent: NotFoundPage,
-  component: RootDocument,
+  search: { middlewares: [keepBesideParam] },
+  component: RootPage,
 })
+
+/** The second pane stands inside the page that the first one has. */
+function RootPage() {
+  return usePaneSide() === 'secondary' ? <Outlet /> : <RootDocument />
+}
 
 /** Where only this route matched, no page has the address. */
 function headOf(matches: readonly { routeId: string; pathname: string }[]) {

@@ -1,6 +1,8 @@
+import { useLocation } from '@tanstack/react-router'
 import { useDeferredValue, useMemo, useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -32,6 +34,8 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
   }, [purses, holdings])
   const categories = useMemo(() => holdingCategories(held), [held])
   const rows = useMemo(() => inventoryRows(purses, held, applied), [purses, held, applied])
+  const hash = useLocation({ select: (location) => location.hash })
+  const reveal = useMemo(() => held.find(({ id }) => holdingAnchorId(id) === hash)?.id, [held, hash])
   const units = held.reduce((sum, holding) => sum + holding.quantity, 0)
 
   return (
@@ -95,6 +99,7 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
           keyOf={(row) => ('head' in row ? `head-${row.id}` : row.id)}
           rowHeight={56}
           label="Goods"
+          reveal={reveal}
         >
           {(row) =>
             'head' in row ? (

@@ -2,11 +2,19 @@ import { useLocation } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { classNames } from '#ui/class-names.ts'
+import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
+import { useBackButton } from '../back/use-back-button.ts'
+import { ActionReceipt } from '../receipt/action-receipt.tsx'
+import { CompactRail } from '../split/compact-rail.tsx'
+import { usePaneSide } from '../split/pane-side.ts'
+import { SplitWorkspace } from '../split/split-workspace.tsx'
+import { useSplitView } from '../split/split-view.ts'
 import './frame.css'
 import { HeaderBar } from './header-bar.tsx'
 import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
 import { useShellSlots } from './shell-slots.ts'
+import { useRecentCampaign } from './use-recent-campaign.ts'
 
 interface AppShellProps {
   children: ReactNode
@@ -14,29 +22,53 @@ interface AppShellProps {
   width?: 'wide' | 'prose'
 }
 
-/** The frame around every campaign screen: where you are, who you are, and the way to everywhere else. */
-export function AppShell({ children, width = 'wide' }: AppShellProps) {
+/** The frame around every campaign screen; in the second pane, the screen alone. */
+export function AppShell(props: AppShellProps) {
+  return usePaneSide() === 'secondary' ? <PaneShell {...props} /> : <MainShell {...props} />
+}
+
+function contentClass(width: AppShellProps['width']): string {
+  return classNames('screen', width === 'prose' && 'mx-auto w-full max-w-[46rem]')
+}
+
+function PaneShell({ children, width }: AppShellProps) {
+  const { host } = useSplitView()
+  return (
+    <ScrollBoxContext value={host}>
+      <main className={contentClass(width)}>{children}</main>
+    </ScrollBoxContext>
+  )
+}
+
+/** Where you are, who you are, and the way to everywhere else. */
+function MainShell({ children, width }: AppShellProps) {
   const { role } = useSeat()
+  const { open } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
   const { notices } = useShellSlots()
+  useBackButton(pathname)
+  useRecentCampaign()
   return (
-    <div className={classNames('shell', `role-${role}`, pathname === '/maps' && 'maps-shell')}>
+    <div className={classNames('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
       <a className="skip" href="#main" onClick={skipToContent}>
         Skip to content
       </a>
-      <Rail />
+      {open ? <CompactRail /> : <Rail />}
       <div className="column">
         <HeaderBar />
         {notices.map((Notice, index) => (
           <Notice key={index} />
         ))}
-        <main id="main" tabIndex={-1} className={classNames(width === 'prose' && 'mx-auto w-full max-w-[46rem]')}>
-          {children}
-        </main>
+        <SplitWorkspace>
+          <main id="main" tabIndex={-1} className={contentClass(width)}>
+            {children}
+          </main>
+        </SplitWorkspace>
       </div>
       <nav className="tabbar" aria-label="Sections">
         <NavLinks />
       </nav>
+      <ActionReceipt />
     </div>
   )
 }

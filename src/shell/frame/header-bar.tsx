@@ -4,6 +4,7 @@ import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { SplitLayoutControls } from '../split/split-layout-controls.tsx'
 import { useShellSlots } from './shell-slots.ts'
 
 /** Which campaign this is and who sits here, with the tools that every screen has. */
@@ -21,6 +22,7 @@ export function HeaderBar() {
         <State key={index} />
       ))}
       <div className="end">
+        <SplitLayoutControls />
         {headerTools.map((Tool, index) => (
           <Tool key={index} />
         ))}

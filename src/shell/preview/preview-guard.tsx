@@ -10,7 +10,7 @@ import { usePlayerPreview } from './use-player-preview.ts'
 export function PreviewGuard({ children }: { children: ReactNode }) {
   const preview = usePlayerPreview()
   const pathname = useLocation({ select: (location) => location.pathname })
-  if (!preview || isPreviewRoute(pathname)) return children
+  if (!preview || isPreviewRoute(pathname)) return <>{children}</>
   return (
     <AppShell width="prose">
       <section aria-labelledby="no-preview" className="content grid gap-4">

@@ -1,5 +1,6 @@
-import { useWindowVirtualizer } from '@tanstack/react-virtual'
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { useVirtualizer, useWindowVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
+import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { ScrollBoxContext } from './scroll-box.ts'
 
 /** Up to here everything is drawn: the browser then finds, prints and reads out the whole list. */
 const mostDrawn = 150
@@ -11,39 +12,82 @@ interface LongListProps<T> {
   rowHeight: number
   children: (item: T) => ReactNode
   label: string
+  /** The key of the row that a link leads to. */
+  reveal?: string | undefined
 }
 
-/** A list that scrolls with the page. Of a very long one only what is in sight is drawn. */
+/** A list that scrolls with its screen. Of a very long one only what is in sight is drawn. */
 export function LongList<T>(props: LongListProps<T>) {
-  const { items, keyOf, children, label } = props
-  if (items.length > mostDrawn) return <WindowedList {...props} />
+  const { items, keyOf, children, label, reveal } = props
+  const scrollBox = useContext(ScrollBoxContext)
+  if (items.length > mostDrawn) return scrollBox ? <BoxList {...props} box={scrollBox} /> : <PageList {...props} />
   return (
     <ul aria-label={label}>
-      {items.map((item) => (
-        <li key={keyOf(item)}>{children(item)}</li>
-      ))}
+      {items.map((item) => {
+        const key = keyOf(item)
+        return (
+          <li key={key} {...(key === reveal && { ref: bringIntoSight, className: 'is-revealed' })}>
+            {children(item)}
+          </li>
+        )
+      })}
     </ul>
   )
 }
 
-function WindowedList<T>({ items, keyOf, rowHeight, children, label }: LongListProps<T>) {
+const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'center' })
+
+function PageList<T>(props: LongListProps<T>) {
   const list = useRef<HTMLUListElement>(null)
-  const [top, setTop] = useState(0)
-  useLayoutEffect(() => {
-    const box = list.current?.getBoundingClientRect()
-    if (box) setTop(box.top + window.scrollY)
-  }, [])
+  const top = useTop(list, null)
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
-  const rows = useWindowVirtualizer({
+  const rows = useWindowVirtualizer({ ...listOptions(props), scrollMargin: top })
+  return <DrawnRows {...props} list={list} rows={rows} top={top} />
+}
+
+function BoxList<T>({ box, ...props }: LongListProps<T> & { box: HTMLElement }) {
+  const list = useRef<HTMLUListElement>(null)
+  const top = useTop(list, box)
+  // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
+  const rows = useVirtualizer({ ...listOptions(props), scrollMargin: top, getScrollElement: () => box })
+  return <DrawnRows {...props} list={list} rows={rows} top={top} />
+}
+
+function listOptions<T>({ items, rowHeight, keyOf }: LongListProps<T>) {
+  return {
     count: items.length,
     estimateSize: () => rowHeight,
     overscan: 10,
-    scrollMargin: top,
-    getItemKey: (index) => {
+    getItemKey: (index: number) => {
       const item = items[index]
       return item === undefined ? index : keyOf(item)
     },
-  })
+  }
+}
+
+/** How far down the list begins in what scrolls. */
+function useTop(list: React.RefObject<HTMLElement | null>, box: HTMLElement | null): number {
+  const [top, setTop] = useState(0)
+  useLayoutEffect(() => {
+    const place = list.current?.getBoundingClientRect()
+    const scrolled = box ? box.scrollTop - box.getBoundingClientRect().top : window.scrollY
+    // oxlint-disable-next-line react/set-state-in-effect -- only the drawn page knows where the list begins
+    if (place) setTop(place.top + scrolled)
+  }, [list, box])
+  return top
+}
+
+interface DrawnRowsProps<T> extends LongListProps<T> {
+  list: React.RefObject<HTMLUListElement | null>
+  rows: Virtualizer<Window, Element> | Virtualizer<HTMLElement, Element>
+  top: number
+}
+
+function DrawnRows<T>({ items, keyOf, children, label, reveal, list, rows, top }: DrawnRowsProps<T>) {
+  const revealed = reveal === undefined ? -1 : items.findIndex((item) => keyOf(item) === reveal)
+  useEffect(() => {
+    if (revealed >= 0) rows.scrollToIndex(revealed, { align: 'center' })
+  }, [rows, revealed])
   return (
     <ul ref={list} aria-label={label} className="relative" style={{ height: rows.getTotalSize() }}>
       {rows.getVirtualItems().map(({ key, index, start }) => {
@@ -56,7 +100,7 @@ function WindowedList<T>({ items, keyOf, rowHeight, children, label }: LongListP
               data-index={index}
               aria-setsize={items.length}
               aria-posinset={index + 1}
-              className="absolute inset-x-0 top-0"
+              className={`absolute inset-x-0 top-0 ${index === revealed ? 'is-revealed' : ''}`}
               style={{ transform: `translateY(${start - top}px)` }}
             >
               {children(item)}

@@ -17,10 +17,11 @@ interface ActionMenuProps {
   children: ReactNode
   /** What opens the menu, in place of a button with three dots. */
   trigger?: ReactNode
+  align?: 'start' | 'end'
 }
 
 /** A menu that hangs from its button. It isn't modal: the page behind it can still be used. */
-export function ActionMenu({ label, children, trigger }: ActionMenuProps) {
+export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMenuProps) {
   const container = useContext(PortalContainerContext)
   return (
     <DropdownMenu.Root modal={false}>
@@ -32,7 +33,13 @@ export function ActionMenu({ label, children, trigger }: ActionMenuProps) {
         )}
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal container={container}>
-        <DropdownMenu.Content className="popup menu" align="end" sideOffset={6} collisionPadding={8} aria-label={label}>
+        <DropdownMenu.Content
+          className="popup menu"
+          align={align}
+          sideOffset={6}
+          collisionPadding={8}
+          aria-label={label}
+        >
           {children}
         </DropdownMenu.Content>
       </DropdownMenu.Portal>

@@ -1,0 +1,46 @@
+/** Something that a screen draws over itself, such as a menu on a map. */
+export interface BackLayer {
+  element?: () => Element | null | undefined
+  close: () => void
+}
+
+/** Gives true when it has taken the press for itself. */
+export type BackHandler = () => boolean
+
+const layers: BackLayer[] = []
+const handlers: BackHandler[] = []
+
+function added<T>(list: T[], entry: T): () => void {
+  list.push(entry)
+  return () => {
+    const index = list.lastIndexOf(entry)
+    if (index >= 0) list.splice(index, 1)
+  }
+}
+
+/** What the Back button closes first; gives the way to take it out again. */
+export function registerBackLayer(layer: BackLayer): () => void {
+  return added(layers, layer)
+}
+
+/** What the Back button does on a screen before it leaves it. */
+export function registerBackHandler(handler: BackHandler): () => void {
+  return added(handlers, handler)
+}
+
+/** Closes the newest layer; inside an element, only when it stands there. */
+export function closeTopLayer(within?: Element): boolean {
+  const layer = layers.at(-1)
+  if (!layer || (within && !within.contains(layer.element?.() ?? null))) return false
+  layer.close()
+  return true
+}
+
+export function isBackLayerElement(element: Element): boolean {
+  return layers.some((layer) => layer.element?.()?.contains(element) ?? false)
+}
+
+export function runBackHandlers(): boolean {
+  // A copy: a handler may take itself out.
+  return handlers.toReversed().some((handler) => handler())
+}

@@ -1,0 +1,47 @@
+import { confirmDiscard } from '#platform/dialogs.ts'
+import type { PaneSide } from '../split/pane-side.ts'
+import { draftSubjects } from './open-drafts.ts'
+
+/*
+ * Another campaign or another role replaces every screen without a navigation, so whoever changes them asks here first
+ * whether drafts may go.
+ */
+
+/** While an agreed action runs, whatever it starts needs no second question. */
+let isAgreed = false
+
+const endangered = () => (isAgreed ? [] : draftSubjects())
+
+/** True: go ahead. Else the user is asked, and the action runs after a yes. */
+export function guardContextChange(action?: () => void): boolean {
+  const subjects = endangered()
+  if (subjects.length === 0) return true
+  void confirmDiscard(subjects).then((isYes) => {
+    if (isYes && action) runAgreed(action)
+  })
+  return false
+}
+
+export async function confirmContextChange(): Promise<boolean> {
+  const subjects = endangered()
+  return subjects.length === 0 || confirmDiscard(subjects)
+}
+
+export function runWithContextGuard(action: () => void): void {
+  if (guardContextChange(action)) action()
+}
+
+function runAgreed(action: () => void): void {
+  isAgreed = true
+  try {
+    action()
+  } finally {
+    isAgreed = false
+  }
+}
+
+/** Asks once for all that a pane would lose. */
+export async function confirmPaneClose(side: PaneSide): Promise<boolean> {
+  const subjects = draftSubjects(side)
+  return subjects.length === 0 || confirmDiscard(subjects)
+}

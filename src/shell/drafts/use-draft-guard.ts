@@ -1,0 +1,36 @@
+import { useBlocker } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { confirmDiscard } from '#platform/dialogs.ts'
+import { usePaneSide } from '../split/pane-side.ts'
+import { registerDraft } from './open-drafts.ts'
+
+interface Place {
+  pathname: string
+  search: object
+}
+
+/** The other pane is no reason to ask. */
+const isSameScreen = (a: Place, b: Place) =>
+  a.pathname === b.pathname && sameCanonical({ ...a.search, beside: undefined }, { ...b.search, beside: undefined })
+
+/** Keeps what isn't saved yet: whatever would take it away asks first. The subject names it, as in "shop schedule". */
+export function useDraftGuard(dirty: boolean, subject: string): void {
+  const side = usePaneSide()
+  useBlocker({
+    disabled: !dirty,
+    enableBeforeUnload: false,
+    shouldBlockFn: async ({ current, next }) => !isSameScreen(current, next) && !(await confirmDiscard([subject])),
+  })
+  useEffect(() => {
+    if (!dirty) return undefined
+    const release = registerDraft({ subject, side })
+    // The router of a second pane isn't asked when the page closes.
+    const stay = (event: BeforeUnloadEvent) => event.preventDefault()
+    window.addEventListener('beforeunload', stay)
+    return () => {
+      release()
+      window.removeEventListener('beforeunload', stay)
+    }
+  }, [dirty, subject, side])
+}

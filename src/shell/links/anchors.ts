@@ -1,0 +1,5 @@
+/** Where links find a record on its screen: the id of its element. */
+export const holdingAnchorId = (id: string) => `holding-${encodeURIComponent(id)}`
+export const propertyAnchorId = (id: string) => `property-${encodeURIComponent(id)}`
+export const loanAnchorId = (id: string) => `loan-${encodeURIComponent(id)}`
+export const loanRequestAnchorId = (id: string) => `loan-request-${encodeURIComponent(id)}`

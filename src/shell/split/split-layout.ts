@@ -1,0 +1,57 @@
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { homePath } from '../links/app-paths.ts'
+import { normalizeBesideHref, paneKey } from './pane-paths.ts'
+
+/** How this device last had its two panes. Whether there are two now, the address tells. */
+export interface SplitLayout {
+  open: boolean
+  /** What the right pane showed last. */
+  beside: string
+  /** The left pane's part of the width. */
+  ratio: number
+  /** The latest screens first, each once. */
+  recent: readonly string[]
+}
+
+export const defaultLayout: SplitLayout = { open: false, beside: '', ratio: 0.5, recent: [] }
+
+const key = 'coinreckon.split-view.v1'
+const mostRecent = 6
+
+function isPath(value: unknown): value is string {
+  return typeof value === 'string' && /^\/(?!\/)/.test(value) && value.length <= 600
+}
+
+/** Whatever of a kept layout can't be read has its default. */
+export function readSplitLayout(): SplitLayout {
+  const { open, beside, ratio, recent } = (parseValue(readValue(key)) ?? {}) as Partial<
+    Record<keyof SplitLayout, unknown>
+  >
+  return {
+    open: open === true,
+    beside: isPath(beside) ? beside : '',
+    ratio: typeof ratio === 'number' && ratio > 0 && ratio < 1 ? ratio : defaultLayout.ratio,
+    recent: Array.isArray(recent) ? recent.filter(isPath).slice(0, mostRecent) : [],
+  }
+}
+
+export function saveSplitLayout(layout: SplitLayout): boolean {
+  return keepValue(key, JSON.stringify(layout))
+}
+
+export function rememberBeside(layout: SplitLayout, path: string): SplitLayout {
+  const others = layout.recent.filter((entry) => paneKey(entry) !== paneKey(path))
+  return { ...layout, open: true, beside: path, recent: [path, ...others].slice(0, mostRecent) }
+}
+
+/** What the right pane begins with: the latest screen that isn't on the left already. */
+export function pickBesideDefault(
+  { beside, recent }: SplitLayout,
+  primaryHref: string,
+  dm: boolean,
+  hasScreen: (href: string) => boolean,
+): string {
+  const known = [beside, ...recent].flatMap((path) => normalizeBesideHref(path, dm) ?? [])
+  const isOther = (path: string) => paneKey(path) !== paneKey(primaryHref) && hasScreen(path)
+  return [...known, '/market', '/party', homePath].find(isOther) ?? '/library'
+}

@@ -1,0 +1,142 @@
+import { type AnyRouter, RouterProvider, useLocation, useRouter } from '@tanstack/react-router'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
+import { confirmPaneClose } from '../drafts/context-guard.ts'
+import { useShellSlots } from '../frame/shell-slots.ts'
+import { navigateTo } from '../links/navigate-to.ts'
+import { withoutBeside, writeBeside } from './beside-param.ts'
+import { createPaneHost } from './pane-host.ts'
+import { normalizeBesideHref } from './pane-paths.ts'
+import { type PaneSide, PaneSideContext } from './pane-side.ts'
+import {
+  pickBesideDefault,
+  readSplitLayout,
+  rememberBeside,
+  saveSplitLayout,
+  type SplitLayout,
+} from './split-layout.ts'
+import { SplitViewContext, type SplitViewState } from './split-view.ts'
+import { usePaneRouter } from './use-pane-router.ts'
+
+/** Lets a second screen stand beside the one that the page's address names. */
+export function SplitViewProvider({ children }: { children: ReactNode }) {
+  const main: AnyRouter = useRouter()
+  const dm = useSeat().role === 'dm'
+  const { hasScreen } = useShellSlots()
+  const available = useMediaQuery('(min-width: 1024px)')
+  const given = useLocation({ select: ({ search }) => (search as { beside?: string }).beside })
+  const primaryHref = useLocation({ select: ({ href }) => withoutBeside(href) })
+  const beside = available ? normalizeBesideHref(given, dm) : null
+
+  const { layout, changeLayout, remember } = useSplitLayout()
+  const { pane, secondaryHref, agreeTo } = usePaneRouter(beside, dm, remember)
+  const [dragged, setDragged] = useState<number | null>(null)
+  const [focused, focus] = useState<PaneSide>('primary')
+  const [fullWidth, setFullWidth] = useState<PaneSide | null>(null)
+  const [host] = useState(createPaneHost)
+  const open = pane !== null
+  useFocusKey(open, focused, focus)
+  if (!open && (focused !== 'primary' || fullWidth)) {
+    focus('primary')
+    setFullWidth(null)
+  }
+
+  const mayReplace = async () => !open || confirmPaneClose('secondary')
+  const openBeside = async (href: string) => {
+    const path = normalizeBesideHref(href, dm)
+    if (!available || path === null || !(await mayReplace())) return
+    if (open) agreeTo(path)
+    remember(path)
+    setFullWidth(null)
+    focus('secondary')
+    writeBeside(main, path)
+  }
+  const closePane = async (side: PaneSide) => {
+    if (!open || !(await mayReplace())) return
+    changeLayout((now) => ({ ...now, open: false }))
+    setFullWidth(null)
+    focus('primary')
+    if (side === 'secondary') writeBeside(main, undefined)
+    else navigateTo(main, secondaryHref ?? '/', { beside: undefined })
+  }
+  const left = normalizeBesideHref(primaryHref, dm)
+  const state: SplitViewState = {
+    available,
+    open,
+    dm,
+    primaryHref,
+    secondaryHref,
+    layout,
+    ratio: dragged ?? layout.ratio,
+    setRatio(ratio, commit) {
+      setDragged(commit ? null : ratio)
+      if (commit) changeLayout((now) => ({ ...now, ratio }))
+    },
+    focused,
+    focus,
+    fullWidth,
+    setFullWidth,
+    openBeside,
+    closePane,
+    async setSplit(on) {
+      if (!on) await closePane('secondary')
+      else if (!open) await openBeside(pickBesideDefault(layout, primaryHref, dm, hasScreen))
+    },
+    canSwap: left !== null,
+    async swap() {
+      if (!open || left === null || !(await mayReplace())) return
+      agreeTo(left)
+      navigateTo(main, secondaryHref ?? '/', { beside: left, replace: true })
+    },
+    navigatePane(side, href) {
+      focus(side)
+      if (side === 'primary') navigateTo(main, withoutBeside(href))
+      else if (pane) navigateTo(pane, withoutBeside(href))
+      else void openBeside(href)
+    },
+    host,
+  }
+  return (
+    <SplitViewContext value={state}>
+      {children}
+      {pane &&
+        createPortal(
+          <PaneSideContext value="secondary">
+            <RouterProvider router={pane} />
+          </PaneSideContext>,
+          host,
+        )}
+    </SplitViewContext>
+  )
+}
+
+function useSplitLayout() {
+  const [layout, setLayout] = useState(readSplitLayout)
+  const changeLayout = useCallback((change: (layout: SplitLayout) => SplitLayout) => {
+    setLayout((now) => {
+      const next = change(now)
+      saveSplitLayout(next)
+      return next
+    })
+  }, [])
+  const remember = useCallback((path: string) => changeLayout((now) => rememberBeside(now, path)), [changeLayout])
+  return { layout, changeLayout, remember }
+}
+
+/** F6 goes over to the other pane, as it does between the parts of any window. */
+function useFocusKey(open: boolean, focused: PaneSide, focus: (side: PaneSide) => void): void {
+  useEffect(() => {
+    if (!open) return undefined
+    const change = (event: KeyboardEvent) => {
+      if (event.key !== 'F6' || event.altKey || event.ctrlKey || event.metaKey) return
+      event.preventDefault()
+      const other = focused === 'primary' ? 'secondary' : 'primary'
+      focus(other)
+      document.querySelector<HTMLElement>(`[data-split-pane="${other}"]`)?.focus()
+    }
+    window.addEventListener('keydown', change)
+    return () => window.removeEventListener('keydown', change)
+  }, [open, focused, focus])
+}
