@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { chromium } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import type { DeviceCampaign } from './pages/device-campaign.ts'
 import { ms, report } from './measure.ts'
@@ -19,11 +19,20 @@ const [output] = [built].flat()
 if (!output || !('output' in output)) throw new Error('The page was not built.')
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const page = await browser.newPage()
-await page.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
-await page.goto('http://localhost/')
-await page.addScriptTag({ type: 'module', content: output.output[0].code })
-await page.waitForFunction(() => 'measured' in globalThis)
+const device = await browser.newContext()
+await device.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
+const { code } = output.output[0]
+
+async function openWindow(): Promise<Page> {
+  const opened = await device.newPage()
+  await opened.goto('http://localhost/')
+  await opened.addScriptTag({ type: 'module', content: code })
+  await opened.waitForFunction(() => 'measured' in globalThis)
+  return opened
+}
+
+const page = await openWindow()
+const other = await openWindow()
 
 const middleOf = async (what: 'purchase' | 'historyLine') => {
   const times = await page.evaluate(async (name) => {
@@ -43,4 +52,14 @@ const purchase = await middleOf('purchase')
 report('a purchase, until it is written', ms(purchase), purchase < 25)
 const line = await middleOf('historyLine')
 report('a change that adds to the history, until it is written', ms(line), line < 25)
+
+const readings: number[] = []
+for (let round = 100; round < 110; round += 1) {
+  readings.push(await other.evaluate(() => (globalThis as unknown as { measured: DeviceCampaign }).measured.read()))
+  await page.evaluate((n) => (globalThis as unknown as { measured: DeviceCampaign }).measured.purchase(n), round)
+}
+const [first = Number.NaN, ...later] = readings
+report('reading the whole campaign', ms(first), first < 1000)
+const caughtUp = later.toSorted((a, b) => a - b)[4] ?? Number.NaN
+report('seeing what another window bought', ms(caughtUp), caughtUp < 50)
 await browser.close()

@@ -21,6 +21,13 @@ const measured = {
     return performance.now() - start
   },
 
+  /** How long a window needs to know what another one changed. */
+  async read(): Promise<number> {
+    const start = performance.now()
+    await readCampaign()
+    return performance.now() - start
+  },
+
   /** A command that only adds to the campaign's history. */
   async historyLine(round: number): Promise<number> {
     const { purses } = await readCampaign()

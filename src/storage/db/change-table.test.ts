@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { campaign, stockLine } from '#model/testing/campaign.ts'
@@ -49,6 +50,37 @@ test('after another window wrote, everything that it left alone is the very same
   expect(after.stock[0]).toBe(before.stock[1])
   expect(after.shops).toBe(before.shops)
   expect(after.journal).toBe(before.journal)
+})
+
+test('two windows that write in turn know at any time what the database holds', async () => {
+  await changeCampaign(() => campaign())
+  const second = await otherWindow()
+  const windows = [{ readCampaign, changeCampaign }, second]
+  const lines = (count: number, round: number) =>
+    Array.from({ length: count }, (_, index) => stockLine({ id: `${(round * 7) % 10}-${index}`, notes: `${round}` }))
+  const changes: ((table: CampaignTable, round: number) => Partial<CampaignTable>)[] = [
+    ({ stock }, round) => ({ stock: [...stock.slice(1), ...lines(2, round)] }),
+    (_, round) => ({ stock: lines(400, round) }),
+    ({ purses }, round) => ({ purses: purses.map((purse) => ({ ...purse, name: `Ana ${round}` })) }),
+    ({ realm }, round) => ({ realm: { ...realm, season: round % 5 } }),
+    ({ journal }, round) => ({ journal: { ...journal, quests: round } }),
+    ({ journal: { quests: _, ...journal } }, round) => ({ journal: { ...journal, marketEvents: [round] } }),
+    ({ journal }, round) => ({ journal: { ...journal, reports: [report(`${round}`), ...(journal.reports ?? [])] } }),
+  ]
+  for (let round = 0; round < 80; round += 1) {
+    const change = changes[(round * 5 + Math.floor(round / 9)) % changes.length]
+    await windows[Math.floor(round / 3) % 2]?.changeCampaign((table) => {
+      const next = { ...table, ...change?.(table, round) }
+      const stock = [...new Map(next.stock.map((line) => [line.id, line])).values()]
+      return inIdOrder(deepFreeze({ ...next, stock }))
+    })
+    if (round % 4 > 0) continue
+    const fresh = await otherWindow()
+    const held = await fresh.readCampaign()
+    await fresh.close()
+    for (const window of windows) expect(await window.readCampaign()).toEqual(held)
+  }
+  await second.close()
 })
 
 describe("the journal's sections", () => {

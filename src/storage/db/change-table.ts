@@ -2,6 +2,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { openCampaignDb, type StoreName } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
+import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
 import { readTable } from './read-table.ts'
 import { writeDifference } from './write-table.ts'
 import { writeTransaction } from './write-transaction.ts'
@@ -15,22 +16,22 @@ const tableStores: readonly StoreName[] = ['purses', 'holdings', 'shops', 'stock
  */
 let known: { database: string; stamp: string; table: CampaignTable } | undefined
 
-async function readCurrent(transaction: IDBTransaction): Promise<CampaignTable> {
-  const record = await idbRequest<{ stamp?: unknown } | undefined>(transaction.objectStore('meta').get('revision'))
-  const stamp = typeof record?.stamp === 'string' ? record.stamp : ''
+async function readCurrent(transaction: IDBTransaction): Promise<{ table: CampaignTable; revision: Revision }> {
+  const revision = readRevision(await idbRequest<unknown>(transaction.objectStore('meta').get('revision')))
   const database = transaction.db.name
   const earlier = known?.database === database ? known : undefined
-  if (earlier?.stamp === stamp) return earlier.table
-  const read = await readTable(transaction, earlier?.table)
+  if (earlier?.stamp === revision.stamp) return { table: earlier.table, revision }
+  const read = await readTable(transaction, earlier && { ...earlier, written: writtenSince(revision, earlier.stamp) })
   const table = earlier ? shareUnchanged(earlier.table, read) : read
-  known = { database, stamp, table }
-  return table
+  known = { database, stamp: revision.stamp, table }
+  return { table, revision }
 }
 
 /** The campaign as it is now, whoever wrote it last. */
 export async function readCampaign(): Promise<CampaignTable> {
   const db = await openCampaignDb()
-  return readCurrent(db.transaction(tableStores, 'readonly'))
+  const { table } = await readCurrent(db.transaction(tableStores, 'readonly'))
+  return table
 }
 
 /**
@@ -42,13 +43,12 @@ export async function changeCampaign(
   further: readonly StoreName[] = [],
 ): Promise<CampaignTable> {
   const current = await writeTransaction([...tableStores, ...further], async (transaction) => {
-    const before = await readCurrent(transaction)
+    const { table: before, revision } = await readCurrent(transaction)
     const table = await change(before, transaction)
     if (table === before) return { table }
-    const stamp = crypto.randomUUID()
-    await writeDifference(transaction, before, table)
-    transaction.objectStore('meta').put({ id: 'revision', stamp })
-    return { table, stamped: { database: transaction.db.name, stamp, table } }
+    const next = nextRevision(revision, await writeDifference(transaction, before, table))
+    transaction.objectStore('meta').put(next)
+    return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table } }
   })
   if (current.stamped) known = current.stamped
   return current.table

@@ -20,28 +20,42 @@ async function readRecord<T>(meta: IDBObjectStore, id: string): Promise<Partial<
   return (await idbRequest<Partial<T> | undefined>(meta.get(id), 'The ledger could not be read.')) ?? {}
 }
 
-/** The journal as it is stored; with an earlier version at hand, snapshots that never change aren't read again. */
-export async function readStoredJournal(meta: IDBObjectStore, earlier?: Journal): Promise<unknown> {
+/**
+ * The journal as it is stored. With an earlier version at hand, and the names of what was written since, only that is
+ * read; snapshots never change and aren't read twice in any case.
+ */
+export async function readStoredJournal(
+  meta: IDBObjectStore,
+  earlier?: Journal,
+  written?: readonly SectionName[],
+): Promise<unknown> {
   const { sections = [], value } = await readRecord<JournalRecord>(meta, 'journal')
+  const isRead = (name: SectionName) => !earlier || !written || written.includes(name)
   const stored = await Promise.all(
-    sections.map(async (name) => [name, (await readRecord<{ value: unknown }>(meta, recordId(name))).value]),
+    sections.filter(isRead).map(async (name) => {
+      const { value: section } = await readRecord<{ value: unknown }>(meta, recordId(name))
+      return [name, name === 'reports' ? await withSnapshots(meta, section, earlier?.reports) : section] as const
+    }),
   )
-  const journal = { ...value, ...(Object.fromEntries(stored) as Partial<Journal>) }
-  return journal.reports
-    ? { ...journal, reports: await withSnapshots(meta, journal.reports, earlier?.reports) }
-    : journal
+  const kept = sections.filter((name) => !isRead(name)).map((name) => [name, earlier?.[name]] as const)
+  return { ...value, ...Object.fromEntries([...stored, ...kept]) }
 }
 
-/** Writes the sections that changed, and those that have no record of their own yet. */
-export async function writeJournal(meta: IDBObjectStore, before: Journal, after: Journal): Promise<void> {
+/** Writes the sections that changed, and those that have no record of their own yet; gives the names of both. */
+export async function writeJournal(
+  meta: IDBObjectStore,
+  before: Journal,
+  after: Journal,
+): Promise<readonly SectionName[]> {
   const { sections = [], value } = await readRecord<JournalRecord>(meta, 'journal')
   const names = (Object.keys(after) as SectionName[]).filter((name) => after[name] !== undefined)
   const isKept = (name: SectionName) => sections.includes(name) && before[name] === after[name]
   const reports = isKept('reports') ? undefined : withoutSnapshots(meta, before.reports, after.reports)
-  for (const name of names)
-    if (!isKept(name)) meta.put({ id: recordId(name), value: name === 'reports' ? reports : after[name] })
+  const written = names.filter((name) => !isKept(name))
+  for (const name of written) meta.put({ id: recordId(name), value: name === 'reports' ? reports : after[name] })
 
   const removed = sections.filter((name) => !names.includes(name))
   for (const name of removed) meta.delete(recordId(name))
   if (value || removed.length > 0 || names.length > sections.length) meta.put({ id: 'journal', sections: names })
+  return written
 }

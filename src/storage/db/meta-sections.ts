@@ -2,6 +2,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readImportedSheets } from '#model/records/lists/imported-sheets.ts'
 import { readLoanRecords } from '#model/records/lists/loan-record.ts'
 import { readListingRecords } from '#model/records/lists/read-listings.ts'
+import { normalizeMessages } from '#model/records/notes/chat-note.ts'
+import { normalizeHandouts } from '#model/records/notes/handout.ts'
 
 /** The parts of a campaign that are kept whole, each as one record of the `meta` store. */
 export const metaSections: { readonly [K in MetaSection]: Section<K> } = {
@@ -9,8 +11,8 @@ export const metaSections: { readonly [K in MetaSection]: Section<K> } = {
   listings: { ...listSection('listings'), read: readListingRecords },
   loans: { ...listSection('loans'), read: readLoanRecords },
   sheets: { ...listSection('sheets'), read: readImportedSheets },
-  notes: listSection('notes', 'chat'),
-  handouts: listSection('handouts'),
+  notes: { ...listSection('notes', 'chat'), read: normalizeMessages },
+  handouts: { ...listSection('handouts'), read: normalizeHandouts },
 }
 
 export type MetaSection = 'realm' | 'listings' | 'loans' | 'sheets' | 'notes' | 'handouts'
@@ -27,7 +29,6 @@ interface Section<K extends MetaSection> {
 function listSection<K extends MetaSection>(field: K, id: string = field) {
   return {
     id,
-    read: (record: StoredRecord | undefined) => (Array.isArray(record?.[field]) ? record[field] : []),
     write: (list: CampaignTable[K]) => ({ [field]: list }),
   }
 }

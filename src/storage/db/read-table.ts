@@ -1,45 +1,45 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignTable, TableRecords } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
-import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
 import { idbRequest } from './idb.ts'
 import { readStoredJournal } from './journal-sections.ts'
-import { metaSections } from './meta-sections.ts'
+import { type MetaSection, metaSections } from './meta-sections.ts'
+import type { RecordStore, Written } from './revision.ts'
 
 const unreadable = 'The ledger could not be read.'
 
-/**
- * The whole campaign as the database holds it, inside a transaction over its stores. With an earlier version at hand,
- * what never changes isn't read again.
- */
-export async function readTable(transaction: IDBTransaction, earlier?: CampaignTable): Promise<CampaignTable> {
-  const all = <T>(store: string) => idbRequest<T[]>(transaction.objectStore(store).getAll(), unreadable)
+/** An earlier version of the campaign that this window knows, and what was written since, if that can be told. */
+export interface KnownTable {
+  table: CampaignTable
+  written?: Written
+}
+
+/** The whole campaign as the database holds it, inside a transaction over its stores. */
+export async function readTable(transaction: IDBTransaction, known?: KnownTable): Promise<CampaignTable> {
   const meta = transaction.objectStore('meta')
-  const section = async ({
-    id,
-    read,
-  }: {
-    id: string
-    read: (record: Record<string, unknown> | undefined) => unknown
-  }) => read(await idbRequest<Record<string, unknown> | undefined>(meta.get(id), unreadable))
+  const records = <K extends RecordStore>(name: K) => readRecords(transaction.objectStore(name), name, known)
+  const section = async (name: MetaSection) => {
+    if (known?.written && !known.written.sections.includes(name)) return known.table[name]
+    const { id, read } = metaSections[name]
+    return read(await idbRequest<Record<string, unknown> | undefined>(meta.get(id), unreadable))
+  }
   const [purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal] =
     await Promise.all([
-      all('purses'),
-      all('holdings'),
-      all<Shop>('shops'),
-      all<StockLine>('stock'),
-      all('ledger'),
-      section(metaSections.realm),
-      section(metaSections.listings),
-      section(metaSections.loans),
-      section(metaSections.sheets),
-      section(metaSections.notes),
-      section(metaSections.handouts),
-      readStoredJournal(meta, earlier?.journal),
+      records('purses'),
+      records('holdings'),
+      records('shops'),
+      records('stock'),
+      records('ledger'),
+      section('realm'),
+      section('listings'),
+      section('loans'),
+      section('sheets'),
+      section('notes'),
+      section('handouts'),
+      readStoredJournal(meta, known?.table.journal, known?.written?.journal),
     ])
   const table = {
     purses,
@@ -55,5 +55,20 @@ export async function readTable(transaction: IDBTransaction, earlier?: CampaignT
     realm: normalizeRealm(realm),
     journal: readJournal(journal),
   } as CampaignTable
-  return inIdOrder(deepFreeze(table))
+  return inIdOrder(deepFreeze(table), known?.table)
+}
+
+async function readRecords<K extends RecordStore>(
+  store: IDBObjectStore,
+  name: K,
+  known: KnownTable | undefined,
+): Promise<readonly TableRecords[K][]> {
+  if (!known?.written) return idbRequest<TableRecords[K][]>(store.getAll(), unreadable)
+  const { [name]: ids = [] } = known.written.records
+  const list = known.table[name] as readonly TableRecords[K][]
+  if (ids.length === 0) return list
+  const read = (id: string) => idbRequest<TableRecords[K] | undefined>(store.get(id), unreadable)
+  const found = (await Promise.all(ids.map(read))).filter((record) => record !== undefined)
+  const changed = new Set(ids)
+  return [...list.filter(({ id }) => !changed.has(id)), ...found]
 }
