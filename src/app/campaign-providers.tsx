@@ -10,7 +10,6 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { SplitViewProvider } from '#shell/split/split-view-provider.tsx'
-import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { shellSlots } from './shell-slots.ts'
 
@@ -26,7 +25,6 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   return (
     <PreferencesProvider>
       <RouteToaster />
-      <ThemedPromptHost />
       <ShellSlotsContext value={shellSlots}>
         <SplitViewProvider>
           <PreviewGuard>{children}</PreviewGuard>

@@ -4,6 +4,7 @@ import { type Coin, type Coins, coinsToCopper, sameCoins } from '#model/base/mon
 import { consolidateCoins } from '#model/base/money/exchange-coins.ts'
 import { coinNote, formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -31,6 +32,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
   const { setPurseCoins, makeChange } = useLedgerActions()
   const current = draft && !sameCoins(draft.coins, stored) ? draft : undefined
   const coins = current?.coins ?? stored
+  useDraftGuard(current !== undefined, 'coin')
   const note = coinNote(coins)
 
   const type = (coin: Coin, text: string) =>

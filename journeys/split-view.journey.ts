@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { travel, wide } from './travel.ts'
+
+test('two screens stand beside each other, and no draft is lost between them', async () => {
+  const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide })
+  await page.getByRole('button', { name: 'Split view' }).click()
+  const left = page.getByRole('group', { name: 'Left pane: Party' })
+  const right = page.getByRole('group', { name: 'Right pane: DM Desk' })
+  await right.getByRole('heading', { name: 'Desk' }).waitFor()
+
+  // What is bought on one side arrives on the other.
+  await right.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button').click()
+  await left.getByText('Hempen rope, 50 ft').waitFor()
+
+  await page.getByRole('button', { name: 'Swap panes' }).first().click()
+  const party = page.getByRole('group', { name: 'Right pane: Party' })
+  await party.getByRole('link', { name: 'Party fund' }).click()
+  const gold = party.getByRole('textbox', { name: 'Gold' })
+  await gold.fill('99')
+  const question = page.getByRole('alertdialog')
+
+  for (const leave of [
+    () => party.getByRole('button', { name: 'Close this pane' }).click(),
+    () => page.getByRole('button', { name: 'Swap panes' }).first().click(),
+    async () => {
+      await party.getByRole('button', { name: /Choose another screen/ }).click()
+      await page.getByRole('menuitem', { name: 'DM Desk' }).click()
+    },
+  ]) {
+    await leave()
+    await question.getByText('Discard unsaved coin changes and leave this view?').waitFor()
+    await question.getByRole('button', { name: 'Keep editing' }).click()
+    await question.waitFor({ state: 'hidden' })
+    expect(await gold.inputValue()).toBe('99')
+    expect(new URL(page.url()).searchParams.get('beside')).toMatch(/^\/party/)
+  }
+
+  await party.getByRole('button', { name: 'Close this pane' }).click()
+  await question.getByRole('button', { name: 'Discard changes' }).click()
+  await party.waitFor({ state: 'hidden' })
+  expect(new URL(page.url()).searchParams.has('beside')).toBe(false)
+})
