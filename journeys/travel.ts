@@ -14,6 +14,8 @@ export interface TravelOptions extends BrowserContextOptions {
   asDm?: boolean
   /** An error that belongs to the journey. */
   expectedFault?: RegExp
+  /** Runs on every page before the application does. */
+  before?: () => void
 }
 
 export interface Traveller {
@@ -28,7 +30,7 @@ export interface Traveller {
  */
 export async function travel(
   path = '/',
-  { asDm = false, expectedFault, ...options }: TravelOptions = {},
+  { asDm = false, expectedFault, before, ...options }: TravelOptions = {},
 ): Promise<Traveller> {
   browser ??= chromium.connect(inject('browser'))
   const context = await (
@@ -43,6 +45,7 @@ export async function travel(
     ...options,
   })
   if (asDm) await context.addInitScript(skipOpening)
+  if (before) await context.addInitScript(before)
   context.setDefaultTimeout(10_000)
   const faults: string[] = []
   context.on('page', (page) => {

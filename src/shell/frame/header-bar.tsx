@@ -1,19 +1,26 @@
 import { ChevronDown } from 'lucide-react'
-import { useState } from 'react'
+import { useLocation } from '@tanstack/react-router'
+import { useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { SplitLayoutControls } from '../split/split-layout-controls.tsx'
+import { useSplitView } from '../split/split-view.ts'
 import { useShellSlots } from './shell-slots.ts'
+import { useHeaderAway } from './use-header-away.ts'
 
 /** Which campaign this is and who sits here, with the tools that every screen has. */
 export function HeaderBar() {
   const { role } = useSeat()
   const { headerStates, headerTools, Settings } = useShellSlots()
   const [isManaging, setManaging] = useState(false)
+  const bar = useRef<HTMLElement>(null)
+  const { open: isSplit } = useSplitView()
+  const isMap = useLocation({ select: ({ pathname }) => pathname === '/maps' })
+  useHeaderAway(bar, !isSplit && !isMap)
   return (
-    <header className="bar">
+    <header ref={bar} className="bar">
       <CampaignButton />
       <span className="state">
         <Badge tone="role">{role === 'dm' ? 'DM' : 'Player'}</Badge>

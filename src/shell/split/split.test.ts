@@ -67,7 +67,5 @@ describe('the divider', () => {
     ['End', false, 0.62],
     ['Enter', false, 0.5],
     ['a', false, undefined],
-  ])('%s (Shift: %s) moves it to %s', (key, shift, ratio) =>
-    expect(keyPaneRatio(0.5, key, shift, 1000)).toBe(ratio),
-  )
+  ])('%s (Shift: %s) moves it to %s', (key, shift, ratio) => expect(keyPaneRatio(0.5, key, shift, 1000)).toBe(ratio))
 })

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { phone, travel } from './travel.ts'
+
+/** The phone app's bridge, as far as the Back button needs it. */
+function withBackButton(): void {
+  const page = window as unknown as { Capacitor: object; pressBack: () => void; hasExited?: boolean }
+  page.Capacitor = {
+    isNativePlatform: () => false,
+    getPlatform: () => 'web',
+    isPluginAvailable: () => false,
+    Plugins: {
+      App: {
+        addListener: async (event: string, listener: () => void) => {
+          if (event === 'backButton') page.pressBack = listener
+          return { remove: async () => {} }
+        },
+        exitApp: async () => {
+          page.hasExited = true
+        },
+      },
+    },
+  }
+}
+
+test('the phone’s Back button does what a thumb expects', async () => {
+  const { page } = await travel('/party?section=funds', { asDm: true, viewport: phone, before: withBackButton })
+  const press = () => page.evaluate('pressBack()')
+  const dialog = page.getByRole('dialog')
+
+  await page.getByRole('button', { name: 'Payment' }).click()
+  await dialog.waitFor()
+  await press()
+  await dialog.waitFor({ state: 'hidden' })
+
+  await page.getByRole('button', { name: 'Actions for Pack mule' }).click()
+  await page.getByRole('menuitem', { name: 'Remove' }).click()
+  await page.getByRole('alertdialog').waitFor()
+  await press()
+  await page.getByRole('alertdialog').waitFor({ state: 'hidden' })
+  await page.getByText('Pack mule').waitFor()
+
+  await page.getByRole('link', { name: 'Desk' }).click()
+  await page.getByRole('heading', { name: 'Desk' }).waitFor()
+  await press()
+  await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+  expect(await page.evaluate('window.hasExited')).toBeUndefined()
+})
+
+test('it leaves a campaign at the second press only', async () => {
+  const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
+  await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+  await page.evaluate('pressBack()')
+  await page.getByText('Press back again to exit').waitFor()
+  expect(await page.evaluate('window.hasExited')).toBeUndefined()
+  await page.evaluate('pressBack()')
+  expect(await page.evaluate('window.hasExited')).toBe(true)
+})
