@@ -14,7 +14,7 @@ test('without a connection, the owner opens the campaign, buys there, and reache
   await page.getByRole('status', { name: 'Account check' }).waitFor()
   const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
   await rope.getByRole('button', { name: 'Buy' }).click()
-  await rope.getByText('Purchase recorded.').waitFor()
+  await page.getByText('Purchase recorded.').waitFor()
   await page.goto('/encounters')
   await page.getByRole('heading', { name: 'Encounters' }).waitFor()
   expect(await page.getByRole('status', { name: 'Account check' }).isVisible()).toBe(true)

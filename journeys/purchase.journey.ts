@@ -9,11 +9,21 @@ test('a purchase survives a reload, and other windows see it', async () => {
   await rope(second).getByText('6 left').waitFor()
 
   await rope(page).getByRole('button', { name: 'Buy' }).click()
-  await rope(page).getByText('Purchase recorded.').waitFor()
+  await page.getByText('Purchase recorded.').waitFor()
   await rope(second).getByText('5 left').waitFor()
   await page.reload()
   await rope(page).getByText('5 left').waitFor()
   expect(await page.getByLabel('Who pays').locator('option:checked').textContent()).toBe('Party fund: 46 gp, 9 sp')
+})
+
+test('a purchase is taken back with one press', async () => {
+  const { page } = await travel('/', { asDm: true })
+  const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
+  await rope.getByRole('button', { name: 'Buy' }).click()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('The coins and the shop stock are back.').waitFor()
+  await rope.getByText('6 left').waitFor()
+  expect(await page.getByLabel('Who pays').locator('option:checked').textContent()).toBe('Party fund: 47 gp, 1 sp')
 })
 
 test('two windows that buy at once both get theirs, and a double press buys once', async () => {

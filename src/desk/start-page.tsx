@@ -1,6 +1,8 @@
 import { useState } from 'react'
+import { toast } from 'sonner'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { ledgerActions, useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -8,6 +10,8 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -72,26 +76,22 @@ function Counter({ shop, payer }: { shop: Shop; payer: Purse }) {
 
 function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purse }) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
+  const actions = useLedgerActions()
+  const isDm = useSeat().role === 'dm'
   const { unit } = shopPriceBreakdown(shop, line.copper, charismaScore(payer, sheets))
   const { commandId, renew } = useCommandId(`${payer.id} ${line.id} ${unit}`)
-  const [outcome, setOutcome] = useState('')
   const outOfReach = line.quantity === 0 || unit > coinsToCopper(payer.coins)
 
   async function buy() {
     try {
       const expect = { unit, name: line.name }
-      await ledgerActions.command({
-        kind: 'buy',
-        id: commandId,
-        stockId: line.id,
-        purseId: payer.id,
-        quantity: 1,
-        expect,
-      })
+      const outcome = await actions.buy({ commandId, stockId: line.id, purseId: payer.id, quantity: 1, expect })
       renew()
-      setOutcome('Purchase recorded.')
+      toastWithActions(outcomeMessage(outcome, 'Purchase recorded.'), {
+        ...(isDm && outcome.status === 'committed' && { undo: () => void actions.undoPurchase(commandId) }),
+      })
     } catch (error) {
-      setOutcome(error instanceof Error ? error.message : String(error))
+      toast.error(failureText(error, 'That purchase could not be recorded.'))
     }
   }
 
@@ -101,9 +101,6 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
       <div className="grow">
         <p className="font-semibold">{line.name}</p>
         <p className="small hint">{line.quantity === null ? '' : `${line.quantity} left`}</p>
-        <p role="status" className="small gain">
-          {outcome}
-        </p>
       </div>
       <Worth copper={unit} />
       <Button variant="secondary" disabled={outOfReach} onClick={() => void buy()}>

@@ -50,16 +50,23 @@ export async function reportCommand(command: DeviceCommand, { text, fallback }: 
   }
 }
 
-/** Changes the campaign by hand, as only the DM may; a refusal throws. */
-export async function runEdit(edit: CampaignEdit): Promise<void> {
-  assertTurn()
+/** Changes the campaign by hand, as only the DM may, and gives what the edit tells; a refusal throws. */
+export async function runEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
   assertDmSeat()
+  return runOwnEdit(edit)
+}
+
+/** The same for what players may do as well. */
+export async function runOwnEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
+  assertTurn()
   const { editCampaign } = await loadEngine()
-  publishTable((await editCampaign(edit)).table)
+  const { table, result } = await editCampaign(edit)
+  publishTable(table)
+  return result
 }
 
 /** Changes the campaign by hand and reports how it went. */
-export async function reportEdit(edit: CampaignEdit, text?: string): Promise<boolean> {
+export async function reportEdit(edit: CampaignEdit<unknown>, text?: string): Promise<boolean> {
   try {
     await runEdit(edit)
     if (text) toast.success(text)

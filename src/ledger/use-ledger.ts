@@ -3,8 +3,11 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { getSeat, type Seat, subscribeSeat } from '#storage/device/seat.ts'
 import { type RoomLink, roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { accountActions } from './actions/accounts.ts'
+import { catalogActions } from './actions/catalog.ts'
 import { goodsActions } from './actions/goods.ts'
 import { moneyActions } from './actions/money.ts'
+import { shopActions } from './actions/shops.ts'
+import { tradingActions } from './actions/trading.ts'
 import { runCommand } from './run.ts'
 import { getSnapshot, type Snapshot, subscribeSnapshot } from './snapshot.ts'
 
@@ -41,6 +44,9 @@ export const ledgerActions = {
   ...accountActions,
   ...goodsActions,
   ...moneyActions,
+  ...shopActions,
+  ...tradingActions,
+  ...catalogActions,
   /** Sends any command; a refusal throws with the sentence for the user. */
   command: runCommand,
 }

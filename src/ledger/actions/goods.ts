@@ -1,7 +1,9 @@
+import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { itemDetails } from '#model/rules/items/item-details.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { toastWithActions } from '#platform/toasts.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { loadEngine } from '../engine.ts'
 import { reportCommand, reportEdit, runEdit } from '../run.ts'
 
@@ -10,6 +12,8 @@ type NewHolding = Pick<Holding, 'purseId' | 'name' | 'kind' | 'quantity' | 'unit
     /** It waits in the treasure pool until it is divided. */
     pooled?: boolean
   }
+
+type IdentityCommand = Extract<DeviceCommand, { kind: 'item-identify' | 'item-unidentify' }>
 
 interface OnceOptions {
   commandId?: string
@@ -37,9 +41,10 @@ export const goodsActions = {
     toastWithActions('Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
   },
 
-  updateHolding: async (holding: Holding): Promise<boolean> => {
+  /** `shown` is the item that the form began with: what happened to it meanwhile stays. */
+  updateHolding: async (holding: Holding, shown: Holding): Promise<boolean> => {
     const { saveHolding } = await loadEngine()
-    return reportEdit(saveHolding(holding))
+    return reportEdit(saveHolding(holding, shown))
   },
 
   deleteHolding: async (holdingId: string): Promise<boolean> => {
@@ -63,6 +68,28 @@ export const goodsActions = {
         fallback: 'The attunement was not changed.',
       },
     )
+  },
+
+  setAttunementLimit: async (purse: Purse, limit: number | null, { commandId }: OnceOptions = {}): Promise<boolean> => {
+    const count = limit ?? 3
+    return reportCommand(
+      { kind: 'attunement-limit', id: commandId, purseId: purse.id, limit, expect: purse.attunementLimit ?? null },
+      {
+        text: `${purse.name} can attune to ${count} ${count === 1 ? 'item' : 'items'}.`,
+        fallback: 'The limit was not changed.',
+      },
+    )
+  },
+
+  /** Gives an item its cover, or takes it off. */
+  itemIdentity: (command: IdentityCommand): Promise<boolean> => {
+    const isReveal = command.kind === 'item-identify'
+    return reportCommand(command, {
+      text: isReveal
+        ? 'Identified. Everyone who can see it now sees the true item.'
+        : 'Saved. Players see the item as you described it.',
+      fallback: 'That change could not be saved.',
+    })
   },
 
   spendItemUse: async (holding: Holding, { commandId }: OnceOptions = {}): Promise<boolean> => {

@@ -1,0 +1,103 @@
+import { toast } from 'sonner'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import type { Command } from '#model/engine/vocabulary.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { getSeat } from '#storage/device/seat.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { loadEngine } from '../engine.ts'
+import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
+import { failureText, pendingText, reportCommand, reportEdit, runCommand, runEdit, runOwnEdit } from '../run.ts'
+import { getSnapshot, publishTable } from '../snapshot.ts'
+
+type Fields<Kind extends Command['kind']> = Omit<Extract<Command, { kind: Kind }>, 'id' | 'kind'>
+
+/** On a player's own device only what came with the link can be used; a room knows better itself. */
+function assertWithinLink(purseId: string | undefined, shopId: string | undefined): void {
+  if (roomLink().joined) return
+  if (purseId !== undefined) assertOwnPurse(purseId)
+  if (shopId !== undefined) assertOpenShop(shopId)
+}
+
+export const tradingActions = {
+  /** Both throw the refusal, and the counter shows how it went. */
+  buy: async ({ commandId: id, ...fields }: Fields<'buy'> & { commandId?: string }): Promise<CommandOutcome> => {
+    const line = getSnapshot().table?.stock.find((candidate) => candidate.id === fields.stockId)
+    assertWithinLink(fields.purseId, line?.shopId)
+    return runCommand({ kind: 'buy', id, ...fields })
+  },
+
+  sell: async ({ commandId: id, ...fields }: Fields<'sell'> & { commandId?: string }): Promise<CommandOutcome> => {
+    const holding = getSnapshot().table?.holdings.find((candidate) => candidate.id === fields.holdingId)
+    assertWithinLink(holding?.purseId, fields.shopId)
+    return runCommand({ kind: 'sell', id, ...fields })
+  },
+
+  /** Takes a purchase back: the coins, and the goods to their shelf. `lineId` is the purchase's command id. */
+  undoPurchase: async (lineId: string): Promise<boolean> => {
+    const line = getSeat().role === 'dm' && getSnapshot().table?.ledger.find(({ id }) => id === lineId)
+    if (!line || !line.purchase || isTakenBack(lineId)) {
+      toast.error('This purchase can no longer be undone here. Correct it from its receipt in Activity.')
+      return false
+    }
+    const target = { kind: 'ledger', id: lineId } as const
+    const reason = 'Purchase undone from its result.'
+    return reportCommand(
+      { kind: 'ledger-void', id: `${lineId}-undo`, target, before: canonicalJson(line), reason },
+      {
+        text: 'Purchase undone. The coins and the shop stock are back.',
+        fallback: 'That purchase could not be undone.',
+      },
+    )
+  },
+
+  addListing: async (listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>): Promise<void> => {
+    const { postListing } = await loadEngine()
+    await runEdit(postListing(listing))
+    toast.success('Listing posted.')
+  },
+
+  removeListing: async (listingId: string): Promise<boolean> => {
+    const { withdrawListing } = await loadEngine()
+    return reportEdit(withdrawListing(listingId), 'Listing removed.')
+  },
+
+  buyListing: async ({
+    commandId: id,
+    ...fields
+  }: Fields<'listing'> & { commandId?: string }): Promise<CommandOutcome> => {
+    assertWithinLink(fields.purseId, undefined)
+    const outcome = await runCommand({ kind: 'listing', id, ...fields })
+    toast.success(outcome.status === 'committed' ? 'Purchase recorded.' : pendingText)
+    return outcome
+  },
+
+  askLoan: async (purseId: string, copper: number, note: string): Promise<CommandOutcome> => {
+    if (roomLink().joined) return runCommand({ kind: 'loan', purseId, copper, note })
+    assertOwnPurse(purseId)
+    const { requestLoan } = await loadEngine()
+    await runOwnEdit(requestLoan({ purseId, copper, note }))
+    toast.success('Loan requested.')
+    return { status: 'committed' }
+  },
+
+  decideLoan: async (loanId: string, status: 'approved' | 'denied'): Promise<boolean> => {
+    if (roomLink().joined)
+      return reportCommand({ kind: 'decision', loanId, status }, { fallback: 'Action failed. Check sync status.' })
+    try {
+      assertDmSeat()
+      const { decideLoan } = await loadEngine()
+      publishTable(await decideLoan(loanId, status))
+      toast.success(`Loan ${status}.`)
+      return true
+    } catch (error) {
+      toast.error(failureText(error, 'That change could not be saved.'))
+      return false
+    }
+  },
+}
+
+function isTakenBack(lineId: string): boolean {
+  const ledger = getSnapshot().table?.ledger ?? []
+  return ledger.some(({ reversalOf, summary }) => reversalOf === lineId || summary.includes(`(void:${lineId})`))
+}
