@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -25,7 +25,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
     <div className="purse-body">
       <PortraitPicker purse={purse} />
       <fieldset disabled={isLocked} className="grid gap-4">
-        <NameField key={purse.name} purse={purse} isNew={isNew} />
+        <NameField purse={purse} isNew={isNew} />
         <p className="small hint">
           {kind} · {formatCoins(purse.coins)}
         </p>
@@ -60,12 +60,17 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
 
 /** Saves when it is left. A new account's name is selected, to be written over. */
 function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
-  const [name, setName] = useState(purse.name)
+  const { value: name, set, settle } = useFormDraft(purse.name)
   const { updatePurse } = useLedgerActions()
   const { saved, track } = useSavedTick()
+  const settleWhenSaved = (isSaved: boolean) => {
+    if (isSaved) settle()
+    return isSaved
+  }
   const save = () => {
     const wanted = name.trim()
-    if (wanted && wanted !== purse.name) track(updatePurse({ ...purse, name: wanted }))
+    if (!wanted) set(purse.name)
+    else if (wanted !== purse.name) track(updatePurse({ ...purse, name: wanted }).then(settleWhenSaved))
   }
   return (
     <div>
@@ -77,7 +82,7 @@ function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
           ref={(input) => {
             if (isNew && input && input !== document.activeElement && input.value === purse.name) input.select()
           }}
-          onChange={({ currentTarget }) => setName(currentTarget.value)}
+          onChange={({ currentTarget }) => set(currentTarget.value)}
           onBlur={save}
           onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
         />

@@ -5,6 +5,10 @@ export interface RoomLink {
   joined: boolean
   /** The room's code, while joined. */
   code?: string
+  /** This device's seat there. */
+  seatId?: string
+  /** Between sessions a player only looks. */
+  viewOnly?: boolean
   /** Whether this seat may act now. */
   mine: boolean
   live: boolean

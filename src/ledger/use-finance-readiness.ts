@@ -1,0 +1,18 @@
+import { useRoomLink, useSeat } from './use-ledger.ts'
+
+const pendingDowntimeText = 'The DM must settle or cancel pending downtime before repayment or financial plan changes.'
+
+/** Whether money matters can be settled now, and if not, why. */
+export function useFinanceReadiness(hasPendingDowntime = false): { locked: boolean; reason: string } {
+  const { joined, viewOnly, mine, who } = useRoomLink()
+  const { role } = useSeat()
+  const reason = reasonToWait()
+  return { locked: reason !== '', reason }
+
+  function reasonToWait(): string {
+    if (joined && viewOnly && role === 'player')
+      return 'Viewing between sessions. Actions wait until the DM resumes play.'
+    if (joined && !mine) return `Waiting for ${who}'s turn.`
+    return hasPendingDowntime ? pendingDowntimeText : ''
+  }
+}

@@ -1,0 +1,37 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import { readValue } from '#platform/device-values.ts'
+import { ownerKey, subscribeCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { useRoomLink } from './use-ledger.ts'
+
+export interface ViewerIdentity extends Pick<Seat, 'role' | 'purseIds'> {
+  /** The seat in a shared room. */
+  id?: string
+  /** The DM is at home: on a device of the campaign's owner, who reads every archived report. */
+  ownedDevice: boolean
+  /** A player sees the maps as the table shows them. */
+  tabletopProjected: boolean
+}
+
+/** Who looks at the campaign, for the rules of what may be seen. */
+export function useViewerIdentity({ role, purseIds }: Seat): ViewerIdentity {
+  const { joined, seatId } = useRoomLink()
+  const isOwn = useSyncExternalStore(subscribeCampaignRegistry, isOwnCampaign)
+  return useMemo(
+    () => ({
+      role,
+      purseIds,
+      ...(joined && seatId && { id: seatId }),
+      ownedDevice: role === 'dm' && !joined && !isGuestSession() && isOwn,
+      tabletopProjected: role === 'player' && (joined || isGuestSession()),
+    }),
+    [role, purseIds, joined, seatId, isOwn],
+  )
+}
+
+function isOwnCampaign(): boolean {
+  const account = readValue('coinreckon.verified-account', 'sessionStorage')
+  return account !== null && account !== '' && account === readValue(ownerKey(getActiveCampaignId()))
+}
