@@ -1,3 +1,4 @@
+import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 
@@ -9,5 +10,5 @@ export const shellSlots: ShellSlots = {
   hasScreen: (href) => built.has(href.split('?')[0] ?? ''),
   headerStates: [],
   headerTools: [],
-  notices: [PreviewBanner],
+  notices: [OfflineNotice, PreviewBanner],
 }

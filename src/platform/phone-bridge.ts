@@ -28,12 +28,18 @@ interface StatusBarPlugin {
   setStyle(options: { style: 'LIGHT' | 'DARK' }): Promise<void>
 }
 
+/** The phone's own knowledge of its network. */
+export interface NetworkPlugin {
+  getStatus(): Promise<{ connected: boolean }>
+  addListener(event: 'networkStatusChange', listener: (status: { connected: boolean }) => void): Promise<PluginListener>
+}
+
 /** What the phone app puts on its page. A browser has nothing of it. */
 interface PhoneBridge {
   isNativePlatform(): boolean
   getPlatform(): string
   isPluginAvailable(name: string): boolean
-  Plugins: { App?: AppPlugin; OwnerWidget?: OwnerWidgetPlugin; StatusBar?: StatusBarPlugin }
+  Plugins: { App?: AppPlugin; Network?: NetworkPlugin; OwnerWidget?: OwnerWidgetPlugin; StatusBar?: StatusBarPlugin }
 }
 
 declare global {
@@ -51,6 +57,10 @@ export function phonePlatform(): string {
 
 export function appPlugin(): AppPlugin | undefined {
   return globalThis.Capacitor?.Plugins.App
+}
+
+export function networkPlugin(): NetworkPlugin | undefined {
+  return globalThis.Capacitor?.Plugins.Network
 }
 
 /** Lets the phone's clock and battery be read on the page's ground. */
