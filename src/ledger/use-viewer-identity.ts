@@ -1,5 +1,6 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { readValue } from '#platform/device-values.ts'
+import { verifiedAccountKey } from '#rooms/account-service/account-markers.ts'
 import { ownerKey, subscribeCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -32,6 +33,6 @@ export function useViewerIdentity({ role, purseIds }: Seat): ViewerIdentity {
 }
 
 function isOwnCampaign(): boolean {
-  const account = readValue('coinreckon.verified-account', 'sessionStorage')
+  const account = readValue(verifiedAccountKey, 'sessionStorage')
   return account !== null && account !== '' && account === readValue(ownerKey(getActiveCampaignId()))
 }

@@ -1,5 +1,9 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { FeatureScreen } from '#shell/features/feature-screen.tsx'
+import { featureContents } from '../feature-contents.ts'
 import { featureSearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
 
-export const Route = createFileRoute('/features/$feature')({ validateSearch: featureSearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/features/$feature')({
+  validateSearch: featureSearch,
+  component: () => <FeatureScreen contents={featureContents} />,
+})

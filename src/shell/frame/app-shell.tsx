@@ -15,6 +15,7 @@ import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
 import { useShellSlots } from './shell-slots.ts'
 import { useRecentCampaign } from './use-recent-campaign.ts'
+import { useWindowTitle } from './use-window-title.ts'
 
 interface AppShellProps {
   children: ReactNode
@@ -48,6 +49,7 @@ function MainShell({ children, width }: AppShellProps) {
   const { notices } = useShellSlots()
   useBackButton(pathname)
   useRecentCampaign()
+  useWindowTitle()
   return (
     <div className={classNames('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
       <a className="skip" href="#main" onClick={skipToContent}>

@@ -7,6 +7,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { SplitLayoutControls } from '../split/split-layout-controls.tsx'
 import { useSplitView } from '../split/split-view.ts'
+import { WorkspaceWindows } from '../split/workspace-windows.tsx'
 import { useShellSlots } from './shell-slots.ts'
 import { useHeaderAway } from './use-header-away.ts'
 
@@ -30,6 +31,7 @@ export function HeaderBar() {
       ))}
       <div className="end">
         <SplitLayoutControls />
+        <WorkspaceWindows />
         {headerTools.map((Tool, index) => (
           <Tool key={index} />
         ))}

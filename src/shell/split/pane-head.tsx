@@ -6,6 +6,7 @@ import { paneKey } from './pane-paths.ts'
 import type { PaneSide } from './pane-side.ts'
 import { ScreenMenu } from './screen-menu.tsx'
 import { useSplitView } from './split-view.ts'
+import { OpenInWindowItem } from './workspace-windows.tsx'
 import { paneIcons, paneScreenTitle, workspaceScreens } from './workspace-screens.ts'
 
 /** Names the screen of a pane, and changes, exchanges, widens or closes it. */
@@ -44,6 +45,7 @@ export function PaneHead({ side, href }: { side: PaneSide; href: string }) {
             if (paneKey(picked) !== key) navigatePane(side, picked)
           }}
         />
+        <OpenInWindowItem />
       </ActionMenu>
       <span className="pane-gap" />
       <IconButton label="Swap panes" title="Swap panes" disabled={!canSwap} onClick={() => void swap()}>

@@ -5,6 +5,7 @@ import { useShellSlots } from '../frame/shell-slots.ts'
 import { paneKey } from './pane-paths.ts'
 import { ScreenMenu } from './screen-menu.tsx'
 import { useSplitView } from './split-view.ts'
+import { OpenInWindowItem } from './workspace-windows.tsx'
 import { workspaceScreens } from './workspace-screens.ts'
 
 /** Chooses between one screen and two. */
@@ -34,6 +35,7 @@ export function SplitLayoutControls() {
             dm={dm}
             onPick={(href) => void openBeside(href)}
           />
+          <OpenInWindowItem />
         </ActionMenu>
       )}
       <div role="group" aria-label="Layout" className="layout-toggle">

@@ -1,0 +1,87 @@
+import { useLocation, useParams } from '@tanstack/react-router'
+import { type ComponentType, Suspense } from 'react'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { AppShell } from '../frame/app-shell.tsx'
+import { FeatureHeader } from '../frame/feature-header.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import { safeReturnPath } from '../links/app-paths.ts'
+import {
+  type FeatureEntry,
+  type FeatureId,
+  featureRegistry,
+  featureTitle,
+  isFeatureId,
+} from '../links/feature-registry.ts'
+import { pageTitle } from '../links/page-title.ts'
+
+export interface FeatureProps {
+  dm: boolean
+}
+
+/** What each feature's page shows; a feature joins with its first screen. */
+export type FeatureContents = Partial<Record<FeatureId, ComponentType<FeatureProps>>>
+
+/** The part of the application that a feature belongs to. */
+const featureSections: Record<FeatureId, string> = {
+  economy: 'Shops & trade',
+  trading: 'Shops & trade',
+  shops: 'Shops & trade',
+  npcs: 'World',
+  quests: 'World',
+  factions: 'World',
+  journal: 'World',
+  time: 'Time & downtime',
+  downtime: 'Time & downtime',
+  bank: 'Money',
+  finances: 'Money',
+  financial: 'Money',
+  properties: 'Money',
+  reports: 'Records',
+  review: 'Records',
+  music: 'Table',
+  visibility: 'Players & permissions',
+}
+
+/** The page of one feature, with the way back to where the user came from. */
+export function FeatureScreen({ contents }: { contents: FeatureContents }) {
+  const { role, purseIds } = useSeat()
+  const { code = '' } = useRoomLink()
+  const { feature } = useParams({ strict: false })
+  const from = useLocation({ select: ({ search }) => safeReturnPath((search as { from?: string }).from) })
+  const dm = role === 'dm'
+  const id = isFeatureId(feature) ? feature : undefined
+  // Another campaign, seat or feature starts every screen on the page afresh.
+  const screenKey = [getActiveCampaignId(), code, role, purseIds.join(','), feature].join(':')
+  return (
+    <AppShell>
+      <FeatureHeader eyebrow={id && featureSections[id]} title={id ? featureTitle(id, dm) : 'Feature unavailable'} />
+      <div key={screenKey} className="content grid gap-6">
+        {id && isOpenTo(id, dm) ? (
+          <FeatureContent Content={contents[id]} dm={dm} />
+        ) : (
+          <p>This screen is available to the campaign DM.</p>
+        )}
+        <footer>
+          <AppLink href={from} returnLink className="link">
+            Return to {pageTitle(from, dm)}
+          </AppLink>
+        </footer>
+      </div>
+    </AppShell>
+  )
+}
+
+function isOpenTo(id: FeatureId, dm: boolean): boolean {
+  const entry: FeatureEntry = featureRegistry[id]
+  return dm || !entry.dm
+}
+
+function FeatureContent({ Content, dm }: FeatureProps & { Content: ComponentType<FeatureProps> | undefined }) {
+  if (!Content) return <p>This screen isn’t there yet.</p>
+  return (
+    <Suspense fallback={<p role="status">Loading…</p>}>
+      <Content dm={dm} />
+    </Suspense>
+  )
+}

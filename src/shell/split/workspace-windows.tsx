@@ -1,0 +1,42 @@
+import { DropdownMenu } from 'radix-ui'
+import { useEffect, useState } from 'react'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+
+const openEvent = 'coinreckon:open-workspace-windows'
+
+/** The last entry of every menu of screens; the menus may stand in either pane, the answer in the header. */
+export function OpenInWindowItem() {
+  return (
+    <>
+      <DropdownMenu.Separator className="menu-separator" />
+      <DropdownMenu.Item className="menu-item" onSelect={() => window.dispatchEvent(new Event(openEvent))}>
+        <span className="menu-gap" />
+        <span>Open in a separate window…</span>
+        <small>other monitor</small>
+      </DropdownMenu.Item>
+    </>
+  )
+}
+
+/** Tells how to work on several monitors. */
+export function WorkspaceWindows() {
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    const open = () => setOpen(true)
+    window.addEventListener(openEvent, open)
+    return () => window.removeEventListener(openEvent, open)
+  }, [])
+  return (
+    <ThemedDialog open={isOpen} onOpenChange={setOpen} title="Tabs & windows">
+      <p>
+        Keep different Coinreckoner screens open side by side. Move a separate window to another monitor using your
+        computer’s window controls. On a wide screen, Split view in the header shows two screens in this window instead.
+      </p>
+      <p role="status" className="small hint mt-3">
+        Use the Coinreckoner website in your desktop browser for separate windows and multiple monitors. On a tablet in
+        landscape (at least 1024 pixels wide), Split view in the header shows two screens side by side in this app;
+        narrower screens keep their current navigation.
+      </p>
+    </ThemedDialog>
+  )
+}
