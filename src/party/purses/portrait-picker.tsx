@@ -3,8 +3,8 @@ import { toast } from 'sonner'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { buttonClass } from '#ui/controls/button.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { defaultPortrait, Person } from '#ui/icons/person.tsx'
 import { portraitFromFile } from './portrait-file.ts'
 
 const failed = 'Could not save portrait'
@@ -30,8 +30,15 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
       setSaving(false)
     }
   }
+  const takeDefault = async () => {
+    try {
+      await command({ kind: 'portrait', purseId: purse.id, portrait: defaultPortrait })
+    } catch (error) {
+      toast.error(failureText(error, failed))
+    }
+  }
   return (
-    <div className="flex items-center gap-3">
+    <div className="flex flex-wrap items-center gap-3">
       <Person name={purse.name} portrait={purse.portrait} />
       <label className={buttonClass('secondary', 'focus-within:outline-3 focus-within:outline-(--focus)')}>
         {isSaving ? 'Saving…' : 'Choose portrait'}
@@ -43,6 +50,11 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
           onChange={({ currentTarget }) => void choose(currentTarget)}
         />
       </label>
+      {purse.portrait && purse.portrait !== defaultPortrait && (
+        <Button variant="ghost" onClick={() => void takeDefault()}>
+          Use default artwork
+        </Button>
+      )}
     </div>
   )
 }

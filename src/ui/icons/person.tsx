@@ -1,9 +1,12 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { classNames } from '../class-names.ts'
 import { iconFolder } from './resolve-fantasy-icon.ts'
 import { personEmblems } from './person-emblems.ts'
 
 const coats = ['#7a3b2e', '#49613f', '#65476d', '#7d5d20', '#3c586b', '#70513c', '#4b5560', '#3f6159']
+
+/** Chosen in place of a portrait: the face and the coat that everybody has. */
+export const defaultPortrait = '/art/portrait-default.webp'
 
 interface PersonProps {
   name: string
@@ -14,7 +17,9 @@ interface PersonProps {
 /** Somebody's portrait. Who has none gets a face and a coat that stay the same everywhere. */
 export function Person({ name, portrait, small = false }: PersonProps) {
   const className = classNames('who', small && 'who--small')
-  if (portrait) return <img src={portrait} alt="" className={className} />
+  const [missing, setMissing] = useState<string>()
+  if (portrait && portrait !== defaultPortrait && portrait !== missing)
+    return <img src={portrait} alt="" className={className} onError={() => setMissing(portrait)} />
   const sum = Array.from(name).reduce((total, letter) => (total * 31 + (letter.codePointAt(0) ?? 0)) % 9973, 7)
   const mask = `url("${iconFolder}${personEmblems[sum % personEmblems.length]}.svg")`
   return (

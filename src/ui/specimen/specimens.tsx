@@ -28,6 +28,7 @@ import { tabPanel, Tabs } from '../menus/tabs.tsx'
 import { EmptyState } from '../messages/empty-state.tsx'
 import { ErrorLine } from '../messages/error-line.tsx'
 import { SavedTick } from '../messages/saved-tick.tsx'
+import { CoinAmountField } from '../money/coin-amount-field.tsx'
 import { CoinStack } from '../money/coin-stack.tsx'
 import { SignedAmount } from '../money/signed-amount.tsx'
 import { GreatWorth, Worth } from '../money/worth.tsx'
@@ -157,8 +158,10 @@ function Choices({ id }: SpecimenProps) {
 }
 
 function Money() {
+  const [price, setPrice] = useState('150')
   return (
     <>
+      <CoinAmountField label="Price" value={price} onChange={setPrice} />
       <p className="summed justify-self-start pb-1">
         <GreatWorth copper={88_185} />
       </p>
