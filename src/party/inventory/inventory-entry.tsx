@@ -1,13 +1,13 @@
 import { memo } from 'react'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { usesLabel } from '#model/rules/items/item-details.ts'
 import { unidentifiedBadge } from '#model/rules/items/shown-holding.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { Badge } from '#ui/controls/badge.tsx'
-import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
+import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import type { ItemForm } from '../items/item-dialog.tsx'
+import { ItemMenu } from '../items/item-menu.tsx'
 import { LedgerArt } from '../ledger-art.tsx'
 import { holdingCategory } from './inventory-groups.ts'
 
@@ -16,21 +16,15 @@ interface InventoryEntryProps {
   purses: readonly Purse[]
   readOnly: boolean
   onGive: (holding: Holding) => void
+  onForm: (form: ItemForm, holding: Holding) => void
 }
 
 /** One line of the inventory. It is drawn again only when its own holding changed. */
 export const InventoryEntry = memo(function InventoryEntry(props: InventoryEntryProps) {
-  const { holding, purses, readOnly, onGive } = props
+  const { holding, purses, readOnly, onGive, onForm } = props
   const { name, quantity, unitCopper, notes, equipped, attuned, uses, pool, custody, reservedFor } = holding
   const holder = purses.find((purse) => purse.id === holding.purseId)
-  const actions = useLedgerActions()
   const cover = unidentifiedBadge(holding, !readOnly)
-  const isAway = custody !== undefined || reservedFor !== undefined
-  const remove = async () => {
-    const body = `${quantity} × ${name} leaves the campaign. Its history stays in the ledger.`
-    if (await askConfirm({ title: `Remove ${name}?`, body, tone: 'danger', confirmLabel: 'Remove' }))
-      await actions.deleteHolding(holding.id)
-  }
   return (
     <div className="row">
       <LedgerArt holding={holding} />
@@ -50,19 +44,7 @@ export const InventoryEntry = memo(function InventoryEntry(props: InventoryEntry
       <span className="times">×{quantity}</span>
       <Worth copper={quantity * unitCopper} ruled />
       <ActionMenu label={`Actions for ${name}`}>
-        <MenuItem
-          label="Give"
-          onSelect={() => onGive(holding)}
-          disabledReason={pool || isAway ? 'It isn’t at hand now.' : undefined}
-        />
-        {uses && !isAway && (
-          <MenuItem
-            label="Use once"
-            onSelect={() => void actions.spendItemUse(holding)}
-            disabledReason={uses.current === 0 ? 'No uses left.' : undefined}
-          />
-        )}
-        {!readOnly && <MenuItem label="Remove" tone="danger" onSelect={() => void remove()} />}
+        <ItemMenu holding={holding} readOnly={readOnly} onGive={onGive} onForm={onForm} />
       </ActionMenu>
     </div>
   )

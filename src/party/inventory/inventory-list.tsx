@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
@@ -10,6 +10,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { ItemDialog, type ItemForm } from '../items/item-dialog.tsx'
 import { holdingCategories, type InventoryFilter, type InventoryHead, inventoryRows } from './inventory-groups.ts'
 import { InventoryEntry } from './inventory-entry.tsx'
 
@@ -36,6 +37,9 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
   const rows = useMemo(() => inventoryRows(purses, held, applied), [purses, held, applied])
   const hash = useLocation({ select: (location) => location.hash })
   const reveal = useMemo(() => held.find(({ id }) => holdingAnchorId(id) === hash)?.id, [held, hash])
+  const [open, setOpen] = useState<{ form: ItemForm; id: string }>()
+  const opened = open && held.find(({ id }) => id === open.id)
+  const openForm = useCallback((form: ItemForm, { id }: Holding) => setOpen({ form, id }), [])
   const units = held.reduce((sum, holding) => sum + holding.quantity, 0)
 
   return (
@@ -105,11 +109,12 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
             'head' in row ? (
               <GroupHead head={row} />
             ) : (
-              <InventoryEntry holding={row} purses={purses} readOnly={readOnly} onGive={onGive} />
+              <InventoryEntry holding={row} purses={purses} readOnly={readOnly} onGive={onGive} onForm={openForm} />
             )
           }
         </LongList>
       )}
+      {open && opened && <ItemDialog form={open.form} holding={opened} onClose={() => setOpen(undefined)} />}
     </section>
   )
 }

@@ -1,0 +1,45 @@
+import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import type { UnidentifiedCover } from '#model/records/items/unidentified-cover.ts'
+
+/** What players are told about an unidentified item, as it is typed. */
+export interface CoverForm {
+  name: string
+  description: string
+  value: string
+  category: string
+  requiresAttunement: string
+  weight: string
+}
+
+export function coverForm(cover: UnidentifiedCover | undefined): CoverForm {
+  return {
+    name: cover?.name ?? '',
+    description: cover?.description ?? '',
+    value: cover?.value === undefined ? '' : formatCopper(cover.value),
+    category: cover?.category ?? '',
+    requiresAttunement: cover?.requiresAttunement ?? '',
+    weight: cover?.weight === undefined ? '' : String(cover.weight),
+  }
+}
+
+/** The cover as the form has it, or what is wrong with the form. */
+export function readCoverForm(form: CoverForm): UnidentifiedCover | string {
+  const name = form.name.trim()
+  if (!name) return 'Enter the name players see.'
+  const value = form.value.trim() === '' ? undefined : parseCoinText(form.value)
+  if (value === null) return 'Enter a value such as 25 gp or 2 gp 5 sp, or leave it empty for an unknown value.'
+  const weight = form.weight.trim() === '' ? undefined : Number(form.weight)
+  if (weight !== undefined && !(weight >= 0 && weight <= 9999))
+    return "Enter a weight from 0 to 9,999, or leave it empty to keep the item's weight."
+  const [description, category, requiresAttunement] = [form.description, form.category, form.requiresAttunement].map(
+    (text) => text.trim(),
+  )
+  return {
+    name,
+    ...(description && { description }),
+    ...(value !== undefined && { value }),
+    ...(category && { category }),
+    ...(requiresAttunement && { requiresAttunement }),
+    ...(weight !== undefined && { weight }),
+  }
+}

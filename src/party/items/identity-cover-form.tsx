@@ -1,0 +1,145 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { type CoverForm, coverForm, readCoverForm } from './cover-form.ts'
+import { notSaved } from './holding-editor.tsx'
+
+interface TextFieldSpec {
+  key: Exclude<keyof CoverForm, 'name' | 'description'>
+  label: string
+  hint: string
+  placeholder?: string
+  maxLength?: number
+}
+
+const fields: readonly TextFieldSpec[] = [
+  {
+    key: 'value',
+    label: 'Value players see (optional)',
+    hint: 'Empty: players see “unknown value”.',
+    placeholder: '25 gp',
+  },
+  {
+    key: 'category',
+    label: 'Category players see (optional)',
+    hint: 'Shops buy it by this category. Empty: “general”.',
+    placeholder: 'general',
+    maxLength: 80,
+  },
+  {
+    key: 'requiresAttunement',
+    label: 'Attunement players see (optional)',
+    hint: "Such as Requires attunement. Empty: players can't attune it until it is identified.",
+    maxLength: 200,
+  },
+  {
+    key: 'weight',
+    label: 'Weight players see (optional)',
+    hint: "Empty: the item's own weight, which the holder can feel.",
+  },
+]
+
+/** What everybody but the DM believes an item to be, until the DM identifies it. */
+export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
+  const { id, name, unidentified: cover } = holding
+  const [form, setForm] = useState(() => coverForm(cover))
+  const [fault, setFault] = useState('')
+  const [isSaving, setSaving] = useState(false)
+  const save = useCommandId([id, ...Object.values(form)].join('|'))
+  const reveal = useCommandId(`${id}|reveal`)
+  const ledger = useLedgerValue((table) => table.ledger)
+  const { itemIdentity } = useLedgerActions()
+  const change = (part: Partial<CoverForm>) => setForm((last) => ({ ...last, ...part }))
+
+  const send = async ({ commandId, renew }: typeof save, command: Parameters<typeof itemIdentity>[0]) => {
+    setSaving(true)
+    if (await itemIdentity({ ...command, id: commandId })) {
+      renew()
+      onClose()
+    } else setFault(notSaved)
+    setSaving(false)
+  }
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    const unidentified = readCoverForm(form)
+    if (typeof unidentified === 'string') return setFault(unidentified)
+    const records = cover ? 0 : (ledger ?? []).filter((line) => tellsOf(line, id)).length
+    if (isSaving || (records > 0 && !(await confirmHistory(name, records)))) return
+    await send(save, { kind: 'item-unidentify', holdingId: id, before: cover ?? null, unidentified })
+  }
+  const identify = async () => {
+    const body = `Everyone who can see it will see ${name}, its notes and its value. Activity logs the reveal once.`
+    if (cover && (await askConfirm({ title: `Identify ${name}?`, body, confirmLabel: 'Identify' })))
+      await send(reveal, { kind: 'item-identify', holdingId: id, before: cover })
+  }
+  return (
+    <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+      <p className="small hint">
+        Until you identify it, everyone else sees this name, description and value instead of the true item, in
+        inventories, sheets, Activity, receipts and on the player display. It sells at this value; without one, nobody
+        can sell it.
+      </p>
+      <FormField label="Name players see">
+        <TextInput
+          data-autofocus
+          value={form.name}
+          maxLength={160}
+          placeholder="Plain brass ring"
+          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+        />
+      </FormField>
+      <FormField label="Description players see (optional)">
+        <TextArea
+          rows={3}
+          value={form.description}
+          maxLength={4000}
+          onChange={({ currentTarget }) => change({ description: currentTarget.value })}
+        />
+      </FormField>
+      {fields.map(({ key, label, hint, ...rest }) => (
+        <FormField key={key} label={label} hint={hint}>
+          <TextInput
+            {...rest}
+            value={form[key]}
+            onChange={({ currentTarget }) => change({ [key]: currentTarget.value })}
+          />
+        </FormField>
+      ))}
+      <ErrorLine>{fault}</ErrorLine>
+      <DialogFoot>
+        <Button variant="ghost" onClick={onClose}>
+          Cancel
+        </Button>
+        {cover && (
+          <Button variant="secondary" disabled={isSaving} onClick={() => void identify()}>
+            Identify
+          </Button>
+        )}
+        <Button type="submit" disabled={isSaving}>
+          {isSaving ? 'Saving…' : cover ? 'Save' : 'Mark unidentified'}
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}
+
+function tellsOf({ award, loot, purchase, listingPurchase }: LedgerLine, holdingId: string): boolean {
+  return [award?.holdingId, loot?.holdingId, purchase?.holding?.id, listingPurchase?.holding.id].includes(holdingId)
+}
+
+function confirmHistory(name: string, count: number): Promise<boolean> {
+  return askConfirm({
+    title: `Mark ${name} unidentified?`,
+    body: `This item already has ${count} ${count === 1 ? 'record' : 'records'} in Activity (such as its award). Earlier records keep the name and value they recorded; players who could read them still can. Only what happens from now on uses what players see.`,
+    confirmLabel: 'Mark unidentified',
+  })
+}

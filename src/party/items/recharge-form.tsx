@@ -1,0 +1,60 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { wholeNumberIn } from './item-form.ts'
+
+/** Refills an item's charges. */
+export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
+  const { name, quantity, uses = { current: 0, max: 0 } } = holding
+  const [typed, setTyped] = useState(String(uses.max))
+  const [fault, setFault] = useState('')
+  const [isSaving, setSaving] = useState(false)
+  const { commandId, renew } = useCommandId()
+  const { rechargeItem } = useLedgerActions()
+
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isSaving) return
+    const next = wholeNumberIn(typed, 0, uses.max)
+    if (next === undefined) return setFault(`Enter uses left from 0 to ${uses.max}.`)
+    if (next === uses.current) return setFault(`${name} already has ${next} of ${uses.max} uses.`)
+    setSaving(true)
+    if (await rechargeItem(holding, next, { commandId })) onClose()
+    else {
+      renew()
+      setFault('Not recharged. Check the item and try again.')
+    }
+    setSaving(false)
+  }
+  return (
+    <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+      <p>
+        Now {uses.current} of {uses.max} uses
+        {quantity > 1 && ` on the current item (the other ${quantity - 1} are full)`}.
+      </p>
+      <FormField label="Uses left" hint={`0 to ${uses.max}. Activity records the change.`}>
+        <TextInput
+          data-autofocus
+          inputMode="numeric"
+          value={typed}
+          onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+        />
+      </FormField>
+      <ErrorLine>{fault}</ErrorLine>
+      <DialogFoot>
+        <Button variant="ghost" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button type="submit" disabled={isSaving}>
+          {isSaving ? 'Saving…' : 'Recharge'}
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}
