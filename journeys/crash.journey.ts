@@ -1,0 +1,130 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { expect, inject, onTestFinished, test } from 'vitest'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { dmStorage, skipOpening } from './dm-account.ts'
+
+const crashes = 5
+
+test('whenever the browser dies amid purchases, each of them is there whole or not at all', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'coinreckoner-crash-'))
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 5 }))
+  let before = await openAndRead(profile)
+  expect(before.stored.ledger).toEqual([])
+  for (let crash = 0; crash < crashes; crash += 1) {
+    const shownBalance = await buyUntilCrash(before)
+    const after = await openAndRead(profile)
+    expect(balance(after.stored)).toBeLessThanOrEqual(shownBalance)
+    expect(after.stored.ledger.length).toBeGreaterThan(before.stored.ledger.length)
+    expectWhole(before.stored, after.stored)
+    before = after
+  }
+})
+
+interface Opened {
+  page: Page
+  stored: Stored
+}
+
+async function openAndRead(profile: string): Promise<Opened> {
+  const site = inject('site')
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+    baseURL: site,
+    serviceWorkers: 'block',
+  })
+  onTestFinished(() => context.close())
+  const [{ localStorage: values } = { localStorage: [] }] = dmStorage(site, inject('dm')).origins
+  await context.addInitScript(skipOpening)
+  await context.addInitScript((kept) => {
+    if (window.origin !== 'null') for (const { name, value } of kept) window.localStorage.setItem(name, value)
+  }, values)
+  const [page = await context.newPage()] = context.pages()
+  await page.goto('/')
+  await page.getByText('Hempen rope').waitFor()
+  return { page, stored: await page.evaluate(readStored) }
+}
+
+/** Buys whatever can be bought, as fast as the page goes, until the browser dies; gives the last balance it showed. */
+async function buyUntilCrash({ page, stored }: Opened): Promise<number> {
+  let shown = balance(stored)
+  const bought = Promise.withResolvers<void>()
+  await page.exposeFunction('tellBalance', (text: string) => {
+    shown = parseCoinText(text.split(': ')[1] ?? '') ?? Number.NaN
+    if (shown < balance(stored)) bought.resolve()
+  })
+  await page.evaluate(() => {
+    const payer = document.querySelector('select')
+    const { tellBalance } = window as unknown as { tellBalance: (text: string) => void }
+    new MutationObserver(() => tellBalance(payer?.selectedOptions[0]?.textContent ?? '')).observe(document.body, {
+      subtree: true,
+      characterData: true,
+      childList: true,
+    })
+    const pressAll = () => {
+      for (const button of document.querySelectorAll('button')) if (button.textContent === 'Buy') button.click()
+    }
+    setInterval(pressAll, 1)
+  })
+  await bought.promise
+  await page.waitForTimeout(Math.random() * 300)
+  const browser = await page.context().browser()?.newBrowserCDPSession()
+  const gone = page.context().waitForEvent('close')
+  // Nothing answers any more.
+  browser?.send('Browser.crash').catch(() => {})
+  await gone
+  return shown
+}
+
+interface Stored {
+  purses: Purse[]
+  holdings: Holding[]
+  stock: StockLine[]
+  ledger: LedgerLine[]
+  receipts: { id: string }[]
+}
+
+/** The campaign as the database has it, read in the page without the application's help. */
+async function readStored(): Promise<Stored> {
+  const answer = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((done, fail) => {
+      request.onsuccess = () => done(request.result)
+      request.onerror = () => fail(request.error ?? new Error('It could not be read.'))
+    })
+  const db = await answer(indexedDB.open('velto'))
+  const transaction = db.transaction(['purses', 'holdings', 'stock', 'ledger', 'meta'])
+  const all = <T>(store: string) => answer<T[]>(transaction.objectStore(store).getAll())
+  const [purses, holdings, stock, ledger, kept] = await Promise.all([
+    all<Purse>('purses'),
+    all<Holding>('holdings'),
+    all<StockLine>('stock'),
+    all<LedgerLine>('ledger'),
+    answer<{ receipts: { id: string }[] } | undefined>(transaction.objectStore('meta').get('commandReceipts')),
+  ])
+  db.close()
+  return { purses, holdings, stock, ledger, receipts: kept?.receipts ?? [] }
+}
+
+function balance({ purses }: Stored): number {
+  return purses.reduce((sum, { coins }) => sum + coinsToCopper(coins), 0)
+}
+
+/** Every purchase since then took its coins, its goods and its receipt, once. */
+function expectWhole(before: Stored, after: Stored): void {
+  const lines = after.ledger.filter(({ id }) => !before.ledger.some((line) => line.id === id))
+  expect(balance(after) - balance(before)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
+  expect(after.holdings.length - before.holdings.length).toBe(lines.length)
+  expect(after.receipts.map(({ id }) => id).toSorted()).toEqual(after.ledger.map(({ id }) => id).toSorted())
+  for (const { id, name, quantity } of before.stock) {
+    const left = after.stock.find((line) => line.id === id)?.quantity
+    const bought = lines.filter(({ summary }) => summary.includes(name)).length
+    expect({ name, left }).toEqual({ name, left: quantity === null ? null : quantity - bought })
+  }
+}
