@@ -5,6 +5,7 @@ import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
 import { OpeningGate } from './opening/opening-gate.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
+import { useActivityPing } from './use-activity-ping.ts'
 
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
@@ -18,6 +19,7 @@ const ThemedPromptHost = lazy(async () => ({
 export function RootDocument() {
   const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
   const isApp = kind === 'campaign' || kind === 'account'
+  useActivityPing(kind !== 'player-display')
   useEffect(() => {
     if (isApp) rememberApp()
   }, [isApp])

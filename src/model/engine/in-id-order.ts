@@ -1,6 +1,7 @@
 import { listChange } from '../base/list-change.ts'
 import { byCodeUnit } from '../base/text.ts'
 import type { CampaignTable, FrozenLists } from '../records/campaign-table.ts'
+import { patchedLists } from '../rules/patch/diff-to-patch.ts'
 
 type RecordList = FrozenLists[keyof FrozenLists]
 type Entry = RecordList[number]
@@ -8,18 +9,7 @@ type Entry = RecordList[number]
 const idOf = (record: Entry) => ('id' in record ? record.id : record.purseId)
 const byId = (a: Entry, b: Entry) => byCodeUnit(idOf(a), idOf(b))
 
-const listNames = [
-  'purses',
-  'holdings',
-  'shops',
-  'stock',
-  'ledger',
-  'listings',
-  'loans',
-  'sheets',
-  'handouts',
-  'notes',
-] as const satisfies readonly (keyof FrozenLists)[]
+const listNames = [...patchedLists, 'notes'] as const
 
 /**
  * The table with every list in the order of its ids, which is how a database gives them back: rules that take the first

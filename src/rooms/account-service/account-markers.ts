@@ -6,21 +6,3 @@ export const tokenInstallKey = 'coinreckon.account.token.install.v1'
 export const activeAccountKey = 'coinreckon.account.active'
 /** Kept for this window alone: the account that the campaign gate has verified. */
 export const verifiedAccountKey = 'coinreckon.verified-account'
-
-/** A browser that is told to keep nothing refuses its storage: then no marker is ever there. */
-export function readMarker(store: 'localStorage' | 'sessionStorage', key: string): string | null {
-  try {
-    return globalThis[store]?.getItem(key) ?? null
-  } catch {
-    return null
-  }
-}
-
-export function writeMarker(store: 'localStorage' | 'sessionStorage', key: string, value: string | null): void {
-  try {
-    if (value === null) globalThis[store]?.removeItem(key)
-    else globalThis[store]?.setItem(key, value)
-  } catch {
-    // A marker is worth no failed request.
-  }
-}

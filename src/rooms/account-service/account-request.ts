@@ -1,7 +1,8 @@
+import { keepValue, readValue } from '#platform/device-values.ts'
 import type { AccountPath, OperationAt } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { accountTokenKey, activeAccountKey, readMarker, verifiedAccountKey, writeMarker } from './account-markers.ts'
+import { accountTokenKey, activeAccountKey, verifiedAccountKey } from './account-markers.ts'
 import { notifyCharacterSheetChange } from './character-sheet-change.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
 import { accountServicePorts } from './service-ports.ts'
@@ -61,7 +62,7 @@ export async function verifiedAccountRequest<Path extends AccountPath>(
   body?: In<Path>,
   signal?: AbortSignal,
 ): Promise<Out<Path>> {
-  if (!readMarker('sessionStorage', verifiedAccountKey)) throw new AccountError('Sign in to your account first.', 401)
+  if (!readValue(verifiedAccountKey, 'sessionStorage')) throw new AccountError('Sign in to your account first.', 401)
   return accountRequest(operation, body, signal)
 }
 
@@ -82,10 +83,10 @@ async function send<Path extends AccountPath>(
 ): Promise<Out<Path>> {
   const posts = body !== undefined
   const changes = posts && changesAccount.has(operation)
-  if (changes) await accountServicePorts.disconnectOwnerWidget(readMarker('localStorage', accountTokenKey) ?? '')
+  if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
 
   if (!installCheckDone()) await ensureInstallCheck()
-  const token = readMarker('localStorage', accountTokenKey)
+  const token = readValue(accountTokenKey)
   const response = await fetch(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
     method: posts ? 'POST' : 'GET',
     headers: {
@@ -105,15 +106,15 @@ async function send<Path extends AccountPath>(
   const answer = await readAnswer(response)
   if (token && ok && showsNoOwner(operation, answer)) await releaseWidget(token)
 
-  if (operation === 'activity' && status === 401) writeMarker('localStorage', activeAccountKey, null)
+  if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   if (!ok) throw new AccountError(sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
-  if (newToken) writeMarker('localStorage', accountTokenKey, newToken)
-  if (operation === 'library') writeMarker('localStorage', activeAccountKey, 'yes')
+  if (newToken) keepValue(accountTokenKey, newToken)
+  if (operation === 'library') keepValue(activeAccountKey, 'yes')
   if (operation === 'auth/sign-out') {
-    writeMarker('localStorage', activeAccountKey, null)
-    writeMarker('localStorage', accountTokenKey, null)
+    keepValue(activeAccountKey, null)
+    keepValue(accountTokenKey, null)
   }
   if (posts && operation.startsWith('auth/')) {
     clearAccountSessionCache()
@@ -124,7 +125,7 @@ async function send<Path extends AccountPath>(
 }
 
 function announceAccountChange(): void {
-  writeMarker('sessionStorage', verifiedAccountKey, null)
+  keepValue(verifiedAccountKey, null, 'sessionStorage')
   window.dispatchEvent(new Event(accountChangedEvent))
   broadcastWorkspaceEvent('account')
 }

@@ -1,4 +1,4 @@
-import { writeMarker } from './account-markers.ts'
+import { keepValue } from '#platform/device-values.ts'
 
 const changeKey = 'coinreckon.character-sheet-change.v1'
 const changeEvent = 'coinreckon:character-sheet-change'
@@ -7,7 +7,7 @@ const linksPrefix = 'coinreckon.party-sheets.v1.'
 /** Tells every window of this device that sheets, or their links to an account, have to be read again. */
 export function notifyCharacterSheetChange(): void {
   if (typeof window === 'undefined') return
-  writeMarker('localStorage', changeKey, crypto.randomUUID())
+  keepValue(changeKey, crypto.randomUUID())
   window.dispatchEvent(new Event(changeEvent))
 }
 

@@ -1,4 +1,5 @@
-import { accountTokenKey, readMarker, tokenInstallKey, writeMarker } from './account-markers.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { accountTokenKey, tokenInstallKey } from './account-markers.ts'
 import { accountServicePorts } from './service-ports.ts'
 
 const patience = 2000
@@ -25,8 +26,8 @@ async function runInstallCheck(): Promise<void> {
   if (typeof localStorage === 'undefined') return
   const tooLate = new Promise<string>((resolve) => setTimeout(resolve, patience, ''))
   const installId = await Promise.race([accountServicePorts.readInstallId().catch(() => ''), tooLate])
-  const known = readMarker('localStorage', tokenInstallKey)
+  const known = readValue(tokenInstallKey)
   if (!installId || installId === known) return
-  writeMarker('localStorage', tokenInstallKey, installId)
-  if (known) writeMarker('localStorage', accountTokenKey, null)
+  keepValue(tokenInstallKey, installId)
+  if (known) keepValue(accountTokenKey, null)
 }

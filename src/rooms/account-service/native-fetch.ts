@@ -1,5 +1,6 @@
+import { readValue } from '#platform/device-values.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
-import { accountTokenKey, readMarker } from './account-markers.ts'
+import { accountTokenKey } from './account-markers.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
 
 const apiPath = /^\/(?:_serverFn|api\/room-image)\//
@@ -32,7 +33,7 @@ export function installNativeFetch(): void {
     const headers = new Headers(init?.headers ?? request?.headers)
     // The check may drop a token that was left behind: it is read only afterwards.
     if (!installCheckDone()) await ensureInstallCheck()
-    const token = readMarker('localStorage', accountTokenKey)
+    const token = readValue(accountTokenKey)
     if (token) headers.set('authorization', `Bearer ${token}`)
     return send(request ? new Request(url, request) : url, { ...init, headers })
   }

@@ -1,5 +1,5 @@
 import { generatedBaseCopper } from '#model/rules/prices/generated-price.ts'
-import type { MarketCategory } from '#model/rules/prices/market-categories.ts'
+import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { uniqueItemName } from '#model/rules/names/unique-item-name.ts'
 import { rarities, type Rarity } from '#model/records/shops/stock-line.ts'
 import { changeRecords, type DeviceRecords, readRecords } from '../db/device-records.ts'

@@ -1,4 +1,4 @@
-import type { MarketCategory } from '#model/rules/prices/market-categories.ts'
+import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { Rarity } from '#model/records/shops/stock-line.ts'
 import type { CatalogItem } from './catalog-item.ts'
 

@@ -1,21 +1,10 @@
 import { z } from '../../base/schema.ts'
 import { copper, checkedLater, id, image, storedCopper, storedId } from '../fields.ts'
+import { marketCategories } from '../trade/market-category.ts'
 import { shopScheduleSchema } from './shop-schedule.ts'
 
 export const shopWealths = ['poor', 'modest', 'rich', 'princely'] as const
-export const shopCategories = [
-  'mixed',
-  'provisions',
-  'smith',
-  'cloth',
-  'apothecary',
-  'inn',
-  'general',
-  'curios',
-  'stable',
-  'scribe',
-  'jewels',
-] as const
+export const shopCategories = ['mixed', ...marketCategories] as const
 
 export type ShopWealth = (typeof shopWealths)[number]
 export type ShopCategory = (typeof shopCategories)[number]

@@ -1,18 +1,6 @@
 import { z } from '../../base/schema.ts'
 import { copper, key, name } from '../fields.ts'
-
-export const commodityCategories = [
-  'provisions',
-  'smith',
-  'cloth',
-  'apothecary',
-  'inn',
-  'general',
-  'curios',
-  'stable',
-  'scribe',
-  'jewels',
-] as const
+import { marketCategories } from './market-category.ts'
 
 /** Goods that are traded by the unit at exchanges. */
 export const commoditySchema = z.strictObject({
@@ -20,7 +8,7 @@ export const commoditySchema = z.strictObject({
   name,
   unit: name,
   description: z.string().max(4000).default(''),
-  category: z.enum(commodityCategories),
+  category: z.enum(marketCategories),
   baseCopper: copper.min(1),
   weight: z.number().min(0).max(9999),
   /** The building material that it counts as. */

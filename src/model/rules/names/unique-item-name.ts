@@ -1,5 +1,5 @@
 import type { Rarity } from '../../records/shops/stock-line.ts'
-import type { MarketCategory } from '../prices/market-categories.ts'
+import type { MarketCategory } from '../../records/trade/market-category.ts'
 
 /** A number from 0 up to, but not including, 1. */
 export type RandomSource = () => number

@@ -1,5 +1,5 @@
 import type { Rarity } from '../../records/shops/stock-line.ts'
-import type { MarketCategory } from './market-categories.ts'
+import type { MarketCategory } from '../../records/trade/market-category.ts'
 
 const rarityBaseCopper: Readonly<Record<Rarity, number>> = { common: 18, uncommon: 180, rare: 2200, magic: 14_000 }
 

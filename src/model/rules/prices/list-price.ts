@@ -1,13 +1,8 @@
 import { clamp } from '../../base/clamp.ts'
 import type { ShopWealth } from '../../records/shops/shop.ts'
 import type { Rarity } from '../../records/shops/stock-line.ts'
-import {
-  categoryPressures,
-  isMarketCategory,
-  type MarketCategory,
-  rarityAdders,
-  wealthFactors,
-} from './market-categories.ts'
+import { categoryPressures, rarityAdders, wealthFactors } from './market-categories.ts'
+import { isMarketCategory, type MarketCategory } from '../../records/trade/market-category.ts'
 import { normalizeRealm, seasonName } from './realm-conditions.ts'
 
 export interface ListPriceInput {

@@ -1,25 +1,6 @@
+import type { MarketCategory } from '../../records/trade/market-category.ts'
 import type { ShopWealth } from '../../records/shops/shop.ts'
 import type { Rarity } from '../../records/shops/stock-line.ts'
-
-/** What prices know goods by. A shop may also be `mixed`, which is no category of goods. */
-export const marketCategories = [
-  'provisions',
-  'smith',
-  'cloth',
-  'apothecary',
-  'inn',
-  'general',
-  'curios',
-  'stable',
-  'scribe',
-  'jewels',
-] as const
-
-export type MarketCategory = (typeof marketCategories)[number]
-
-export function isMarketCategory(category: string): category is MarketCategory {
-  return (marketCategories as readonly string[]).includes(category)
-}
 
 export const wealthFactors: Readonly<Record<ShopWealth, number>> = { poor: 0.55, modest: 1, rich: 1.65, princely: 2.75 }
 

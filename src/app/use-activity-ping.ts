@@ -1,0 +1,30 @@
+import { useEffect } from 'react'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+
+const checkedKey = 'coinreckon.activity.checked.v1'
+const pause = 240_000
+
+/** Lets the account's friends know that somebody is there, now and then and only while the page is looked at. */
+export function useActivityPing(isOn: boolean): void {
+  useEffect(() => {
+    if (!isOn) return undefined
+    tellActivity()
+    const timer = setInterval(tellActivity, pause)
+    document.addEventListener('visibilitychange', tellActivity)
+    return () => {
+      clearInterval(timer)
+      document.removeEventListener('visibilitychange', tellActivity)
+    }
+  }, [isOn])
+}
+
+function tellActivity(): void {
+  const now = Date.now()
+  const last = Number(readValue(checkedKey, 'sessionStorage'))
+  if (document.visibilityState !== 'visible' || readValue(activeAccountKey) !== 'yes' || now - last < pause) return
+  keepValue(checkedKey, String(now), 'sessionStorage')
+  // Whoever is offline is simply not seen.
+  accountRequest('activity').catch(() => {})
+}
