@@ -67,6 +67,21 @@ describe('the campaigns of a device', () => {
     expect(localStorage.getItem('velto.deletion.v1')).toBeNull()
   })
 
+  test('after a deletion nobody finds another person’s campaign open', async () => {
+    localStorage.setItem('velto.owner.main', 'u2')
+    const window = await openWindow()
+    window.createCampaign('Mine')
+    window.createCampaign('Mine too')
+    const ids = () => window.getCampaignRegistry().campaigns.map(({ id }) => id)
+    const [, mine = '', latest = ''] = ids()
+    await window.deleteCampaign(latest)
+    expect(window.getCampaignRegistry().activeId).toBe(mine)
+    await window.deleteCampaign(mine)
+    const { activeId } = window.getCampaignRegistry()
+    expect(ids()).toEqual(['main', activeId])
+    expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
+  })
+
   test('a deletion that was cut short is finished by the next window', async () => {
     const target = { id: 'old', name: 'Old', db: 'velto-old' }
     const main = { id: 'main', name: 'Party overview', db: 'velto' }

@@ -175,12 +175,14 @@ export async function deleteCampaign(id: string): Promise<void> {
   const target = registry.campaigns.find((entry) => entry.id === id)
   if (!target) return
   const others = registry.campaigns.filter((entry) => entry !== target)
-  const campaigns = others.length > 0 ? others : [newCampaign('')]
   const account = readValue(accountKey, 'sessionStorage')
-  // The campaign that takes the last one's place belongs to whoever deleted that, or nobody could open it again.
-  if (others.length === 0 && account && campaigns[0]) keepValue(ownerKey(campaigns[0].id), account)
-  const activeId = registry.activeId === id ? listedOr(campaigns) : registry.activeId
-  const deletion = { target, next: { campaigns, activeId } }
+  const isNext = (entry: CampaignEntry) =>
+    registry.activeId === id ? readValue(ownerKey(entry.id)) === account : entry.id === registry.activeId
+  // Where only other people's campaigns are left, none of them may open in its place.
+  const next = others.find(isNext) ?? newCampaign('')
+  const campaigns = others.includes(next) ? others : [...others, next]
+  if (campaigns !== others && account) keepValue(ownerKey(next.id), account)
+  const deletion = { target, next: { campaigns, activeId: next.id } }
   keepValue(deletionKey, JSON.stringify(deletion))
   deleting = true
   listeners.notify()
@@ -198,7 +200,9 @@ export async function deleteCampaign(id: string): Promise<void> {
 function finishDeletion({ target, next }: Deletion): void {
   const isOther = (entry: CampaignEntry) => entry.id !== target.id
   const left = (storedCampaigns() ?? []).filter(isOther)
-  const campaigns = left.length > 0 ? left : next.campaigns.filter(isOther)
+  const known = left.length > 0 ? left : next.campaigns.filter(isOther)
+  const added = next.campaigns.filter((entry) => entry.id === next.activeId && known.every(({ id }) => id !== entry.id))
+  const campaigns = [...known, ...added]
   persist({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
   for (const key of valueKeys(`velto.quests.v1.${target.id}.`)) keepValue(key, null)
   keepValue(deletionKey, null)

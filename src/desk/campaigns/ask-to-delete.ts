@@ -1,0 +1,24 @@
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { deleteCampaign } from '#storage/device/campaign-registry.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
+
+const consequences =
+  'Delete this campaign’s shops, money, catalog and PDFs from this device? Export a copy first if you want to keep it. Device backups and other campaigns remain. This does not delete a hosted room or another player’s data. Deleting the last campaign opens a new campaign.'
+
+/** Deletes a campaign from this device, if the user means it. */
+export async function askToDelete({ id, name }: CampaignEntry, isOpen: boolean): Promise<void> {
+  const isMeant = await askConfirm({
+    title: isOpen ? `Delete ${name} from this device?` : 'Remove this campaign?',
+    body: consequences,
+    tone: 'danger',
+    confirmLabel: isOpen ? 'Delete campaign' : 'Remove campaign',
+  })
+  if (!isMeant) return
+  try {
+    await deleteCampaign(id)
+  } catch (error) {
+    toast.error(failureText(error, 'That campaign could not be removed.'))
+  }
+}

@@ -1,0 +1,68 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
+import { CampaignManager } from './campaign-manager.tsx'
+
+const user = userEvent.setup()
+const signIn = () => sessionStorage.setItem('coinreckon.verified-account', 'ann')
+const names = () => getCampaignRegistry().campaigns.map(({ name }) => name)
+
+beforeEach(async () => {
+  localStorage.setItem('velto.owner.main', 'ann')
+  const router = createRouter({
+    routeTree: createRootRoute({ component: CampaignManager }),
+    history: createMemoryHistory(),
+  })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
+})
+afterEach(() => {
+  signIn()
+  act(() => {
+    setRoomLink(undefined)
+    setSeat(defaultSeat)
+    openCampaign('main')
+  })
+  cleanup()
+  localStorage.clear()
+  sessionStorage.clear()
+  vi.restoreAllMocks()
+})
+
+test('a campaign is made, named, and left again', async () => {
+  const refused = vi.spyOn(toast, 'error')
+  await user.type(screen.getByLabelText('Campaign name'), 'Frost{Enter}')
+  expect(refused).toHaveBeenCalledWith('Sign in before creating a campaign.')
+  signIn()
+  await user.click(screen.getByRole('button', { name: 'New campaign' }))
+  expect(names()).toEqual(['Party overview', 'Frost'])
+
+  const field = screen.getByLabelText(/^Open campaign/)
+  await user.type(field, 'bite{Enter}')
+  await user.clear(field)
+  await user.tab()
+  expect(names()).toEqual(['Party overview', 'Frostbite'])
+  expect(field).toHaveProperty('value', 'Frostbite')
+
+  await user.click(screen.getByRole('button', { name: 'Open Party overview' }))
+  expect(screen.getByLabelText(/^Open campaign/)).toHaveProperty('value', 'Party overview')
+  expect(screen.getByText('Not opened on this device yet')).toBeTruthy()
+})
+
+test('the campaign of a shared room can’t be deleted under it', async () => {
+  act(() => setRoomLink({ joined: true, mine: true, live: true, who: '' }))
+  await user.click(screen.getByRole('button', { name: /^Danger zone/ }))
+  await user.click(screen.getByRole('button', { name: 'Delete current campaign' }))
+  expect(screen.getByRole('alert').textContent).toContain('Leave or end the room in Multiplayer')
+})
+
+test('players manage nothing', () => {
+  act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] }))
+  expect(screen.getByText(/Only the DM can manage campaigns\.$/)).toBeTruthy()
+  expect(screen.queryByRole('button')).toBeNull()
+})

@@ -1,0 +1,145 @@
+import { type SubmitEvent, useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { askToDelete } from './ask-to-delete.ts'
+import { OtherCampaigns } from './other-campaigns.tsx'
+import { useCampaigns } from './use-campaigns.ts'
+
+/** Where the DM opens, names, makes and deletes the campaigns of this device. */
+export function CampaignManager({ heading = true }: { heading?: boolean }) {
+  const isPlayer = useSeat().role === 'player'
+  return (
+    <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid gap-4">
+      {(heading || isPlayer) && <h2 className="heading">{isPlayer ? 'Campaign' : 'Campaigns'}</h2>}
+      {isPlayer ? (
+        <p>
+          This browser opened a player link. You cannot create, rename, open, or delete campaigns. Only the DM can
+          manage campaigns.
+        </p>
+      ) : (
+        <DeviceCampaigns />
+      )}
+    </section>
+  )
+}
+
+function DeviceCampaigns() {
+  const { open, others, isDeleting, hasFailed } = useCampaigns()
+  return (
+    <>
+      <p className="small hint">
+        Each campaign has its own shops, money, catalog, names, and PDFs. The app uses the one that is open.
+      </p>
+      <CampaignName key={open.id} campaign={open} />
+      {others.length > 0 && <OtherCampaigns campaigns={others} isDeleting={isDeleting} />}
+      <p role="status" className="small empty:hidden">
+        {deletionText(isDeleting, hasFailed)}
+      </p>
+      <NewCampaign />
+      <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
+        <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} />
+      </FoldSection>
+    </>
+  )
+}
+
+function deletionText(isDeleting: boolean, hasFailed: boolean): string {
+  if (isDeleting)
+    return 'Deleting from this device… Close other Coinreckoner tabs if this is waiting. The campaign remains listed until storage deletion succeeds.'
+  return hasFailed
+    ? 'An earlier campaign deletion could not finish. It will retry when Coinreckoner is reloaded. Close other Coinreckoner tabs first if it keeps failing.'
+    : ''
+}
+
+/** Says what was refused; true: it was done. */
+function attempt(action: () => void): boolean {
+  try {
+    action()
+    return true
+  } catch (error) {
+    toast.error(failureText(error, 'That change could not be saved.'))
+    return false
+  }
+}
+
+function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
+  const [draft, setDraft] = useState<string>()
+  const rename = () => {
+    const wanted = draft?.trim()
+    if (wanted && wanted !== name) attempt(() => renameCampaign(id, wanted))
+    setDraft(undefined)
+  }
+  return (
+    <FormField
+      label="Open campaign"
+      hint="Players in shared rooms see this name. Rename it in Local play; a room you host takes the new name the next time you open it."
+    >
+      <TextInput
+        value={draft ?? name}
+        maxLength={60}
+        onChange={(event) => setDraft(event.target.value)}
+        onBlur={rename}
+        onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+      />
+    </FormField>
+  )
+}
+
+function NewCampaign() {
+  const [name, setName] = useState('')
+  const create = () => {
+    if (!attempt(() => createCampaign(name))) return
+    setName('')
+    toast.success('New campaign opened. The others are still saved on this device.')
+  }
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    runWithContextGuard(create)
+  }
+  return (
+    <form onSubmit={submit} className="flex flex-wrap gap-2">
+      <TextInput
+        aria-label="Campaign name"
+        placeholder="Campaign name"
+        value={name}
+        maxLength={60}
+        onChange={(event) => setName(event.target.value)}
+        className="w-auto min-w-0 flex-1 basis-48"
+      />
+      <Button type="submit" variant="secondary">
+        New campaign
+      </Button>
+    </form>
+  )
+}
+
+function DeleteOpenCampaign({ campaign, isDeleting }: { campaign: CampaignEntry; isDeleting: boolean }) {
+  const { joined } = useRoomLink()
+  const [wasRefused, setRefused] = useState(false)
+  return (
+    <div className="grid justify-items-start gap-3">
+      <p className="small hint">
+        Export a copy first if you want to keep it. Device backups and other campaigns remain.
+      </p>
+      <Button
+        variant="danger"
+        disabled={isDeleting}
+        onClick={() => (joined ? setRefused(true) : void askToDelete(campaign, true))}
+      >
+        Delete current campaign
+      </Button>
+      {joined && wasRefused && (
+        <ErrorLine>Leave or end the room in Multiplayer before deleting this device’s campaign.</ErrorLine>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import { useSeat } from '#ledger/use-ledger.ts'
+import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import type { SlotDialogProps } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { CampaignManager } from './campaign-manager.tsx'
+
+/** Leads from the open campaign to the others, on this device and elsewhere. */
+export function CampaignSwitcher({ open, onOpenChange }: SlotDialogProps) {
+  const name = useCampaignName()
+  const isPlayer = useSeat().role === 'player'
+  return (
+    <ThemedDialog open={open} onOpenChange={onOpenChange} title="Campaigns" returnFocus=".campaign-switcher">
+      <div className="grid gap-4">
+        <p className="small hint">Current campaign · {name}</p>
+        {isPlayer ? (
+          <p>
+            Resume another campaign from your saved account memberships, or leave this room before joining a different
+            one.
+          </p>
+        ) : (
+          <CampaignManager heading={false} />
+        )}
+        <p className="grid justify-items-start gap-2">
+          <AppLink href="/account" className="link" onClick={() => onOpenChange(false)}>
+            Saved account campaigns <span className="arrow">→</span>
+          </AppLink>
+          <AppLink href="/share" className="link" onClick={() => onOpenChange(false)}>
+            Room, invitations & connections <span className="arrow">→</span>
+          </AppLink>
+        </p>
+      </div>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,62 @@
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { openedAgoText, readRecents, type RecentCampaign, sortByRecent } from '#platform/campaign-recents.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { openCampaign } from '#storage/device/campaign-registry.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { askToDelete } from './ask-to-delete.ts'
+
+interface OtherCampaignsProps {
+  campaigns: readonly CampaignEntry[]
+  isDeleting: boolean
+}
+
+/** The campaigns that aren't open, the one that was open last first. */
+export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
+  const recents = readRecents()
+  return (
+    <div>
+      <h3 className="caps border-b border-ruled pb-1">Recent campaigns</h3>
+      <ul aria-label="Recent campaigns">
+        {sortByRecent(campaigns, recents).map((campaign) => (
+          <li
+            key={campaign.id}
+            className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 border-b border-line py-1"
+          >
+            <div className="min-w-0 flex-1 basis-32">
+              <p className="font-semibold break-words">{campaign.name}</p>
+              <p className="small hint">{lastOpenedText(recents.campaigns[campaign.id])}</p>
+            </div>
+            <Button variant="secondary" aria-label={`Open ${campaign.name}`} onClick={() => open(campaign)}>
+              Open
+            </Button>
+            <Button
+              variant="ghost"
+              aria-label={`Remove ${campaign.name}`}
+              disabled={isDeleting}
+              onClick={() => void askToDelete(campaign, false)}
+            >
+              Remove
+            </Button>
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+function lastOpenedText(recent: RecentCampaign | undefined): string {
+  const text = openedAgoText(recent?.openedAt) ?? 'Not opened on this device yet'
+  return recent?.session ? `${text} · Session ${recent.session}` : text
+}
+
+function open({ id }: CampaignEntry): void {
+  runWithContextGuard(() => {
+    try {
+      openCampaign(id)
+    } catch (error) {
+      toast.error(failureText(error, 'That campaign could not be opened.'))
+    }
+  })
+}
