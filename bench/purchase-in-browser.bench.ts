@@ -36,22 +36,47 @@ await page.evaluate(async (table) => {
 await page.reload()
 await page.getByText('Good 0').first().waitFor({ timeout: 60_000 })
 
-/** Presses once and waits until the frame with the result is on screen. */
-const press = () =>
-  page.evaluate(async () => {
-    const row = document.querySelector('li')
-    const left = row?.textContent
-    const start = performance.now()
-    row?.querySelector('button')?.click()
-    while (row?.textContent === left) await new Promise(requestAnimationFrame)
-    await new Promise((done) => setTimeout(done))
-    return performance.now() - start
+/** The middle of many purchases, each from the press until the frame with its result is on screen. */
+async function purchase(): Promise<number> {
+  const times = await page.evaluate(async () => {
+    const all: number[] = []
+    for (let round = 0; round < 30; round += 1) {
+      const row = Array.from(document.querySelectorAll('main li')).find((item) => item.textContent.includes('left'))
+      const left = row?.textContent
+      const start = performance.now()
+      row?.querySelector('button')?.click()
+      while (row?.textContent === left) await new Promise(requestAnimationFrame)
+      await new Promise((done) => setTimeout(done))
+      all.push(performance.now() - start)
+    }
+    return all
   })
-const times: number[] = []
-for (let round = 0; round < 30; round += 1) times.push(await press())
-const middle = times.toSorted((a, b) => a - b)[15] ?? Number.NaN
+  return times.toSorted((a, b) => a - b)[15] ?? Number.NaN
+}
 
-report('a purchase, from the press to the painted result', ms(middle), middle < 50)
+const alone = await purchase()
+report('a purchase, from the press to the painted result', ms(alone), alone < 50)
+
+/** From the press on a link to the painted screen. */
+const opened = await page.evaluate(async () => {
+  const link = Array.from(document.querySelectorAll('nav a')).find((item) => item.textContent === 'Party')
+  const start = performance.now()
+  if (link instanceof HTMLElement) link.click()
+  while (!document.querySelector('#party-tab-funds, [role="tab"]')) await new Promise(requestAnimationFrame)
+  const tab = Array.from(document.querySelectorAll('[role="tab"]')).find((item) =>
+    item.textContent?.startsWith('Funds'),
+  )
+  if (tab instanceof HTMLElement) tab.click()
+  while (!document.querySelector('[aria-label="Goods"] li')) await new Promise(requestAnimationFrame)
+  await new Promise((done) => setTimeout(done))
+  return performance.now() - start
+})
+report('opening the party with 5,000 holdings', ms(opened), opened < 300)
+
+await page.getByRole('button', { name: 'Split view' }).click()
+await page.getByRole('heading', { name: 'Desk' }).waitFor()
+const beside = await purchase()
+report('a purchase beside the party and its 5,000 holdings', ms(beside), beside < 50)
 await browser.close()
 await server.stop()
 await rm(data, { recursive: true })

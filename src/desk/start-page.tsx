@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { failureText } from '#ledger/run.ts'
@@ -18,8 +18,11 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+
+const byName = new Intl.Collator()
 
 /** The campaign's first shop and who pays there. */
 export function StartPage() {
@@ -58,18 +61,19 @@ export function StartPage() {
 
 function Counter({ shop, payer }: { shop: Shop; payer: Purse }) {
   const stock = useLedgerValue((table) => table.stock)
-  const lines = stock?.filter((line) => line.shopId === shop.id) ?? []
+  const lines = useMemo(
+    () => (stock ?? []).filter((line) => line.shopId === shop.id).toSorted((a, b) => byName.compare(a.name, b.name)),
+    [stock, shop.id],
+  )
   return (
     <section aria-labelledby="shop" className="mt-6">
       <h2 id="shop" className="heading">
         {shop.name}
       </h2>
       <p className="small hint mb-2">{[shop.keeper, shop.place].filter(Boolean).join(' · ')}</p>
-      <ul>
-        {lines.map((line) => (
-          <Offer key={line.id} line={line} shop={shop} payer={payer} />
-        ))}
-      </ul>
+      <LongList items={lines} keyOf={(line) => line.id} rowHeight={57} label="Offers">
+        {(line) => <Offer line={line} shop={shop} payer={payer} />}
+      </LongList>
     </section>
   )
 }
@@ -96,7 +100,7 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
   }
 
   return (
-    <li className="flex min-h-14 items-center gap-3 border-b border-line">
+    <div className="flex min-h-14 items-center gap-3 border-b border-line">
       <FantasyIcon entry={{ name: line.name, notes: line.notes }} size={40} />
       <div className="grow">
         <p className="font-semibold">{line.name}</p>
@@ -106,6 +110,6 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
       <Button variant="secondary" disabled={outOfReach} onClick={() => void buy()}>
         Buy
       </Button>
-    </li>
+    </div>
   )
 }

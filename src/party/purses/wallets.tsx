@@ -99,19 +99,7 @@ export function Wallets({ purses, holdings, isDm, isLocked, canSplit, onAction }
         </p>
       )}
       {purses.map((purse) => (
-        <Disclosure
-          key={purse.id}
-          id={`purse-${purse.id}`}
-          className="purse scroll-mt-24"
-          open={purse.id === newId}
-          summary={
-            <span className="flex justify-between gap-4">
-              {purse.name} <span className="small hint font-normal">Manage funds +</span>
-            </span>
-          }
-        >
-          <PurseEditor purse={purse} isNew={purse.id === newId} />
-        </Disclosure>
+        <PurseFold key={purse.id} purse={purse} isNew={purse.id === newId} />
       ))}
       {isDm && !isEmpty && (
         <div className="deeds">
@@ -120,6 +108,26 @@ export function Wallets({ purses, holdings, isDm, isLocked, canSplit, onAction }
           <Deed icon={<ReceiptText />} label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
         </div>
       )}
+    </Disclosure>
+  )
+}
+
+/** Everything about one account, drawn when it is first opened: a large party has dozens. */
+function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
+  const [wasOpen, setWasOpen] = useState(isNew)
+  return (
+    <Disclosure
+      id={`purse-${purse.id}`}
+      className="purse scroll-mt-24"
+      open={isNew}
+      onToggle={() => setWasOpen(true)}
+      summary={
+        <span className="flex justify-between gap-4">
+          {purse.name} <span className="small hint font-normal">Manage funds +</span>
+        </span>
+      }
+    >
+      {(wasOpen || isNew) && <PurseEditor purse={purse} isNew={isNew} />}
     </Disclosure>
   )
 }
