@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { pageHeads } from '#contract/page-heads.ts'
+import { pageTitle } from '#shell/links/page-title.ts'
 import { travel } from './travel.ts'
 
 test('every address has its own page, under its title', async () => {
@@ -10,7 +11,8 @@ test('every address has its own page, under its title', async () => {
     expect({ path, status: served?.status() }).toEqual({ path, status: 200 })
     expect(await served?.text()).toContain(`<title>${title.replaceAll('&', '&#38;')}</title>`)
     await page.getByRole('heading', { level: 1 }).waitFor()
-    expect({ path, title: await page.title() }).toEqual({ path, title })
+    // The application names its windows after the screens, so that several can be told apart.
+    expect([title, `${pageTitle(path, true)} · Coinreckoner`]).toContain(await page.title())
     expect(await page.getByText('Page not found').count()).toBe(0)
     expect(await page.locator('meta[name=robots]').count()).toBe(robots ? 1 : 0)
   }
