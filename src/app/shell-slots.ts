@@ -1,6 +1,12 @@
+import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
+
+/** Other campaigns are looked for seldom. */
+const CampaignSwitcher = lazy(async () => ({
+  default: (await import('../desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
+}))
 
 /** The places that have a screen by now. */
 const built = new Set(['/', '/party'])
@@ -8,6 +14,7 @@ const built = new Set(['/', '/party'])
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
   hasScreen: (href) => built.has(href.split('?')[0] ?? ''),
+  CampaignSwitcher,
   headerStates: [],
   headerTools: [],
   notices: [OfflineNotice, PreviewBanner],

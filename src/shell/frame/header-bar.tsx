@@ -1,10 +1,11 @@
 import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
-import { useRef, useState } from 'react'
+import { Suspense, useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { runWithContextGuard } from '../drafts/context-guard.ts'
 import { SplitLayoutControls } from '../split/split-layout-controls.tsx'
 import { useSplitView } from '../split/split-view.ts'
 import { WorkspaceWindows } from '../split/workspace-windows.tsx'
@@ -66,12 +67,16 @@ function CampaignButton() {
         type="button"
         className="campaign campaign-switcher"
         aria-label={`Select campaign: ${name}`}
-        onClick={() => setOpen(true)}
+        onClick={() => runWithContextGuard(() => setOpen(true))}
       >
         <span>{name}</span>
         <ChevronDown className="ico" aria-hidden />
       </button>
-      <CampaignSwitcher open={isOpen} onOpenChange={setOpen} />
+      {isOpen && (
+        <Suspense>
+          <CampaignSwitcher open onOpenChange={setOpen} />
+        </Suspense>
+      )}
     </>
   )
 }
