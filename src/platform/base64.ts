@@ -1,0 +1,38 @@
+/** Divisible by three, so that the pieces of a text join without padding between them. */
+const pieceBytes = 3 * 2 ** 18
+
+/** Lets the page draw and answer between the pieces of a long job. */
+const breathe = () => new Promise<void>((done) => void setTimeout(done))
+
+/** Bytes as a text, which for media of a hundred megabytes takes a while. */
+export async function toBase64(bytes: Uint8Array): Promise<string> {
+  const pieces: string[] = []
+  for (let start = 0; start < bytes.length; start += pieceBytes) {
+    if (start > 0) await breathe()
+    pieces.push(btoa(binaryText(bytes.subarray(start, start + pieceBytes))))
+  }
+  return pieces.join('')
+}
+
+/** Throws for a text that is no base64. */
+export async function fromBase64(text: string): Promise<Uint8Array<ArrayBuffer>> {
+  const pieceLength = (pieceBytes / 3) * 4
+  const pieces: string[] = []
+  for (let start = 0; start < text.length; start += pieceLength) {
+    if (start > 0) await breathe()
+    pieces.push(atob(text.slice(start, start + pieceLength)))
+  }
+  const bytes = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
+  let at = 0
+  for (const piece of pieces)
+    for (let index = 0; index < piece.length; index += 1) bytes[at++] = piece.charCodeAt(index)
+  return bytes
+}
+
+function binaryText(bytes: Uint8Array): string {
+  let text = ''
+  // A function takes only so many arguments.
+  for (let start = 0; start < bytes.length; start += 8192)
+    text += String.fromCharCode(...bytes.subarray(start, start + 8192))
+  return text
+}

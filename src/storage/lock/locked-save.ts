@@ -1,0 +1,56 @@
+import { refuse } from '#model/base/refusal.ts'
+import { fromBase64, toBase64 } from '#platform/base64.ts'
+import { derivePassword, passwordIterations, randomSalt } from './save-password.ts'
+
+/** A save that only its campaign's password opens. */
+export interface LockedSave {
+  kind: 'coinreckon-locked'
+  version: 1
+  /** Missing in saves of the oldest versions. */
+  iterations?: number
+  /** Drawn for this save alone. */
+  salt: string
+  iv: string
+  data: string
+}
+
+export function isLockedSave(value: unknown): value is LockedSave {
+  const { kind, version, salt, iv, data } = (value ?? {}) as Partial<Record<keyof LockedSave, unknown>>
+  return kind === 'coinreckon-locked' && version === 1 && [salt, iv, data].every((text) => typeof text === 'string')
+}
+
+async function keyOf(password: string, salt: string, iterations: number | undefined): Promise<CryptoKey> {
+  const bytes = await derivePassword(password, salt, iterations)
+  return crypto.subtle.importKey('raw', bytes, 'AES-GCM', false, ['encrypt', 'decrypt'])
+}
+
+export async function lockSave(value: unknown, password: string): Promise<LockedSave> {
+  const salt = randomSalt()
+  const key = await keyOf(password, salt, passwordIterations)
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  const plain = new TextEncoder().encode(JSON.stringify(value))
+  const data = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, plain))
+  return {
+    kind: 'coinreckon-locked',
+    version: 1,
+    iterations: passwordIterations,
+    salt,
+    iv: await toBase64(iv),
+    data: await toBase64(data),
+  }
+}
+
+/** Gives what was saved. A wrong password and damaged data can't be told apart. */
+export async function unlockSave({ salt, iterations, iv, data }: LockedSave, password: string): Promise<unknown> {
+  try {
+    const key = await keyOf(password, salt, iterations)
+    const plain = await crypto.subtle.decrypt(
+      { name: 'AES-GCM', iv: await fromBase64(iv) },
+      key,
+      await fromBase64(data),
+    )
+    return JSON.parse(new TextDecoder().decode(plain))
+  } catch {
+    refuse('That password does not match this save.')
+  }
+}

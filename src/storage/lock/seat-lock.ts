@@ -1,0 +1,51 @@
+import { openCampaignDb } from '../db/campaign-db.ts'
+import { changeRecords } from '../db/device-records.ts'
+import { idbRequest } from '../db/idb.ts'
+import { hashSavePassword, isIterationCount, passwordIterations, randomSalt } from './save-password.ts'
+
+/** A campaign's password, as far as it is kept: enough to recognise it, not to know it. */
+export interface SeatLock {
+  salt: string
+  hash: string
+  /** Backups are kept locked with the password. */
+  protectSaves: boolean
+  /** Missing in records of the oldest versions. */
+  iterations?: number
+}
+
+const id = 'seatLock'
+
+/** A stored record, or one out of a file; null for what is none. */
+export function normalizeSeatLock(value: unknown): SeatLock | null {
+  const { salt, hash, protectSaves, iterations } = (value ?? {}) as Partial<Record<keyof SeatLock, unknown>>
+  if (typeof salt !== 'string' || !/^[\da-f]{32}$/.test(salt)) return null
+  if (typeof hash !== 'string' || !/^[\da-f]{64}$/.test(hash)) return null
+  if (iterations !== undefined && !isIterationCount(iterations)) return null
+  return { salt, hash, protectSaves: protectSaves === true, ...(iterations !== undefined && { iterations }) }
+}
+
+export async function createSeatLock(password: string, protectSaves = false): Promise<SeatLock> {
+  const salt = randomSalt()
+  const hash = await hashSavePassword(password, salt, passwordIterations)
+  return { salt, hash, protectSaves, iterations: passwordIterations }
+}
+
+export async function checkSeatPassword(password: string, { salt, hash, iterations }: SeatLock): Promise<boolean> {
+  return (await hashSavePassword(password, salt, iterations)) === hash
+}
+
+/** The open campaign's password, if it has one. */
+export async function readSeatLock(): Promise<SeatLock | null> {
+  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  return normalizeSeatLock(await idbRequest<unknown>(meta.get(id), 'The save password could not be read.'))
+}
+
+const notKept = 'The save password could not be kept.'
+
+export async function writeSeatLock(lock: SeatLock): Promise<void> {
+  await changeRecords(['meta'], (transaction) => void transaction.objectStore('meta').put({ id, ...lock }), notKept)
+}
+
+export async function clearSeatLock(): Promise<void> {
+  await changeRecords(['meta'], (transaction) => void transaction.objectStore('meta').delete(id), notKept)
+}
