@@ -1,16 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setRoomLink } from '../state/room-link.ts'
+import { MemoryStorage } from './testing/memory-storage.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt, markCampaignDownloaded } from './backup-keys.ts'
 
-const stored = new Map<string, string>()
-beforeEach(() =>
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-  }),
-)
+beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 afterEach(() => {
-  stored.clear()
   setRoomLink(undefined)
   vi.unstubAllGlobals()
 })
@@ -21,9 +15,9 @@ test('each campaign has one key, and every device’s first one its own', () => 
   const key = backupCampaignKey()
   expect(key).toMatch(/^device:[\da-f-]{36}$/)
   expect(backupCampaignKey()).toBe(key)
-  stored.clear()
+  vi.stubGlobal('localStorage', new MemoryStorage())
   expect(backupCampaignKey()).not.toBe(key)
-  stored.set('velto.campaign.v1', 'account-u1-ABCD')
+  localStorage.setItem('velto.campaign.v1', 'account-u1-ABCD')
   expect(backupCampaignKey()).toBe('device:account-u1-ABCD')
   setRoomLink({ ...joined, code: 'ABCD' })
   expect(backupCampaignKey()).toBe('room:ABCD')
@@ -39,7 +33,7 @@ test('a device that keeps nothing has no key', () => {
 test('a download is remembered with its campaign', () => {
   markCampaignDownloaded('room:ABCD')
   expect([lastDownloadedAt('room:ABCD'), lastDownloadedAt('room:EFGH')]).toEqual([expect.any(Number), null])
-  stored.set('coinreckon.campaign-downloaded.room:ABCD', '-5')
+  localStorage.setItem('coinreckon.campaign-downloaded.room:ABCD', '-5')
   expect(lastDownloadedAt('room:ABCD')).toBeNull()
 })
 

@@ -1,18 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-
-class MemoryStorage {
-  [key: string]: unknown
-  getItem(key: string) {
-    return typeof this[key] === 'string' ? this[key] : null
-  }
-  setItem(key: string, value: string) {
-    this[key] = value
-  }
-  removeItem(key: string) {
-    delete this[key]
-  }
-}
+import { MemoryStorage } from './testing/memory-storage.ts'
 
 const account = 'coinreckon.verified-account'
 

@@ -12,6 +12,7 @@ import {
   storedCampaigns,
 } from '../state/campaign-entries.ts'
 import { roomLink } from '../state/room-link.ts'
+import { verifiedAccountId } from '../state/verified-account.ts'
 import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
@@ -21,7 +22,6 @@ export interface CampaignRegistry {
 }
 
 const deletionKey = 'velto.deletion.v1'
-const accountKey = 'coinreckon.verified-account'
 
 const initial: CampaignRegistry = { campaigns: [mainCampaign], activeId: mainCampaign.id }
 const listeners = createListeners()
@@ -130,7 +130,7 @@ function newCampaign(name: string): CampaignEntry {
 
 export function createCampaign(name: string): void {
   guard()
-  const account = readValue(accountKey, 'sessionStorage') ?? refuse('Sign in before creating a campaign.')
+  const account = verifiedAccountId() ?? refuse('Sign in before creating a campaign.')
   const entry = newCampaign(name)
   keepValue(ownerKey(entry.id), account)
   persist({ campaigns: [...registry.campaigns, entry], activeId: entry.id })
@@ -150,7 +150,7 @@ export function openCampaign(id: string): void {
   guard()
   if (id === registry.activeId || !registry.campaigns.some((entry) => entry.id === id)) return
   const owner = readValue(ownerKey(id)) ?? refuse('Claim this device campaign after signing in before opening it.')
-  must(owner === readValue(accountKey, 'sessionStorage'), 'Sign in to the account that owns this campaign.')
+  must(owner === verifiedAccountId(), 'Sign in to the account that owns this campaign.')
   persist({ ...registry, activeId: id })
   switchOver()
 }
@@ -175,7 +175,7 @@ export async function deleteCampaign(id: string): Promise<void> {
   const target = registry.campaigns.find((entry) => entry.id === id)
   if (!target) return
   const others = registry.campaigns.filter((entry) => entry !== target)
-  const account = readValue(accountKey, 'sessionStorage')
+  const account = verifiedAccountId()
   const isNext = (entry: CampaignEntry) =>
     registry.activeId === id ? readValue(ownerKey(entry.id)) === account : entry.id === registry.activeId
   // Where only other people's campaigns are left, none of them may open in its place.

@@ -2,15 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { setGuestSession } from '../state/guest-session.ts'
 import { followMessages, markMessagesSeen } from './message-notices.ts'
+import { MemoryStorage } from './testing/memory-storage.ts'
 import { defaultSeat, resetSeat, setSeat } from './seat.ts'
 
 const shown: string[] = []
-const stored = new Map<string, string>()
 
 /** A device whose window is hidden, and whose user wants notices. */
 beforeEach(() => {
-  stored.set('velto.notices.v1', 'on')
-  vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key) ?? null })
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  localStorage.setItem('velto.notices.v1', 'on')
   vi.stubGlobal('document', { visibilityState: 'hidden' })
   vi.stubGlobal('navigator', {})
   vi.stubGlobal(
@@ -24,10 +24,7 @@ beforeEach(() => {
   )
   followMessages(undefined)
 })
-afterEach(() => {
-  stored.clear()
-  vi.unstubAllGlobals()
-})
+afterEach(() => vi.unstubAllGlobals())
 
 const from = {
   dm: { from: 'dm' },
@@ -73,7 +70,7 @@ test('the DM hears of what players write to the party and to the DM', async () =
 })
 
 test('a player hears of what others write to the party or to the player', async () => {
-  stored.set('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: ['ana'] }))
+  localStorage.setItem('velto.seat.v1', JSON.stringify({ role: 'player', purseIds: ['ana'] }))
   const expected = ['Party: To all', `Dungeon master: ${isPrivate}`, byBen, `New message: ${isPrivate}`]
   expect(await noticesOf(...incoming)).toEqual(expected)
 })

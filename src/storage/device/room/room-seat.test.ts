@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setActiveCampaignId } from '../../state/active-campaign.ts'
+import { setGuestSession } from '../../state/guest-session.ts'
+import { MemoryStorage } from '../testing/memory-storage.ts'
+import { expectRoomSeat, forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from './room-seat.ts'
+import { assertSeatContext, captureSeatContext } from './seat-context.ts'
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+})
+afterEach(() => {
+  forgetRoomSeat()
+  setGuestSession(false)
+  vi.unstubAllGlobals()
+})
+
+const message = { id: 'c', kind: 'message', to: 'party', purseId: '', text: 'Hello' } as const
+const seat: RoomSeat = {
+  code: 'ABCD',
+  token: 'secret',
+  seatId: 's1',
+  role: 'dm',
+  purseIds: [],
+  revision: 4,
+  pending: [message],
+  batchId: 'b1',
+}
+
+test('the DM’s seat is kept whole with its campaign, and belongs to the campaign’s owner', () => {
+  expect(expectRoomSeat).toThrow('Join a campaign first.')
+  saveRoomSeat(seat)
+  localStorage.setItem('velto.owner.main', 'ann')
+  expect(readRoomSeat()).toEqual({ ...seat, userId: 'ann' })
+  setActiveCampaignId('other')
+  expect(readRoomSeat()).toBeNull()
+  localStorage.setItem('velto.cloud.v2.other', JSON.stringify({ ...seat, pending: 'none' }))
+  expect(readRoomSeat()).toBeNull()
+})
+
+test('a seat that the browser has no room for is not taken for saved', () => {
+  vi.stubGlobal('localStorage', undefined)
+  expect(() => saveRoomSeat(seat)).toThrow('could not save its seat')
+})
+
+test('a player’s seat survives a reload without its commands, and leaves nothing on the device', async () => {
+  setGuestSession(true)
+  saveRoomSeat({ ...seat, role: 'player', purseIds: ['ana'] })
+  expect(readRoomSeat()?.pending).toEqual([message])
+  expect(Object.keys(localStorage)).toEqual([])
+
+  vi.resetModules()
+  const reloaded = await import('./room-seat.ts')
+  const session = await import('../../state/guest-session.ts')
+  session.setGuestSession(true)
+  expect(reloaded.readRoomSeat()).toMatchObject({ token: 'secret', purseIds: ['ana'], revision: 0, pending: [] })
+})
+
+test('an action ends only where it began', () => {
+  const alone = captureSeatContext()
+  expect(alone).toMatchObject({ code: 'device', seatId: '', sessionId: '' })
+  saveRoomSeat(seat)
+  expect(() => assertSeatContext(alone)).toThrow('The campaign or seat changed')
+  const between = captureSeatContext()
+  expect(JSON.stringify(between)).not.toContain('secret')
+  saveRoomSeat({ ...seat, sessionId: 'first' })
+  assertSeatContext(between)
+  const first = captureSeatContext()
+  saveRoomSeat({ ...seat, sessionId: 'second' })
+  expect(() => assertSeatContext(first)).toThrow('The campaign or seat changed')
+  saveRoomSeat({ ...seat, token: 'other' })
+  expect(() => assertSeatContext(between)).toThrow('The campaign session changed')
+})

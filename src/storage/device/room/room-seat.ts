@@ -1,0 +1,109 @@
+import { must, refuse } from '#model/base/refusal.ts'
+import type { Command } from '#model/engine/vocabulary.ts'
+import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { getActiveCampaignId } from '../../state/active-campaign.ts'
+import { isGuestSession } from '../../state/guest-session.ts'
+import { ownerKey } from '../campaign-registry.ts'
+
+/** This device's place in a shared room. */
+export interface RoomSeat {
+  code: string
+  /** The seat's secret, which every call to the room carries. */
+  token: string
+  seatId: string
+  sessionId?: string
+  role: 'dm' | 'player'
+  purseIds: readonly string[]
+  shopIds?: readonly string[]
+  /** The account that it belongs to. */
+  userId?: string
+  /** The room's revision that the device's copy shows; -1: that copy has to be written anew. */
+  revision: number
+  /** The commands that the room doesn't have yet, oldest first. */
+  pending: readonly Command[]
+  /** What they are sent under, so that the room takes them once. */
+  batchId: string
+}
+
+/** Lets a player's window return to its seat after a reload. */
+const reconnectKey = 'coinreckon.player.reconnect.v1'
+/** Where earlier versions kept a seat. */
+const formerKey = 'velto.cloud.v1'
+
+let playerSeat: RoomSeat | undefined
+
+export function roomSeatKey(): string {
+  return `velto.cloud.v2.${getActiveCampaignId()}`
+}
+
+/**
+ * Keeps the seat. A player's lives in this window alone, as the campaign of a guest does: the browser keeps just what a
+ * reload needs to return.
+ */
+export function saveRoomSeat(seat: RoomSeat): void {
+  const isKept = seat.role === 'player' ? savePlayerSeat(seat) : keepValue(roomSeatKey(), JSON.stringify(seat))
+  must(isKept, 'This device could not save its seat in the room. Free some storage, then try again.')
+}
+
+function savePlayerSeat(seat: RoomSeat): boolean {
+  playerSeat = seat
+  const { code, sessionId, token, seatId, role, purseIds, userId } = seat
+  const subset = { code, sessionId, token, seatId, role, purseIds, userId }
+  return keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
+}
+
+/** Gives up the seat of this window's campaign. */
+export function forgetRoomSeat(): void {
+  if (isGuestSession()) {
+    playerSeat = undefined
+    keepValue(reconnectKey, null, 'sessionStorage')
+  } else keepValue(roomSeatKey(), null)
+}
+
+/** The seat of this window's campaign; null outside a room, and where what is kept of it can't be used. */
+export function readRoomSeat(): RoomSeat | null {
+  if (isGuestSession()) {
+    playerSeat ??= returningSeat(reconnectKey, 'player')
+    return playerSeat ?? null
+  }
+  const text = readValue(roomSeatKey())
+  return text === null ? takeOverFormerSeat() : readKeptSeat(text)
+}
+
+export function expectRoomSeat(): RoomSeat {
+  return readRoomSeat() ?? refuse('Join a campaign first.')
+}
+
+function isSeat(value: unknown): value is RoomSeat {
+  const { token, code } = (value ?? {}) as Partial<Record<keyof RoomSeat, unknown>>
+  return typeof token === 'string' && typeof code === 'string' && token !== '' && code !== ''
+}
+
+function returningSeat(key: string, role?: RoomSeat['role']): RoomSeat | undefined {
+  const kept = parseValue(readValue(key, 'sessionStorage'))
+  if (!isSeat(kept) || (role && kept.role !== role)) return undefined
+  return { ...kept, revision: 0, pending: [], batchId: crypto.randomUUID() }
+}
+
+function takeOverFormerSeat(): RoomSeat | null {
+  const seat = returningSeat(formerKey)
+  if (!seat) return null
+  if (keepValue(roomSeatKey(), JSON.stringify(seat))) keepValue(formerKey, null, 'sessionStorage')
+  return withOwner(seat)
+}
+
+function readKeptSeat(text: string): RoomSeat | null {
+  const kept = parseValue(text)
+  if (!isSeat(kept) || !Array.isArray(kept.pending)) return null
+  const pending = kept.pending.map((command) => splitJournalPatch(command))
+  if (pending.every((command, index) => command === kept.pending[index])) return withOwner(kept)
+  const seat = { ...kept, pending }
+  keepValue(roomSeatKey(), JSON.stringify(seat))
+  return withOwner(seat)
+}
+
+function withOwner(seat: RoomSeat): RoomSeat {
+  const owner = seat.role === 'dm' && !seat.userId ? readValue(ownerKey(getActiveCampaignId())) : null
+  return owner ? { ...seat, userId: owner } : seat
+}

@@ -1,0 +1,98 @@
+/** What every screen may read of shared play. The rooms' client publishes it. */
+export interface RoomState {
+  joined: boolean
+  /** Whether this seat may act now: in its turn, in Live mode, and always outside a room. */
+  mine: boolean
+  /** Everybody acts at any time; otherwise in turns. */
+  live: boolean
+  /** Whose turn it is. */
+  who: string
+  code: string
+  /** The play session of this seat, and the one that invitations lead to. */
+  sessionId: string
+  inviteSession: string
+  role: 'dm' | 'player'
+  seats: readonly SeatEntry[]
+  departed: readonly MemberEntry[]
+  testMode: boolean
+  /** Between sessions players only look. */
+  viewOnly: boolean
+  /** For the DM of a room that has grown large. */
+  storageWarning: { totalBytes: number; limit: number } | null
+  campaignName: string
+  encounterActive?: boolean
+  /** The room's revision that this device's copy shows. */
+  revision: number
+  seatId: string
+  /** How many commands the room doesn't have yet, and how many of them it holds as the turn's draft. */
+  pending: number
+  staged: number
+  status: 'local' | 'saving' | 'pending' | 'attention' | 'synced'
+  /** What went wrong last, while commands wait. */
+  error: string
+  /** When the room last answered; 0 for never. */
+  lastSync: number
+  recoveries: readonly { id: string; code: string; pending: number }[]
+  /** Older recovery copies that no account has been found for. */
+  unverifiedRecoveries: number
+  legacyRecoveryChecked: boolean
+}
+
+export interface SeatEntry {
+  id: string
+  name: string
+  role: 'dm' | 'player'
+  pending: number
+  allowParty: boolean
+}
+
+/** Somebody who left. */
+export interface MemberEntry {
+  id: string
+  name: string
+  status: string
+  invitation?: string
+}
+
+const alone: RoomState = Object.freeze({
+  joined: false,
+  mine: true,
+  live: false,
+  who: '',
+  code: '',
+  sessionId: '',
+  inviteSession: '',
+  role: 'dm',
+  seats: [],
+  departed: [],
+  testMode: false,
+  viewOnly: false,
+  storageWarning: null,
+  campaignName: '',
+  revision: 0,
+  seatId: '',
+  pending: 0,
+  staged: 0,
+  status: 'local',
+  error: '',
+  lastSync: 0,
+  recoveries: [],
+  unverifiedRecoveries: 0,
+  legacyRecoveryChecked: false,
+})
+
+/** How it is outside a room. */
+export function getDefaultRoomState(): RoomState {
+  return alone
+}
+
+/** Whether publishing the second after the first would tell nothing new. */
+export function sameRoomState(before: RoomState, after: RoomState): boolean {
+  const names = Object.keys(after) as (keyof RoomState)[]
+  return names.length === Object.keys(before).length && names.every((name) => sameValue(before[name], after[name]))
+}
+
+export function sameValue(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true
+  return typeof a === 'object' && typeof b === 'object' && a && b ? JSON.stringify(a) === JSON.stringify(b) : false
+}
