@@ -12,7 +12,7 @@ export interface DeviceRecords {
   articles: Article
   catalog: CatalogItem
   /** Names for the generators. */
-  lexicon: { id: string; kind: string; name: string }
+  lexicon: { id: string; kind: string; name: string; bookId: string; notes: string }
 }
 
 export type DeviceStore = keyof DeviceRecords

@@ -1,0 +1,44 @@
+import { type CampaignBackup } from './campaign-backup.ts'
+import { readBackup } from './parse-backup.ts'
+
+/** What a backup holds, for whoever is about to use it. */
+export interface BackupSummary {
+  version: number
+  capturedAt: number | null
+  counts: readonly (readonly [label: string, count: number])[]
+  /** A shared room left records for its recovery in it. */
+  supplementalRecovery: boolean
+  diagnostics: readonly string[]
+}
+
+export function backupSummary(value: unknown): BackupSummary {
+  const { file, table, warnings } = readBackup(value)
+  const { journal } = table
+  const lists: [string, readonly unknown[] | undefined][] = [
+    ['Characters & purses', table.purses],
+    ['Inventory entries', table.holdings],
+    ['Shops', table.shops],
+    ['Stock entries', table.stock],
+    ['Ledger entries', table.ledger],
+    ['Session archives', journal.reports],
+    ['Journal entries', journal.entries],
+    ['Messages in this copy', table.notes],
+    ['Handouts', table.handouts],
+    ['Financial loans', journal.finance?.loans],
+    ['Recurring agreements', journal.finance?.rules],
+    ['Device encounter drafts', file.localEncounters],
+    ['Private PDFs', file.books],
+    ['Extracted articles', file.articles],
+  ]
+  return {
+    version: file.version,
+    capturedAt: captureTime(file),
+    counts: lists.map(([label, list]) => [label, list?.length ?? 0]),
+    supplementalRecovery: file.campaignRecovery !== undefined,
+    diagnostics: warnings,
+  }
+}
+
+function captureTime({ exportedAt }: CampaignBackup): number | null {
+  return exportedAt >= 0 && !Number.isNaN(new Date(exportedAt).getTime()) ? exportedAt : null
+}

@@ -1,0 +1,111 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { Refusal } from '#model/base/refusal.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { inIdOrder } from '#model/engine/in-id-order.ts'
+import { dm } from '#model/testing/campaign.ts'
+import { Chance } from '#model/testing/random/chance.ts'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { randomCommands } from '#model/testing/random/random-commands.ts'
+import { changeCampaign, readCampaign } from '../db/change-table.ts'
+import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
+import { changeRecords } from '../db/device-records.ts'
+import { lockSave, unlockSave } from '../lock/locked-save.ts'
+import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
+import { deviceBackupFileName, deviceBackupNameFromFile } from './backup-names.ts'
+import { backupSummary } from './backup-summary.ts'
+import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from './device-backups.ts'
+import { exportDeviceCampaign } from './export-campaign.ts'
+import { restoreCampaignBackup } from './restore-backup.ts'
+
+beforeEach(async () => {
+  await closeCampaignDb()
+  await deleteCampaignDb('velto')
+  await changeCampaign(() => played)
+})
+
+/** A campaign in which much has happened. */
+const played = (() => {
+  const chance = new Chance(7)
+  let table = inIdOrder(randomCampaign())
+  for (let round = 0; round < 400; round += 1) {
+    try {
+      const command = randomCommands[round % randomCommands.length]?.(table, chance)
+      table = applyCommand(table, dm, { ...command, id: `r${round}` }, { source: 'local' })
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+  }
+  return table
+})()
+
+/** What a file holds, read back as another device would. */
+const exported = async () => JSON.parse(JSON.stringify(await exportDeviceCampaign()))
+
+test('a campaign comes back byte for byte, with what the device keeps for it', async () => {
+  await writeSeatLock(await createSeatLock('Speak, friend', true))
+  const name = { id: 'n', kind: 'person', name: 'Ada', bookId: '', notes: '' }
+  await changeRecords(['lexicon'], (transaction) => void transaction.objectStore('lexicon').put(name))
+  const [table, lock, file] = [await readCampaign(), await readSeatLock(), await exported()]
+  await changeCampaign((now) => ({ ...now, purses: [], holdings: [], ledger: [] }))
+  await restoreCampaignBackup(file)
+  expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+  expect(await readSeatLock()).toEqual(lock)
+  expect(await exported()).toMatchObject({ lexicon: [name], books: file.books, catalog: file.catalog })
+  const locked = await lockSave(file, 'Speak, friend')
+  expect(await unlockSave(locked, 'Speak, friend')).toEqual(file)
+})
+
+describe('a file that is refused changes nothing:', () => {
+  test.each<[string, (file: Record<string, unknown>) => unknown, string]>([
+    ['no backup', () => ({ kind: 'velto' }), 'That file is not a Coinreckoner copy.'],
+    ['half a file', (file) => ({ ...file, ledger: undefined }), 'missing part of the ledger'],
+    ['wrong types', (file) => ({ ...file, purses: [{ id: 7 }] }), 'The purses contain invalid or missing data.'],
+    ['a lost owner', (file) => ({ ...file, purses: [] }), 'missing holding owner reference'],
+    ['a loan of nobody', (file) => ({ ...file, loans: [{ id: 'x' }] }), 'The loans contain invalid or duplicate data.'],
+    [
+      'a map without its picture',
+      (file) => {
+        const media = { id: 'm', sha256: 'a'.repeat(64) }
+        const map = {
+          id: 'map',
+          name: 'Map',
+          image: '/art/map.webp',
+          locationId: null,
+          visible: true,
+          tabletop: { media },
+        }
+        return { ...file, journal: { world: { maps: [{ ...map, anchors: [], markers: [] }] } } }
+      },
+      'missing map media',
+    ],
+  ])('%s', async (_, damage, sentence) => {
+    const before = canonicalJson(await readCampaign())
+    await expect(restoreCampaignBackup(damage(await exported()))).rejects.toThrow(sentence)
+    expect(canonicalJson(await readCampaign())).toBe(before)
+  })
+})
+
+test('a file of the first version may lack the later lists', async () => {
+  const { catalog: _c, lexicon: _l, listings: _li, loans: _lo, sheets: _s, gifts: _g, ...file } = await exported()
+  await restoreCampaignBackup({ ...file, version: 1 })
+  expect(await exported()).toMatchObject({ catalog: [], lexicon: [], loans: [] })
+  expect(backupSummary({ ...file, version: 1 }).counts[0]).toEqual(['Characters & purses', file.purses.length])
+})
+
+test('named copies stay on the device, by campaign', async () => {
+  const file = await exportDeviceCampaign()
+  const save = await saveDeviceBackup({ name: '  Before   the dragon ', campaignId: 'main', file })
+  await saveDeviceBackup({ name: '', campaignId: 'other', file })
+  expect((await listDeviceBackups('main')).map(({ name }) => name)).toEqual(['Before the dragon'])
+  await removeDeviceBackup(save.id)
+  expect((await listDeviceBackups()).map(({ name }) => name)).toEqual(['Save'])
+})
+
+test('file names and backup names lead to each other', () => {
+  const name = deviceBackupFileName('My Save!', Date.UTC(2026, 2, 5))
+  expect(name).toBe('coinreckon-my-save-2026-03-05.json')
+  expect(deviceBackupNameFromFile('Coinreckon-winter-camp.JSON')).toBe('winter camp')
+  expect(deviceBackupNameFromFile('.json')).toBe('Save')
+})

@@ -1,0 +1,74 @@
+import { must } from '#model/base/refusal.ts'
+import { idbRequest, idbTransaction } from '../db/idb.ts'
+import type { LockedSave } from '../lock/locked-save.ts'
+import { isGuestSession } from '../state/guest-session.ts'
+import { assertNotPreviewing } from '../state/preview.ts'
+import { normalizeBackupName } from './backup-names.ts'
+import type { CampaignBackup } from './campaign-backup.ts'
+
+/** A named copy of a campaign that stays in this browser. */
+export interface DeviceBackup {
+  id: string
+  name: string
+  savedAt: number
+  campaignId: string
+  file: CampaignBackup | LockedSave
+}
+
+/** They have a database of their own: whatever happens to a campaign's, its copies stay. */
+function openSaves(): Promise<IDBDatabase> {
+  must(!isGuestSession(), 'Device campaign backups are available only to their DM.')
+  must(globalThis.indexedDB, 'Saves stay on this device, and this browser cannot store them.')
+  const request = indexedDB.open('coinreckon-saves', 1)
+  request.onupgradeneeded = () => {
+    request.result.createObjectStore('saves', { keyPath: 'id' }).createIndex('campaignId', 'campaignId')
+  }
+  return idbRequest(request, 'Could not open saved backups.')
+}
+
+async function changeSaves(change: (saves: IDBObjectStore) => void, otherwise: string): Promise<void> {
+  const db = await openSaves()
+  try {
+    const transaction = db.transaction('saves', 'readwrite')
+    change(transaction.objectStore('saves'))
+    await idbTransaction(transaction, otherwise)
+  } finally {
+    db.close()
+  }
+}
+
+export async function saveDeviceBackup({
+  name,
+  campaignId,
+  file,
+}: Pick<DeviceBackup, 'name' | 'campaignId' | 'file'>): Promise<DeviceBackup> {
+  assertNotPreviewing()
+  const save = { id: crypto.randomUUID(), name: normalizeBackupName(name), savedAt: Date.now(), campaignId, file }
+  await putDeviceBackups([save])
+  return save
+}
+
+/** Writes several, all or none. */
+export function putDeviceBackups(backups: readonly DeviceBackup[]): Promise<void> {
+  return changeSaves((saves) => {
+    for (const backup of backups) saves.put(backup)
+  }, 'Could not save the backup.')
+}
+
+export function removeDeviceBackup(id: string): Promise<void> {
+  return changeSaves((saves) => void saves.delete(id), 'That save could not be removed.')
+}
+
+/** The newest first: of one campaign, or of all. */
+export async function listDeviceBackups(campaignId?: string): Promise<DeviceBackup[]> {
+  if (isGuestSession()) return []
+  const db = await openSaves()
+  try {
+    const saves = db.transaction('saves').objectStore('saves')
+    const found = campaignId === undefined ? saves.getAll() : saves.index('campaignId').getAll(campaignId)
+    const backups = await idbRequest<DeviceBackup[]>(found, 'Could not open saved backups.')
+    return backups.toSorted((a, b) => b.savedAt - a.savedAt)
+  } finally {
+    db.close()
+  }
+}

@@ -1,0 +1,89 @@
+import { appVersion } from '#contract/app-version.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
+import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
+import { idbRequest } from '../db/idb.ts'
+import { readPlayerLinkRecords } from '../db/player-link-records.ts'
+import { readTable } from '../db/read-table.ts'
+import { normalizeSeatLock } from '../lock/seat-lock.ts'
+import { assertNotPreviewing } from '../state/preview.ts'
+import type { CampaignBackup } from './campaign-backup.ts'
+import { collectMapMedia, type MapAssetBundle } from './map-assets.ts'
+
+/** No browser holds a longer text, and one that could be written but not read again would be no backup. */
+const mostCharacters = 400_000_000
+
+/** The open campaign as one file, all of it as it was at one moment. */
+export async function exportDeviceCampaign(): Promise<CampaignBackup> {
+  assertNotPreviewing()
+  const transaction = (await openCampaignDb()).transaction(storeNames)
+  const all = <K extends DeviceStore>(name: K) =>
+    idbRequest<DeviceRecords[K][]>(transaction.objectStore(name).getAll(), 'The ledger could not be read.')
+  const meta = (id: string) =>
+    idbRequest<Record<string, unknown> | undefined>(transaction.objectStore('meta').get(id)).then(
+      (found) => found ?? {},
+    )
+  const [table, books, articles, catalog, lexicon, gifts, sales, encounters, lock, ...kept] = await Promise.all([
+    readTable(transaction),
+    all('books'),
+    all('articles'),
+    all('catalog'),
+    all('lexicon'),
+    readPlayerLinkRecords(transaction, 'gifts'),
+    readPlayerLinkRecords(transaction, 'sales'),
+    meta('localEncounters'),
+    meta('seatLock'),
+    ...['campaignRecovery', 'recoveryDiagnostics', 'shareBase'].map(meta),
+  ])
+  const [campaignRecovery, recoveryDiagnostics, shareBase] = kept.map(({ value }) => value)
+  const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal } = table
+
+  const media = new Set(collectMapMedia(journal.world?.maps ?? [], journal.reports).map(({ id }) => id))
+  const mapAssets: MapAssetBundle[] = []
+  let length = [...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)].reduce(
+    (sum, text) => sum + text.length,
+    0,
+  )
+  for (const id of media) {
+    const bundle = (await meta(`map-asset:${id}`))['bundle'] as MapAssetBundle | undefined
+    if (!bundle) refuse("This map's original is missing. Restore a complete backup or reconnect to its campaign.")
+    length += bundle.parts.reduce((sum, part) => sum + part.base64.length, 0)
+    must(length < mostCharacters, tooLarge)
+    mapAssets.push(bundle)
+  }
+  must(length < mostCharacters, tooLarge)
+
+  return {
+    kind: 'velto',
+    campaignRecovery,
+    recoveryDiagnostics: recoveryDiagnostics as string[] | undefined,
+    localEncounters: (encounters['rows'] as unknown[] | undefined) ?? [],
+    shareBase,
+    version: 2,
+    exportedAt: Date.now(),
+    books,
+    articles,
+    purses,
+    holdings,
+    shops,
+    stock,
+    ledger,
+    catalog,
+    lexicon,
+    settings: realm,
+    seatLock: normalizeSeatLock(lock) ?? undefined,
+    appVersion,
+    listings,
+    loans,
+    sheets,
+    notes,
+    handouts,
+    journal,
+    gifts,
+    sales,
+    ...(mapAssets.length > 0 && { mapAssets }),
+  }
+}
+
+const tooLarge =
+  'This campaign is too large for one backup file. Remove map pictures or imported books that you no longer need, then try again.'

@@ -1,0 +1,84 @@
+import { deepFreeze } from '#model/base/frozen.ts'
+import { must } from '#model/base/refusal.ts'
+import { readJournalChecked } from '#model/checks/archive/parse-archived-snapshot.ts'
+import { checkBackupLibrary } from '#model/checks/backup/check-backup-library.ts'
+import { checkBackupReferences } from '#model/checks/backup/check-backup-references.ts'
+import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
+import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { inIdOrder } from '#model/engine/in-id-order.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readGiftRecords } from '#model/records/lists/gift-record.ts'
+import { readImportedSheets } from '#model/records/lists/imported-sheets.ts'
+import { readLoanRecords } from '#model/records/lists/loan-record.ts'
+import { readListingRecords } from '#model/records/lists/read-listings.ts'
+import { readSaleRecords } from '#model/records/lists/sale-record.ts'
+import { normalizeMessages } from '#model/records/notes/chat-note.ts'
+import { normalizeHandouts } from '#model/records/notes/handout.ts'
+import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
+import type { CampaignBackup } from './campaign-backup.ts'
+
+/** A backup that was looked through: the file, and the campaign that it holds. */
+export interface ReadBackup {
+  file: CampaignBackup
+  table: CampaignTable
+  gifts: ReturnType<typeof readGiftRecords>
+  sales: ReturnType<typeof readSaleRecords>
+  /** History that was kept though its account is gone. */
+  warnings: string[]
+}
+
+const mustBeLists = ['books', 'articles', 'purses', 'holdings', 'shops', 'stock', 'ledger'] as const
+
+/** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
+export function readBackup(value: unknown): ReadBackup {
+  const file = value as CampaignBackup
+  const isBackup = typeof value === 'object' && value !== null && file.kind === 'velto'
+  must(isBackup && [1, 2].includes(file.version), 'That file is not a Coinreckoner copy.')
+  must(
+    mustBeLists.every((name) => Array.isArray(file[name])),
+    'That file is missing part of the ledger.',
+  )
+  checkBackupRecords(file)
+  checkBackupLibrary(file)
+  const { purses, holdings, ledger } = file
+  const table: CampaignTable = {
+    purses,
+    holdings,
+    shops: file.shops.map(normalizeShop),
+    stock: file.stock.map(normalizeStockLine),
+    ledger,
+    journal: readJournalChecked(file.journal),
+    listings: readWhole(file, 'listings', readListingRecords),
+    loans: readWhole(file, 'loans', readLoanRecords),
+    sheets: readWhole(file, 'sheets', readImportedSheets),
+    notes: readWhole(file, 'notes', normalizeMessages),
+    handouts: readWhole(file, 'handouts', normalizeHandouts),
+    realm: normalizeRealm(file.settings),
+  }
+  const gifts = readWhole(file, 'gifts', readGiftRecords)
+  const sales = readWhole(file, 'sales', readSaleRecords)
+  must(file.localEncounters === undefined || Array.isArray(file.localEncounters), 'The encounters can’t be read.')
+  const warnings = checkBackupReferences(table, file)
+  // Frozen, so that what the checks learn is kept; copied, so that the caller's own file isn't.
+  const sound = inIdOrder(deepFreeze(structuredClone(table)))
+  checkCampaign(sound)
+  return { file, table: sound, gifts, sales, warnings }
+}
+
+/** The file itself, with what its references gave cause to say. */
+export function parseCampaignBackup(value: unknown): CampaignBackup {
+  const { file, warnings } = readBackup(value)
+  return { ...file, recoveryDiagnostics: warnings }
+}
+
+/** Readers leave out what they can't use; a backup may not lose anything that way. */
+function readWhole<T>(file: CampaignBackup, name: keyof CampaignBackup, read: (stored: unknown) => T[]): T[] {
+  const { [name]: given } = file
+  const list = read({ [name]: given })
+  must(
+    given === undefined || (Array.isArray(given) && given.length === list.length),
+    `The ${name} contain invalid or duplicate data. The current campaign was not changed.`,
+  )
+  return list
+}

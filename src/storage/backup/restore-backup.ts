@@ -1,0 +1,71 @@
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { storeNames } from '../db/campaign-db.ts'
+import { writeDifference } from '../db/write-table.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
+import { normalizeSeatLock } from '../lock/seat-lock.ts'
+import { catalogRevision } from '../rules/starter-catalog.ts'
+import { roomLink } from '../state/room-link.ts'
+import { collectMapMedia, type MapAssetBundle, mapAssetBundleSchema, verifyMapAsset } from './map-assets.ts'
+import { readBackup, type ReadBackup } from './parse-backup.ts'
+
+/** Puts a backup in the place of the open campaign: all of it, or nothing. */
+export async function restoreCampaignBackup(value: unknown): Promise<void> {
+  must(!roomLink().joined, 'Return to Local Mode before importing or restoring campaign data.')
+  const backup = readBackup(value)
+  const bundles = await readMapAssets(backup)
+  await writeTransaction(storeNames, async (transaction) => {
+    for (const name of storeNames) transaction.objectStore(name).clear()
+    await writeDifference(transaction, nothing, backup.table)
+    const { file } = backup
+    for (const name of ['books', 'articles', 'catalog', 'lexicon'] as const) {
+      for (const record of file[name] ?? []) transaction.objectStore(name).put(record)
+    }
+    const meta = transaction.objectStore('meta')
+    for (const record of metaRecords(backup, bundles)) meta.put(record)
+  })
+}
+
+/** What the database holds when every store is empty. */
+const nothing = {
+  purses: [],
+  holdings: [],
+  shops: [],
+  stock: [],
+  ledger: [],
+  journal: {},
+} as unknown as CampaignTable
+
+function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: readonly MapAssetBundle[]) {
+  const lock = normalizeSeatLock(file.seatLock)
+  return [
+    ...bundles.map((bundle) => ({ id: `map-asset:${bundle.manifest.id}`, bundle })),
+    { id: 'localEncounters', rows: file.localEncounters ?? [] },
+    { id: 'gifts', gifts },
+    { id: 'sales', sales },
+    { id: 'recoveryDiagnostics', value: warnings },
+    ...(file.campaignRecovery === undefined ? [] : [{ id: 'campaignRecovery', value: file.campaignRecovery }]),
+    ...(file.shareBase === undefined ? [] : [{ id: 'shareBase', value: file.shareBase }]),
+    ...(lock ? [{ id: 'seatLock', ...lock }] : []),
+    // A campaign that was restored never gets the sample content on top.
+    { id: 'seeded' },
+    { id: 'catalogSeeded' },
+    { id: 'catalogRevision', n: catalogRevision },
+    // Other windows know a campaign that is gone.
+    { id: 'revision', stamp: crypto.randomUUID() },
+  ]
+}
+
+async function readMapAssets({ file, table }: ReadBackup): Promise<MapAssetBundle[]> {
+  const bundles = parseOrRefuse(z.array(mapAssetBundleSchema), file.mapAssets ?? [])
+  const hashes = new Map(bundles.map(({ manifest }) => [manifest.id, manifest.sha256]))
+  must(hashes.size === bundles.length, 'This backup contains duplicate map assets. The campaign was not changed.')
+  for (const bundle of bundles) await verifyMapAsset(bundle)
+  const { world, reports } = table.journal
+  must(
+    collectMapMedia(world?.maps ?? [], reports).every(({ id, sha256 }) => hashes.get(id) === sha256),
+    'This backup is missing map media. Export a complete backup from its original campaign before restoring.',
+  )
+  return bundles
+}
