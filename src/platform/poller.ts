@@ -1,0 +1,143 @@
+export interface PollSubscriber<Value> {
+  /** How long to wait between two answers; of several subscribers the most impatient one decides. */
+  intervalMs: number
+  onResult: (value: Value) => void
+  onError: (error: unknown) => void
+  /** Asked before each poll. Without it a subscriber wants answers while the page can be seen. */
+  wanted?: () => boolean
+}
+
+export interface SharedPoller<Value> {
+  /** Gives the way to stop. */
+  subscribe: (key: string, subscriber: PollSubscriber<Value>) => () => void
+  /** Asks at once, or right after the request that is under way. */
+  refresh: (key: string) => void
+  /** What is being watched. */
+  keys: () => string[]
+}
+
+/** What a poller knows of the page that it runs on. */
+export interface PollEnvironment {
+  hidden: () => boolean
+  /** Calls back each time the page can be seen again; gives the way to stop. */
+  onVisible: (callback: () => void) => () => void
+}
+
+const page: PollEnvironment = {
+  hidden: () => globalThis.document?.visibilityState === 'hidden',
+  onVisible(callback) {
+    const { document } = globalThis
+    if (!document) return () => {}
+    const tell = () => {
+      if (!page.hidden()) callback()
+    }
+    document.addEventListener('visibilitychange', tell)
+    return () => document.removeEventListener('visibilitychange', tell)
+  },
+}
+
+type Outcome<Value> = { value: Value } | { error: unknown }
+
+interface Watch<Value> {
+  subscribers: Set<PollSubscriber<Value>>
+  timer?: ReturnType<typeof setTimeout>
+  isRunning: boolean
+  /** Somebody asked for news while a request was under way. */
+  again: boolean
+  /** For whoever joins later. */
+  last?: Outcome<Value>
+  stopListening: () => void
+}
+
+/** Lets any number of screens watch the same things, each with one request at a time. */
+export function createSharedPoller<Value>(
+  fetchValue: (key: string) => Promise<Value>,
+  { hidden, onVisible }: PollEnvironment = page,
+): SharedPoller<Value> {
+  const watches = new Map<string, Watch<Value>>()
+
+  async function poll(key: string, isForced = false): Promise<void> {
+    const watch = watches.get(key)
+    if (!watch) return
+    if (watch.isRunning) {
+      watch.again ||= isForced
+      return
+    }
+    clearTimeout(watch.timer)
+    if (isForced || isWanted(watch)) {
+      watch.isRunning = true
+      const outcome = await fetchOutcome(key)
+      watch.isRunning = false
+      if (watches.get(key) !== watch) return
+      watch.last = outcome
+      // A copy: a subscriber may leave, or bring another, while it is told.
+      for (const subscriber of Array.from(watch.subscribers)) deliver(subscriber, outcome)
+      if (watch.again) {
+        watch.again = false
+        return poll(key, true)
+      }
+    }
+    if (watches.get(key) === watch) schedule(key, watch)
+  }
+
+  async function fetchOutcome(key: string): Promise<Outcome<Value>> {
+    try {
+      return { value: await fetchValue(key) }
+    } catch (error) {
+      return { error }
+    }
+  }
+
+  function isWanted({ subscribers }: Watch<Value>): boolean {
+    return Array.from(subscribers).some(({ wanted }) => (wanted ? wanted() : !hidden()))
+  }
+
+  function schedule(key: string, watch: Watch<Value>): void {
+    clearTimeout(watch.timer)
+    const intervals = Array.from(watch.subscribers, ({ intervalMs }) => intervalMs)
+    watch.timer = setTimeout(() => void poll(key), Math.min(...intervals))
+  }
+
+  function startWatch(key: string): Watch<Value> {
+    const stopListening = onVisible(() => void poll(key))
+    const watch: Watch<Value> = { subscribers: new Set(), isRunning: false, again: false, stopListening }
+    watches.set(key, watch)
+    return watch
+  }
+
+  return {
+    subscribe(key, subscriber) {
+      const watch = watches.get(key) ?? startWatch(key)
+      watch.subscribers.add(subscriber)
+      if (watch.last) deliver(subscriber, watch.last)
+      if (!watch.isRunning) {
+        if (watch.last) schedule(key, watch)
+        else void poll(key)
+      }
+      return () => {
+        watch.subscribers.delete(subscriber)
+        if (watch.subscribers.size > 0 || watches.get(key) !== watch) return
+        clearTimeout(watch.timer)
+        watch.stopListening()
+        watches.delete(key)
+      }
+    },
+    refresh: (key) => void poll(key, true),
+    keys: () => Array.from(watches.keys()),
+  }
+}
+
+function deliver<Value>({ onResult, onError }: PollSubscriber<Value>, outcome: Outcome<Value>): void {
+  if ('error' in outcome) onError(outcome.error)
+  else onResult(outcome.value)
+}
+
+/** Repeats a task while the page can be seen; gives the way to stop. A turn that fails is made up for by the next. */
+export function startVisiblePoll(
+  task: () => Promise<unknown>,
+  intervalMs: number,
+  environment?: PollEnvironment,
+): () => void {
+  const { subscribe } = createSharedPoller(task, environment)
+  return subscribe('task', { intervalMs, onResult() {}, onError() {} })
+}
