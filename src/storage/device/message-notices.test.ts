@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { purse } from '#model/testing/campaign.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { setGuestSession } from '../state/guest-session.ts'
-import { followMessages, markMessagesSeen } from './message-notices.ts'
+import { followMessages } from './message-notices.ts'
 import { MemoryStorage } from './testing/memory-storage.ts'
 import { defaultSeat, resetSeat, setSeat } from './seat.ts'
 
@@ -41,15 +42,20 @@ const note = (fields: Partial<ChatNote>): ChatNote => ({
   ...fields,
 })
 
+const purses = [purse()]
+
 /** What this device tells when these come in. */
 async function noticesOf(...news: ChatNote[]): Promise<string[]> {
-  shown.length = 0
   const old = note({})
-  followMessages([old])
-  followMessages([old, ...news])
-  followMessages([old, ...news])
+  followMessages({ purses, notes: [old] })
+  followMessages({ purses, notes: [old, ...news] })
+  followMessages({ purses: [...purses], notes: [old, ...news] })
+  return told()
+}
+
+async function told(): Promise<string[]> {
   await new Promise((done) => setTimeout(done))
-  return [...shown]
+  return shown.splice(0)
 }
 
 const isPrivate = 'You have a new private message.'
@@ -84,13 +90,10 @@ test('a guest is told as the player that the guest is, not as the owner of the d
   expect(told).toEqual(['Party: To all'])
 })
 
-test('what another campaign or a backup holds is no news', async () => {
-  followMessages([note({})])
+test('what another campaign or a backup begins with is no news', async () => {
+  followMessages({ purses, notes: [note({})] })
   followMessages(undefined)
-  expect(await noticesOf()).toEqual([])
-  const restored = note({ text: 'Years ago' })
-  markMessagesSeen([restored.id])
-  followMessages([restored])
-  await new Promise((done) => setTimeout(done))
-  expect(shown).toEqual([])
+  followMessages({ purses, notes: [note({})] })
+  followMessages({ purses: [purse({ id: 'restored' })], notes: [note({})] })
+  expect(await told()).toEqual([])
 })

@@ -1,32 +1,39 @@
 import { cutText } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { showNotice } from './notices.ts'
 import { readNoticeSeat, readStoredSeat, type Seat } from './seat.ts'
 
-/** The messages that are no news; undefined until a campaign has been read. */
-let seen: Set<string> | undefined
+type Followed = Pick<CampaignTable, 'purses' | 'notes'>
 
-/** From now on these are no news: what a campaign held when it was opened, or what a backup brought back. */
-export function markMessagesSeen(ids: Iterable<string>): void {
-  seen = new Set([...(seen ?? []), ...ids])
-}
+/** What the open campaign last held, and which messages are no news any more. */
+let last: { table: Followed; seen: Set<string> } | undefined
 
 /**
- * Follows the messages of the open campaign and tells of new ones. Without messages, another campaign is being opened:
- * those it begins with are no news, or every switch would tell of years of them.
+ * Follows the open campaign and tells of new messages. What a campaign begins with is no news: else every switch, and
+ * every backup that is brought back, would tell of years of messages.
  */
-export function followMessages(notes: readonly ChatNote[] | undefined): void {
-  if (!notes || !seen) {
-    seen = notes && new Set(notes.map(({ id }) => id))
+export function followMessages(table: Followed | undefined): void {
+  if (!table || !last || !isSameCampaign(last.table, table)) {
+    last = table && { table, seen: new Set(table.notes.map(({ id }) => id)) }
     return
   }
-  const news = notes.filter(({ id }) => !seen?.has(id))
+  const { seen } = last
+  const news = last.table.notes === table.notes ? [] : table.notes.filter(({ id }) => !seen.has(id))
+  last = { table, seen }
   if (news.length === 0) return
-  markMessagesSeen(news.map(({ id }) => id))
   // A guest's seat is kept nowhere: what the device keeps is its owner's.
   const seat = isGuestSession() ? readStoredSeat() : readNoticeSeat()
-  for (const note of news) if (concerns(note, seat)) showNotice(...noticeOf(note))
+  for (const note of news) {
+    seen.add(note.id)
+    if (concerns(note, seat)) showNotice(...noticeOf(note))
+  }
+}
+
+/** A backup of another campaign leaves none of the accounts that were there. */
+function isSameCampaign(before: Followed, after: Followed): boolean {
+  return before.purses.some(({ id }) => after.purses.some((purse) => purse.id === id))
 }
 
 function noticeOf({ id, to, from, text }: ChatNote): [title: string, body: string, tag: string] {
