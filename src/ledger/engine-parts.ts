@@ -9,3 +9,4 @@ export { applyShopPrices, repriceAllShops, saveRealm } from '#storage/ops/price-
 export { runDeviceBatch, runDeviceCommand } from '#storage/ops/run-command.ts'
 export { newShopTemplate, type NewShopPlan, openShopWithStock, removeShop, saveShop } from '#storage/ops/shop-edits.ts'
 export * as stock from '#storage/ops/stock-edits.ts'
+export { resetDeviceCampaign } from '#storage/ops/whole-campaign.ts'

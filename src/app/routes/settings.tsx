@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { SettingsScreen } from '../../desk/settings/settings-screen.tsx'
 
-export const Route = createFileRoute('/settings')({ component: UnbuiltScreen })
+export const Route = createFileRoute('/settings')({ component: SettingsScreen })

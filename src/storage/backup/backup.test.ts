@@ -5,6 +5,7 @@ import { Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import { dm } from '#model/testing/campaign.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { randomCommands } from '#model/testing/random/random-commands.ts'
@@ -76,7 +77,9 @@ describe('a file that is refused changes nothing:', () => {
           visible: true,
           tabletop: { media },
         }
-        return { ...file, journal: { world: { maps: [{ ...map, anchors: [], markers: [] }] } } }
+        const journal = file['journal'] as CampaignTable['journal']
+        const world = { ...journal.world, maps: [{ ...map, anchors: [], markers: [] }] }
+        return { ...file, journal: { ...journal, world } }
       },
       'missing map media',
     ],

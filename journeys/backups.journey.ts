@@ -1,0 +1,58 @@
+import { text } from 'node:stream/consumers'
+import { expect, test } from 'vitest'
+import { travel } from './travel.ts'
+
+const password = 'Speak, friend, and enter'
+
+test('a campaign is saved, locked, carried to another device and opened there with its password only', async () => {
+  const { page } = await travel('/settings', { asDm: true })
+  const section = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
+  const dialog = page.getByRole('dialog')
+
+  await section('Password').click()
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByLabel('Confirm password').fill(password)
+  await page.getByRole('button', { name: 'Save password' }).click()
+  await page.getByRole('switch', { name: 'Protect saves' }).click()
+  await page.getByText('Saves ask for this password.').waitFor()
+
+  await page.getByLabel('Save name').fill('Before the dragon')
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    (async () => {
+      await page.getByRole('button', { name: 'Download backup' }).click()
+      await dialog.getByLabel('Password').fill('wrong')
+      await dialog.getByRole('button', { name: 'Continue' }).click()
+      await dialog.getByText('That password does not match this save.').waitFor()
+      await dialog.getByLabel('Password').fill(password)
+      await dialog.getByRole('button', { name: 'Continue' }).click()
+    })(),
+  ])
+  expect(download.suggestedFilename()).toMatch(/^coinreckon-before-the-dragon-.*\.json$/)
+  const file = await text(await download.createReadStream())
+  expect(file).not.toContain('Hemi')
+
+  const other = await travel('/settings', { asDm: true })
+  const there = other.page
+  const question = there.getByRole('dialog')
+  await there.getByRole('button', { name: /^Start over/ }).waitFor()
+  await there.getByLabel('Backup file').setInputFiles({
+    name: download.suggestedFilename(),
+    mimeType: 'application/json',
+    buffer: Buffer.from(file),
+  })
+  await question.getByLabel('Password', { exact: true }).fill(password)
+  await question.getByRole('button', { name: 'Continue' }).click()
+  await there.getByRole('button', { name: 'Import backup' }).click()
+  await there.getByText('Backup imported.').waitFor()
+
+  await there.getByRole('link', { name: 'Desk' }).click()
+  await there.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button').click()
+  await there.getByText('5 left').waitFor()
+  await there.getByRole('link', { name: 'Settings' }).click()
+  await there.getByRole('button', { name: 'Load', exact: true }).click()
+  await there.getByRole('button', { name: 'Load backup', exact: true }).click()
+  await there.getByText('Copy restored on this device.').waitFor()
+  await there.getByRole('link', { name: 'Desk' }).click()
+  await there.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByText('6 left').waitFor()
+})

@@ -1,0 +1,68 @@
+import { toast } from 'sonner'
+import type { BackupAction } from '#ledger/backups/backup-actions.ts'
+import { failureText } from '#ledger/run.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { type DeviceBackup, removeDeviceBackup } from '#storage/backup/device-backups.ts'
+import { isLockedSave } from '#storage/lock/locked-save.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
+import { useCampaigns } from '../campaigns/use-campaigns.ts'
+
+interface BackupListProps {
+  backups: readonly DeviceBackup[]
+  isBusy: boolean
+  onAction: (action: BackupAction) => void
+  onRemoved: () => void
+}
+
+export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListProps) {
+  const { role } = useSeat()
+  const { joined } = useRoomLink()
+  const { open, others } = useCampaigns()
+  if (backups.length === 0) return <p className="hint py-4">No saves yet.</p>
+  const campaignOf = ({ campaignId }: DeviceBackup) =>
+    campaignId === open.id ? '' : (others.find(({ id }) => id === campaignId)?.name ?? 'Deleted campaign')
+  const remove = async ({ id }: DeviceBackup) => {
+    const body =
+      'The copy is deleted from this device. The campaign that is open is not changed. Export it first if you still want the file.'
+    const question = { title: 'Remove this save?', body, tone: 'danger', confirmLabel: 'Remove' } as const
+    if (!(await askConfirm(question))) return
+    try {
+      await removeDeviceBackup(id)
+      onRemoved()
+      toast.success('Save removed.')
+    } catch (error) {
+      toast.error(failureText(error, 'That save could not be removed.'))
+    }
+  }
+  return (
+    <ul className="mt-4" aria-label="Saved copies">
+      {backups.map((save) => (
+        <li key={save.id} className="flex min-h-14 items-center gap-3 border-b border-line">
+          <div className="min-w-0 grow">
+            <p className="font-semibold">
+              {save.name} {isLockedSave(save.file) && <Badge>Locked</Badge>}
+            </p>
+            <p className="small hint">
+              {[campaignOf(save), new Date(save.savedAt).toLocaleString()].filter(Boolean).join(' · ')}
+            </p>
+          </div>
+          <Button
+            variant="secondary"
+            disabled={isBusy || joined || role === 'player'}
+            onClick={() => onAction({ kind: 'load', save })}
+          >
+            Load
+          </Button>
+          <ActionMenu label={`Actions for ${save.name}`}>
+            <MenuItem label="Preview contents" onSelect={() => onAction({ kind: 'preview', save })} />
+            <MenuItem label="Export" onSelect={() => onAction({ kind: 'export', save })} />
+            <MenuItem label="Remove" tone="danger" onSelect={() => void remove(save)} />
+          </ActionMenu>
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,77 @@
+import { type SubmitEvent, useState } from 'react'
+import { type BackupAction, type BackupPasswords, isLockedAction } from '#ledger/backups/backup-actions.ts'
+import { failureText } from '#ledger/run.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+const titles: Record<BackupAction['kind'], string> = {
+  load: 'Load this save?',
+  preview: 'Preview this save?',
+  export: 'Export this save?',
+  import: 'Import this file?',
+  save: 'Save this campaign?',
+}
+
+interface BackupPasswordDialogProps {
+  action: BackupAction
+  onSubmit: (passwords: BackupPasswords) => Promise<void>
+  onClose: () => void
+}
+
+export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswordDialogProps) {
+  const [campaign, setCampaign] = useState('')
+  const [file, setFile] = useState('')
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBusy || !campaign) return
+    setBusy(true)
+    setFault('')
+    try {
+      await onSubmit({ campaign, file })
+      onClose()
+    } catch (error) {
+      setFault(failureText(error, 'That password does not match this save.'))
+      setBusy(false)
+    }
+  }
+  return (
+    <ThemedDialog open onOpenChange={onClose} title={titles[action.kind]}>
+      <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+        <p className="small hint">
+          Enter the campaign password. If the backup was encrypted with a different password, enter that in the second
+          field.
+        </p>
+        <FormField label="Password">
+          <TextInput
+            type="password"
+            autoComplete="current-password"
+            data-autofocus
+            value={campaign}
+            onChange={({ currentTarget }) => setCampaign(currentTarget.value)}
+          />
+        </FormField>
+        {isLockedAction(action) && (
+          <FormField label="Backup file password (if different)">
+            <TextInput
+              type="password"
+              autoComplete="off"
+              value={file}
+              onChange={({ currentTarget }) => setFile(currentTarget.value)}
+            />
+          </FormField>
+        )}
+        <ErrorLine>{fault}</ErrorLine>
+        <DialogFoot>
+          <Button type="submit" disabled={isBusy || !campaign}>
+            Continue
+          </Button>
+        </DialogFoot>
+      </form>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,143 @@
+import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
+import { toast } from 'sonner'
+import {
+  changeCampaignPassword,
+  protectSaves,
+  removeCampaignPassword,
+  setCampaignPassword,
+} from '#ledger/backups/campaign-password.ts'
+import { failureText } from '#ledger/run.ts'
+import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+/** One password for acting as the DM on another device and, if wanted, for the campaign's saves. */
+export function CampaignPasswordPanel() {
+  const [lock, setLock] = useState<SeatLock | null>()
+  useEffect(() => {
+    readSeatLock().then(setLock, () => setLock(null))
+  }, [])
+  return (
+    <FoldSection title="Password" hint="One password for the dungeon master switch and, if you turn it on, for saves.">
+      {lock === undefined && <p role="status">Loading…</p>}
+      {lock === null && <NewPassword onLock={setLock} />}
+      {lock && <KnownPassword lock={lock} onLock={setLock} />}
+    </FoldSection>
+  )
+}
+
+const noTexts = { current: '', password: '', confirmation: '' }
+type Texts = typeof noTexts
+
+/** The typed passwords, and what became of the last attempt to use them. */
+function usePasswordForm() {
+  const [texts, setTexts] = useState(noTexts)
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const attempt = async (run: (texts: Texts) => Promise<void>, otherwise: string) => {
+    setBusy(true)
+    try {
+      await run(texts)
+      setTexts(noTexts)
+      setFault('')
+    } catch (error) {
+      setFault(failureText(error, otherwise))
+    }
+    setBusy(false)
+  }
+  const field = (label: string, key: keyof Texts): ReactNode => (
+    <FormField label={label}>
+      <TextInput
+        type="password"
+        autoComplete={key === 'current' ? 'current-password' : 'new-password'}
+        value={texts[key]}
+        onChange={({ currentTarget }) => setTexts((last) => ({ ...last, [key]: currentTarget.value }))}
+      />
+    </FormField>
+  )
+  return { fault, isBusy, attempt, field }
+}
+
+interface PasswordProps {
+  onLock: (lock: SeatLock | null) => void
+}
+
+function NewPassword({ onLock }: PasswordProps) {
+  const { fault, isBusy, attempt, field } = usePasswordForm()
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    void attempt(async ({ password, confirmation }) => {
+      onLock(await setCampaignPassword(password, confirmation))
+      toast.success('Password saved with this campaign.')
+    }, 'That password could not be saved.')
+  }
+  return (
+    <form className="grid gap-3" onSubmit={submit}>
+      <p className="small hint">
+        This campaign has no password. Set one here. It is kept with the save. A player must enter it to become the
+        dungeon master.
+      </p>
+      {field('Password', 'password')}
+      {field('Confirm password', 'confirmation')}
+      <ErrorLine>{fault}</ErrorLine>
+      <Button type="submit" disabled={isBusy} className="justify-self-start">
+        Save password
+      </Button>
+    </form>
+  )
+}
+
+function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
+  const { fault, isBusy, attempt, field } = usePasswordForm()
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    void attempt(async ({ current, password, confirmation }) => {
+      onLock(await changeCampaignPassword(lock, current, password, confirmation))
+      toast.success('Password changed. Locked saves use the new one.')
+    }, 'That password could not be changed.')
+  }
+  const remove = () =>
+    attempt(async ({ current }) => {
+      await removeCampaignPassword(lock, current)
+      onLock(null)
+      toast.success('Password removed.')
+    }, 'That password could not be removed.')
+  const protect = async (isOn: boolean) => {
+    try {
+      onLock(await protectSaves(lock, isOn))
+      toast.success(isOn ? 'Saves ask for this password.' : 'Saves are not password protected.')
+    } catch (error) {
+      toast.error(failureText(error, 'That setting could not be saved.'))
+    }
+  }
+  return (
+    <form className="grid gap-3" onSubmit={submit}>
+      <p className="small hint">
+        A password is saved with this campaign. Switching to dungeon master asks for it. Switching to player asks you to
+        confirm. Shared modes block both.
+      </p>
+      <SwitchRow
+        label="Protect saves"
+        hint="Save, load, import, and export ask for this same password. The file itself is locked."
+        checked={lock.protectSaves}
+        onChange={(isOn) => void protect(isOn)}
+      />
+      {field('Current password', 'current')}
+      {field('New password', 'password')}
+      {field('Confirm new password', 'confirmation')}
+      <ErrorLine>{fault}</ErrorLine>
+      <div className="flex flex-wrap gap-2">
+        <Button type="submit" disabled={isBusy}>
+          Change password
+        </Button>
+        <Button variant="secondary" disabled={isBusy} onClick={() => void remove()}>
+          Remove password
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,74 @@
+import { relativeLuminance } from '#platform/preferences/colours.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { defaultPreferences } from '#platform/preferences/preferences.ts'
+import { type Appearance, fantasyThemes, type Look, themePresets } from '#platform/preferences/theme-presets.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ChipButton, ChipGroup } from '#ui/controls/chips.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+
+const lookOf = ({ appearance, accent, ground }: Look): Look => ({ appearance, accent, ground })
+
+/** The look of the application: one of those that come with it, or the user's own two colours. */
+export function ColorSettings() {
+  const { prefs, setPrefs } = usePreferences()
+  const isChosen = ({ appearance, accent, ground }: Look) =>
+    prefs.appearance === appearance && prefs.accent === accent && prefs.ground === ground
+  return (
+    <div className="grid gap-5">
+      <p className="small hint">
+        Adventurer’s Ledger brings parchment and dark ink to light mode. Ironbound Dragon uses dark iron and antique
+        brass. Your choice is saved on this device; custom colors are still available.
+      </p>
+      <ChipGroup<Appearance>
+        label="Mode"
+        value={prefs.appearance}
+        onChange={(appearance) => setPrefs(lookOf(fantasyThemes[appearance]))}
+        options={[
+          { value: 'dark', label: 'Dark · Ironbound Dragon' },
+          { value: 'light', label: 'Light · Adventurer’s Ledger' },
+        ]}
+      />
+      <fieldset className="field">
+        <legend className="label">Looks</legend>
+        <div className="flex flex-wrap gap-2">
+          {themePresets.map((look) => (
+            <ChipButton key={look.id} pressed={isChosen(look)} onClick={() => setPrefs(lookOf(look))}>
+              <Swatch color={look.ground} />
+              <Swatch color={look.accent} />
+              {look.label}
+            </ChipButton>
+          ))}
+        </div>
+      </fieldset>
+      <div className="flex flex-wrap gap-6">
+        <FormField label="Accent">
+          <input
+            type="color"
+            className="h-(--control) w-16"
+            aria-label="Accent color"
+            value={prefs.accent}
+            onChange={({ currentTarget }) => setPrefs({ accent: currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Page">
+          <input
+            type="color"
+            className="h-(--control) w-16"
+            aria-label="Page color"
+            value={prefs.ground}
+            onChange={({ currentTarget: { value: ground } }) =>
+              setPrefs({ ground, appearance: relativeLuminance(ground) < 0.55 ? 'dark' : 'light' })
+            }
+          />
+        </FormField>
+      </div>
+      <Button variant="secondary" className="justify-self-start" onClick={() => setPrefs(lookOf(defaultPreferences))}>
+        Reset theme colors
+      </Button>
+    </div>
+  )
+}
+
+function Swatch({ color }: { color: string }) {
+  return <span aria-hidden className="size-4 rounded-full border border-(--rule)" style={{ background: color }} />
+}

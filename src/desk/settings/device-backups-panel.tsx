@@ -1,0 +1,153 @@
+import { type SubmitEvent, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import {
+  type BackupAction,
+  type BackupPasswords,
+  type BackupReview,
+  exportBackup,
+  findAgain,
+  needsPassword,
+  reviewBackup,
+  saveBackup,
+  type SavedHow,
+} from '#ledger/backups/backup-actions.ts'
+import { failureText } from '#ledger/run.ts'
+import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { BackupList } from './backup-list.tsx'
+import { BackupPasswordDialog } from './backup-password-dialog.tsx'
+import { BackupReviewDialog } from './backup-review-dialog.tsx'
+import { useBackups } from './use-backups.ts'
+
+const savedTexts: Record<SavedHow, string> = {
+  'on-device': 'Backup saved on this device.',
+  'as-file': 'Backup export completed. Verify the file in your chosen destination.',
+  'not-shared': 'Backup saved on this device. The file was not shared.',
+}
+
+/** Keeps named copies of the campaign on this device, and moves them to and from files. */
+export function DeviceBackupsPanel() {
+  const campaignName = useCampaignName()
+  const { backups, isProtected, reload } = useBackups()
+  const [name, setName] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [waiting, setWaiting] = useState<BackupAction>()
+  const [review, setReview] = useState<BackupReview>()
+  const files = useRef<HTMLInputElement>(null)
+  useDraftGuard(name !== '' || waiting !== undefined || review !== undefined, 'device backup')
+
+  const carryOut = async (action: BackupAction, passwords: BackupPasswords = {}) => {
+    if (action.kind === 'save') {
+      toast.success(savedTexts[await saveBackup(action, passwords)])
+      setName('')
+    } else if (action.kind === 'export') {
+      if (await exportBackup(action, passwords))
+        toast.success('Backup export completed. Keep and verify the file outside the app for recovery.')
+      else toast('Export cancelled. Your device backup is still available.')
+    } else return setReview(await reviewBackup(action, passwords))
+    reload()
+  }
+  const start = async (
+    asked: () => BackupAction | Promise<BackupAction>,
+    otherwise = 'That save could not be used.',
+  ) => {
+    if (isBusy || waiting || review) return
+    setBusy(true)
+    try {
+      const action = await asked()
+      if (await needsPassword(action)) setWaiting(action)
+      else await carryOut(action)
+    } catch (error) {
+      toast.error(failureText(error, otherwise))
+    }
+    setBusy(false)
+  }
+  const save = (download: boolean) => start(() => ({ kind: 'save', name: name || campaignName, download }))
+  const importFile = async (file: File): Promise<BackupAction> => {
+    const value: unknown = JSON.parse(await file.text())
+    return { kind: 'import', name: deviceBackupNameFromFile(file.name), value }
+  }
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    void save(false)
+  }
+  return (
+    <FoldSection
+      title="Device backups"
+      hint="Save on this device or download a backup file."
+      defaultOpen
+      anchorId="backups"
+    >
+      <p className="small hint mb-4">
+        Save stores a named backup on this device. Export downloads it. Import adds a backup file to this list. Load
+        replaces the current campaign with the selected backup. Download backup saves the current campaign as a file on
+        your device. Device copies can be lost if you clear site data, clear app storage, or uninstall. Keep an exported
+        file outside the app, and verify it by importing it before relying on it. Import adds a copy without replacing
+        the current campaign.
+        {isProtected && ' These actions ask for the campaign password, and the file is locked.'}
+      </p>
+      <form className="grid gap-3" onSubmit={submit}>
+        <FormField label="Save name">
+          <TextInput
+            placeholder={campaignName}
+            value={name}
+            maxLength={80}
+            onChange={({ currentTarget }) => setName(currentTarget.value)}
+          />
+        </FormField>
+        <div className="flex flex-wrap gap-2">
+          <Button type="submit" disabled={isBusy}>
+            Save
+          </Button>
+          <Button variant="secondary" disabled={isBusy} onClick={() => void save(true)}>
+            Download backup
+          </Button>
+          <Button variant="secondary" disabled={isBusy} onClick={() => files.current?.click()}>
+            Import
+          </Button>
+          <input
+            ref={files}
+            type="file"
+            hidden
+            aria-label="Backup file"
+            accept="application/json,.json"
+            onChange={({ currentTarget }) => {
+              const [file] = currentTarget.files ?? []
+              if (file) void start(() => importFile(file), 'That file could not be imported.')
+              // So that the same file can be chosen again.
+              currentTarget.value = ''
+            }}
+          />
+        </div>
+      </form>
+      <BackupList
+        backups={backups}
+        isBusy={isBusy}
+        onAction={(action) => void start(() => findAgain(action))}
+        onRemoved={reload}
+      />
+      {waiting && (
+        <BackupPasswordDialog
+          action={waiting}
+          onSubmit={(passwords) => carryOut(waiting, passwords)}
+          onClose={() => setWaiting(undefined)}
+        />
+      )}
+      {review && (
+        <BackupReviewDialog
+          review={review}
+          campaignName={campaignName}
+          onClose={() => {
+            setReview(undefined)
+            reload()
+          }}
+        />
+      )}
+    </FoldSection>
+  )
+}

@@ -1,0 +1,52 @@
+import { appVersion } from '#contract/app-version.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { CampaignManager } from '../campaigns/campaign-manager.tsx'
+import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
+import { ColorSettings } from './color-settings.tsx'
+import { DeviceBackupsPanel } from './device-backups-panel.tsx'
+import { DisplaySettings } from './display-settings.tsx'
+import { SoundEffectsSettings } from './sound-effects-settings.tsx'
+import { StartOverSettings } from './start-over-settings.tsx'
+
+/** What this device and the open campaign can be told about how to behave. */
+export function SettingsScreen() {
+  const isDm = useSeat().role === 'dm'
+  const { ready } = useLedgerState()
+  return (
+    <AppShell width="prose">
+      <FeatureHeader title="Settings" subtitle={isDm && `Version ${appVersion}`} />
+      <div className="content">
+        <p className="hint mb-4">
+          {isDm
+            ? 'Manage roll mode, backups, economy settings, and appearance.'
+            : 'Manage sound, roll mode, device backups and diagnostics. Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM action in Local Mode.'}
+        </p>
+        {!ready && <p role="status">Loading…</p>}
+        <FoldSection title="Sound effects">
+          <SoundEffectsSettings />
+        </FoldSection>
+        {ready && isDm && <CampaignPasswordPanel />}
+        {ready && <DeviceBackupsPanel />}
+        {ready && isDm && (
+          <>
+            <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
+              <ColorSettings />
+            </FoldSection>
+            <FoldSection title="Display" hint="What the application asks before it does it.">
+              <DisplaySettings />
+            </FoldSection>
+            <FoldSection title="Start over" hint="Reset display settings, or this whole campaign.">
+              <StartOverSettings />
+            </FoldSection>
+            <div className="mt-8">
+              <CampaignManager />
+            </div>
+          </>
+        )}
+      </div>
+    </AppShell>
+  )
+}

@@ -1,0 +1,46 @@
+import { toast } from 'sonner'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { Button } from '#ui/controls/button.tsx'
+
+export function StartOverSettings() {
+  const { resetAll } = useLedgerActions()
+  const { resetPrefs } = usePreferences()
+  const resetCampaign = async () => {
+    const question = {
+      title: 'Reset everything?',
+      body: "This campaign's shops, accounts, ledger, catalog, names, and imported PDFs are deleted. Other campaigns are not changed. Display settings and this campaign's price modifiers return to their defaults.",
+      tone: 'danger',
+      confirmLabel: 'Reset everything',
+    } as const
+    if (!(await askConfirm(question))) return
+    try {
+      await resetAll()
+      resetPrefs()
+      toast.success('This campaign was reset to the starter data.')
+    } catch {
+      toast.error('This campaign could not be reset.')
+    }
+  }
+  return (
+    <div className="grid justify-items-start gap-4">
+      <Button
+        variant="secondary"
+        onClick={() => {
+          resetPrefs()
+          toast.success('Shop defaults, reading options, and colors were reset. Price modifiers were not changed.')
+        }}
+      >
+        Reset shop, reading, and colors
+      </Button>
+      <p className="small hint">
+        Returns this campaign to the starter data: the sample shop, the sample accounts, the starter item list, and the
+        default price modifiers. Other campaigns are not changed. Display settings return to their defaults.
+      </p>
+      <Button variant="danger" onClick={() => void resetCampaign()}>
+        Reset everything
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { useCallback, useEffect, useState } from 'react'
+import { toast } from 'sonner'
+import { readBackupContext } from '#ledger/backups/backup-context.ts'
+import { failureText } from '#ledger/run.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { type DeviceBackup, listDeviceBackups } from '#storage/backup/device-backups.ts'
+
+interface Backups {
+  backups: readonly DeviceBackup[]
+  /** They are locked with the campaign's password. */
+  isProtected: boolean
+}
+
+/** The copies that this seat may use: the DM's of every campaign, a player's of the open one. */
+export function useBackups(): Backups & { reload: () => void } {
+  const { role } = useSeat()
+  const [found, setFound] = useState<Backups>({ backups: [], isProtected: false })
+  const [round, setRound] = useState(0)
+  useEffect(() => {
+    let isCurrent = true
+    readBackups(role === 'dm').then(
+      (read) => isCurrent && setFound(read),
+      (error: unknown) => toast.error(failureText(error, 'Could not open saved backups.')),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [role, round])
+  const reload = useCallback(() => setRound((last) => last + 1), [])
+  return { ...found, reload }
+}
+
+async function readBackups(isDm: boolean): Promise<Backups> {
+  const { campaignId, lock } = await readBackupContext()
+  return { backups: await listDeviceBackups(isDm ? undefined : campaignId), isProtected: lock?.protectSaves === true }
+}
