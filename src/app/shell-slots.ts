@@ -1,7 +1,10 @@
 import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
+import { SettingsLink } from '#shell/frame/settings-link.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
+import { SessionChip } from '#shell/session/session-chip.tsx'
+import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
 
 /** Other campaigns are looked for seldom. */
 const CampaignSwitcher = lazy(async () => ({
@@ -9,13 +12,13 @@ const CampaignSwitcher = lazy(async () => ({
 }))
 
 /** The places that have a screen by now. */
-const built = new Set(['/', '/party'])
+const built = new Set(['/', '/party', '/settings'])
 
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
   hasScreen: (href) => built.has(href.split('?')[0] ?? ''),
   CampaignSwitcher,
-  headerStates: [],
-  headerTools: [],
+  headerStates: [SessionChip, SessionSheetHost],
+  headerTools: [SettingsLink],
   notices: [OfflineNotice, PreviewBanner],
 }

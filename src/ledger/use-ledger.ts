@@ -6,8 +6,10 @@ import { accountActions } from './actions/accounts.ts'
 import { catalogActions } from './actions/catalog.ts'
 import { goodsActions } from './actions/goods.ts'
 import { moneyActions } from './actions/money.ts'
+import { sessionActions } from './actions/session.ts'
 import { shopActions } from './actions/shops.ts'
 import { tradingActions } from './actions/trading.ts'
+import { wholeCampaignActions } from './actions/whole-campaign.ts'
 import { runCommand } from './run.ts'
 import { getSnapshot, type Snapshot, subscribeSnapshot } from './snapshot.ts'
 
@@ -44,9 +46,11 @@ export const ledgerActions = {
   ...accountActions,
   ...goodsActions,
   ...moneyActions,
+  ...sessionActions,
   ...shopActions,
   ...tradingActions,
   ...catalogActions,
+  ...wholeCampaignActions,
   /** Sends any command; a refusal throws with the sentence for the user. */
   command: runCommand,
 }

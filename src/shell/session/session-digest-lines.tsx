@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import type { SessionDigest } from './session-digest.ts'
+
+/** The digest as a slip of paper tells it, row by row. */
+export function SessionDigestLines({ digest }: { digest: SessionDigest }) {
+  const { lootAwards, lootCopper, moneyIn, moneyOut, away } = digest
+  return (
+    <dl className="lines">
+      <Line label="Loot awarded">
+        {lootAwards > 0
+          ? `${lootAwards} ${lootAwards === 1 ? 'award' : 'awards'} · ${formatCopper(lootCopper)}`
+          : 'None'}
+      </Line>
+      <Line label="Money in">
+        {moneyIn > 0 ? <SignedAmount copper={moneyIn} label={formatCopper(moneyIn)} /> : 'None'}
+      </Line>
+      <Line label="Money out">
+        {moneyOut > 0 ? <SignedAmount copper={-moneyOut} label={formatCopper(moneyOut)} /> : 'None'}
+      </Line>
+      <Line label="Characters away">{away.length > 0 ? away.join(', ') : 'Everyone is with the party'}</Line>
+    </dl>
+  )
+}
+
+function Line({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="py-1">
+      <dt className="whitespace-nowrap">{label}</dt>
+      <dd className="text-right">{children}</dd>
+    </div>
+  )
+}

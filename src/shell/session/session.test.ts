@@ -1,0 +1,96 @@
+import { describe, expect, test } from 'vitest'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { sessionDigest } from './session-digest.ts'
+import { sessionInfo, sessionLabel } from './session-info.ts'
+
+const ended = (name: string, endedAt = 100): PlaySession => ({ id: name, name, startedAt: 1, endedAt })
+const running = (name: string): PlaySession => ({ id: name, name, startedAt: 200 })
+
+test.each([
+  [[], 'No session · day 0', 1],
+  [[running('Session 7: the toll road')], 'Session 7 · day 0', 7],
+  [[ended('Prologue'), ended('The road'), running('Harbor night')], 'Session 3 · day 0', 3],
+  [[ended('session12')], 'No session · day 0', 13],
+  [[ended('Session 123456')], 'No session · day 0', 2],
+  [[ended('Session 4th')], 'No session · day 0', 2],
+])('of %j the header says “%s”', (sessions, label, number) => {
+  const info = sessionInfo({ sessions })
+  expect([sessionLabel(info), info.number]).toEqual([label, number])
+})
+
+describe('since the last session', () => {
+  const line = (id: string, copper: number, fields: Partial<LedgerLine> = {}): LedgerLine => {
+    return { id, purseId: 'ana', shopId: null, summary: id, copper, at: 300, ...fields }
+  }
+  const sessions = [ended('Session 2', 300), ended('Session 1', 100), running('Session 3')]
+
+  test('loot counts once for each award, and what moves between accounts is neither gained nor spent', () => {
+    const award = { receiptId: 'chapel', role: 'item', quantity: 2, unitCopper: 50 } as const
+    const table = campaign({
+      journal: { sessions },
+      ledger: [
+        line('before', 999, { at: 299 }),
+        line('coins', 500, { award: { receiptId: 'ambush', role: 'coins' } }),
+        line('gems', 0, { award }),
+        line('map', 0, { award: { ...award, quantity: 1, unitCopper: undefined } }),
+        line('rope', -120, { transactionType: 'purchase' }),
+        line('to-ben', -70, { transactionType: 'transfer' }),
+        line('from-ana', 70, { transactionType: 'transfer' }),
+      ],
+    })
+    expect(sessionDigest(table)).toEqual({
+      last: sessions[0],
+      lootAwards: 2,
+      lootCopper: 600,
+      moneyIn: 500,
+      moneyOut: 120,
+      away: [],
+    })
+  })
+
+  test('those who play and travel apart are away, and nobody else', () => {
+    const place = { locationId: null, visible: true, sheetVisible: true }
+    const downtime = {
+      id: 'rest',
+      name: 'Rest',
+      startedMinute: 0,
+      finishMinute: 60,
+      returnInParty: true,
+      returnLocationId: null,
+    }
+    const table = campaign({
+      journal: {
+        sessions,
+        world: readWorld({
+          groups: [
+            { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', locationId: null, createdAt: 1 },
+            { id: 'old', name: 'Old', colour: 'red', status: 'merged', locationId: null, createdAt: 1 },
+          ],
+          characterPositions: [
+            { ...place, purseId: 'zoe', inParty: true, groupId: 'scouts' },
+            { ...place, purseId: 'ben', inParty: false, downtime },
+            { ...place, purseId: 'back', inParty: true, groupId: 'old' },
+            { ...place, purseId: 'guide', inParty: false },
+          ],
+        }),
+      },
+      purses: [
+        purse(),
+        purse({ id: 'zoe', name: 'Zoe' }),
+        purse({ id: 'ben', name: 'Ben' }),
+        purse({ id: 'back', name: 'Cleo' }),
+        purse({ id: 'guide', name: 'Guide', control: 'npc' }),
+        purse({ id: 'rival', name: 'Rival', nonParty: true }),
+        purse({ id: 'fund', name: 'Fund', kind: 'party' }),
+      ],
+    })
+    expect(sessionDigest(table)?.away).toEqual(['Ben', 'Zoe'])
+  })
+
+  test('there is nothing to tell before one has ended', () => {
+    expect(sessionDigest(campaign({ journal: { sessions: [running('Session 1')] } }))).toBeUndefined()
+  })
+})
