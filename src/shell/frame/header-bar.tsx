@@ -2,9 +2,8 @@ import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
 import { Suspense, useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
-import { useSeat } from '#ledger/use-ledger.ts'
-import { Badge } from '#ui/controls/badge.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { RoleChip } from '../role/role-chip.tsx'
 import { runWithContextGuard } from '../drafts/context-guard.ts'
 import { SplitLayoutControls } from '../split/split-layout-controls.tsx'
 import { useSplitView } from '../split/split-view.ts'
@@ -14,7 +13,6 @@ import { useHeaderAway } from './use-header-away.ts'
 
 /** Which campaign this is and who sits here, with the tools that every screen has. */
 export function HeaderBar() {
-  const { role } = useSeat()
   const { headerStates, headerTools, Settings } = useShellSlots()
   const [isManaging, setManaging] = useState(false)
   const bar = useRef<HTMLElement>(null)
@@ -24,9 +22,7 @@ export function HeaderBar() {
   return (
     <header ref={bar} className="bar">
       <CampaignButton />
-      <span className="state">
-        <Badge tone="role">{role === 'dm' ? 'DM' : 'Player'}</Badge>
-      </span>
+      <RoleChip />
       {headerStates.map((State, index) => (
         <State key={index} />
       ))}

@@ -22,6 +22,8 @@ export interface Seat {
   openedAt: number
   /** A player's device that took the DM's role with the campaign's password. */
   elevated: boolean
+  /** The DM gave the device to a player on purpose: it stays one's, with or without a character. */
+  handedOver?: boolean
 }
 
 export const defaultSeat: Seat = Object.freeze({
@@ -45,13 +47,16 @@ function texts(value: unknown): string[] {
 }
 
 export function normalizeSeat(value: unknown): Seat {
-  const { role, purseIds, shopIds, openedAt, elevated } = (value ?? {}) as Partial<Record<keyof Seat, unknown>>
+  const { role, purseIds, shopIds, openedAt, elevated, handedOver } = (value ?? {}) as Partial<
+    Record<keyof Seat, unknown>
+  >
   return {
     role: role === 'player' ? 'player' : 'dm',
     purseIds: texts(purseIds),
     shopIds: texts(shopIds),
     openedAt: typeof openedAt === 'number' && Number.isFinite(openedAt) ? openedAt : 0,
     elevated: elevated === true,
+    ...(handedOver === true && { handedOver }),
   }
 }
 
@@ -61,7 +66,7 @@ export function readStoredSeat(): Seat {
   const key = seatKey(getActiveCampaignId())
   const value = parseValue(readValue(key))
   stored = value === undefined ? defaultSeat : normalizeSeat(value)
-  if (stored.role === 'player' && stored.purseIds.length === 0) {
+  if (stored.role === 'player' && stored.purseIds.length === 0 && !stored.handedOver) {
     // Nobody can play without a character: the device would be locked out of its own campaign.
     stored = defaultSeat
     keepValue(key, JSON.stringify(stored))

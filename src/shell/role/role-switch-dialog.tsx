@@ -1,0 +1,76 @@
+import { type SubmitEvent, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { must } from '#model/base/refusal.ts'
+import { readValue } from '#platform/device-values.ts'
+import { ownerKey } from '#storage/device/campaign-registry.ts'
+import { type Seat, setSeat } from '#storage/device/seat.ts'
+import { checkSeatPassword, type SeatLock } from '#storage/lock/seat-lock.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+interface RoleSwitchDialogProps {
+  seat: Seat
+  lock: SeatLock
+  onClose: () => void
+}
+
+/** Makes a player's browser the DM's, for whoever owns the campaign and knows its password. */
+export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps) {
+  const [password, setPassword] = useState('')
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    setBusy(true)
+    try {
+      assertOutsideRoom()
+      const owner = readValue(ownerKey(getActiveCampaignId()))
+      must(
+        owner !== null && owner === verifiedAccountId(),
+        'Sign in and open a campaign you own to act as its Dungeon Master.',
+      )
+      must(await checkSeatPassword(password, lock), 'That password does not match this save.')
+      assertOutsideRoom()
+      setSeat({ ...seat, role: 'dm', elevated: true, handedOver: false })
+      onClose()
+    } catch (error) {
+      setFault(failureText(error, 'That password does not match this save.'))
+      setBusy(false)
+    }
+  }
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Switch to dungeon master">
+      <form className="grid gap-4" onSubmit={(event) => void submit(event)}>
+        <p className="small hint">
+          Enter the password from this save. The activity report you send will say this browser on this device became
+          the dungeon master.
+        </p>
+        <FormField label="Password">
+          <TextInput
+            type="password"
+            autoComplete="current-password"
+            data-autofocus
+            value={password}
+            onChange={({ currentTarget }) => setPassword(currentTarget.value)}
+          />
+        </FormField>
+        <ErrorLine>{fault}</ErrorLine>
+        <DialogFoot>
+          <Button type="submit" disabled={isBusy || !password}>
+            Switch to dungeon master
+          </Button>
+        </DialogFoot>
+      </form>
+    </ThemedDialog>
+  )
+}
+
+function assertOutsideRoom(): void {
+  must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
+}
