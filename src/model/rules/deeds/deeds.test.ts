@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Deed } from '../../records/property/deed.ts'
-import { deedSvg } from './deed-svg.ts'
+import { deedImageUrl, deedSvg } from './deed-svg.ts'
 import { wrapText } from './deed-text.ts'
 
 const deed: Deed = {
@@ -31,4 +31,12 @@ test('a deed tells who owns what, and nothing in a name becomes part of the draw
 test('long words are cut, and short ones share a line', () => {
   expect(wrapText('a'.repeat(70)).map((line) => line.length)).toEqual([30, 30, 10])
   expect(wrapText('one  two\nthree')).toEqual(['one two three'])
+})
+
+test('a name with an emoji at a line’s end or a control sign in it can still be drawn', () => {
+  const drawn = decodeURIComponent(
+    deedImageUrl({ ...deed, propertyName: `${'a'.repeat(29)}🎲🎲`, ownerName: 'B\u0007e\ud83cn' }),
+  )
+  expect(drawn).toContain(`${'a'.repeat(29)}🎲</text>`)
+  expect(drawn).toContain('>Ben</text>')
 })

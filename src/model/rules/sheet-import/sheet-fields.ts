@@ -1,4 +1,5 @@
 import { coinNames } from '../../base/money/coins.ts'
+import { cutText } from '../../base/text.ts'
 import { abilityKeys, type AbilityKey, skillAbilities } from '../../records/characters/abilities.ts'
 import { readCoinCounts, type SheetReading } from '../../records/characters/imported-sheet.ts'
 
@@ -68,7 +69,7 @@ export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
   if (scores < 3 && !name && !classLevel) return undefined
 
   const experience = first('xp', 'experience', 'experiencepoints')
-  const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest - 1)}…` : text)
+  const cut = (text: string) => (text.length > longest ? `${cutText(text, longest - 1)}…` : text)
   return {
     edition: '2014',
     name,

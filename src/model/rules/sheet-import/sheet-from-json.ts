@@ -18,7 +18,8 @@ export function sheetFromJson(value: unknown): SheetReading | undefined {
 }
 
 function fromOwnExport(document: Values): SheetReading | undefined {
-  if (document['edition'] !== '2014' || typeof document['abilities'] !== 'object') return undefined
+  if (document['edition'] !== '2014' || !document['abilities'] || typeof document['abilities'] !== 'object')
+    return undefined
   const stored = normalizeImportedSheet({ ...document, purseId: 'file' })
   if (!stored) return undefined
   const { purseId: _p, importedAt: _i, ...reading } = stored

@@ -21,6 +21,9 @@ const sections: readonly (readonly [heading: string, key: string])[] = [
   ['spellcasting', 'spells'],
 ]
 
+/** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
+const blanks = '[^\\S\\n]*'
+
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
   const text = source
@@ -46,48 +49,48 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     const label = sheetAbilities[key]
     const modifier = '([+-]?\\d{1,2})'
     const found =
-      find(`^\\s*${key}\\s+(\\d{1,2})\\s+\\(?${modifier}\\)?`, 'im') ??
-      find(`^\\s*${label}[\\s:]+(\\d{1,2})(?:\\s*\\(${modifier}\\))?`, 'im')
+      find(`^${blanks}${key}\\s+(\\d{1,2})\\s+\\(?${modifier}\\)?`, 'im') ??
+      find(`^${blanks}${label}[\\s:]+(\\d{1,2})(?:\\s*\\(${modifier}\\))?`, 'im')
     put(key, found?.[1])
     put(`${key}mod`, found?.[2])
-    const save = find(`^\\s*(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
+    const save = find(`^${blanks}(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
     put(`${key}save`, save?.[1])
   }
   put('ac', find('armor class[\\s:]+(\\d{1,2})')?.[1])
   put('initiative', find('initiative[\\s:]+([+-]?\\d{1,2})')?.[1])
   put('speed', find('speed[\\s:]+(\\d{1,3}(?:\\s*ft\\.?)?)')?.[1])
   put('hpmax', (find('hit point maximum[\\s:]+(\\d{1,4})') ?? find('hp max(?:imum)?[\\s:]+(\\d{1,4})'))?.[1])
-  const points = find('^\\s*(?:hit points|hp)[\\s:]+(\\d{1,4})\\s*/\\s*(\\d{1,4})', 'im')
+  const points = find(`^${blanks}(?:hit points|hp)[\\s:]+(\\d{1,4})\\s*/\\s*(\\d{1,4})`, 'im')
   put('hpcurrent', points?.[1])
   put('hpmax', points?.[2])
 
   for (const [heading, key] of sections) put(key, sectionBelow(text, heading) ?? valueBeside(text, heading))
-  for (const [skill, [key = '']] of sheetSkills) put(key, find(`^\\s*${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
+  for (const [skill, [key = '']] of sheetSkills) put(key, find(`^${blanks}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
   put('profbonus', find('proficiency(?: bonus)?[\\s:]+([+-]?\\d{1,2})')?.[1])
   put('hpcurrent', find('current hit points[\\s:]+(\\d{1,4})')?.[1])
   put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])
-  for (const coin of coinNames) put(coin, find(`(\\d+)\\s*${coin}\\b`)?.[1])
+  for (const coin of coinNames) put(coin, find(`(?<!\\d)(\\d+)\\s*${coin}\\b`)?.[1])
   return sheetFromFields(fields)
 }
 
 /** What stands after a label, on its line or the next; another label there means that nothing does. */
 function valueBeside(text: string, label: string): string | undefined {
-  const found = new RegExp(`^[^\\S\\n]*${label}[^\\S\\n]*(:|\\n)([^\\n\\f]{1,80})`, 'im').exec(text)
+  const found = new RegExp(`^${blanks}${label}${blanks}(:|\\n)([^\\n\\f]{1,80})`, 'im').exec(text)
   const value = found?.[2]?.trim()
   return found?.[1] === '\n' && value && isSheetLabel(value) ? undefined : value
 }
 
-/** The lines under a heading, down to the next label. */
+/** The lines under a heading, down to the next label. "Cantrips" is printed on sheets too, but belongs to the spells. */
 function sectionBelow(text: string, heading: string): string | undefined {
   const lines = text.split('\n')
   const start = lines.findIndex((line) => line.trim().toLowerCase().replace(/:$/, '') === heading)
   if (start < 0) return undefined
   const rest = lines.slice(start + 1)
-  const end = rest.findIndex((line) => line.includes('\f') || isSheetLabel(line))
-  return (
-    rest
-      .slice(0, end < 0 ? undefined : end)
-      .join('\n')
-      .trim() || undefined
-  )
+  const goesOn = (line: string) => heading.startsWith('spell') && /^\s*cantrips\b/i.test(line)
+  const end = rest.findIndex((line) => line.includes('\f') || (isSheetLabel(line) && !goesOn(line)))
+  const section = rest
+    .slice(0, end < 0 ? undefined : end)
+    .join('\n')
+    .trim()
+  return /^(?:cantrips:?)?$/i.test(section) ? undefined : section
 }

@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { combineSheetReadings } from './combine-sheet-readings.ts'
 import { modifierText } from './modifier-text.ts'
 import { sheetFromFormFields } from './sheet-from-form-fields.ts'
+import { sheetFromLegacy } from './sheet-from-legacy.ts'
 import { sheetFromJson } from './sheet-from-json.ts'
 import { sheetFieldsFromText } from './sheet-from-text.ts'
 
@@ -113,3 +115,112 @@ test.each([
 ])('the modifier %j for a score of %j reads %s', (modifier, score, text) =>
   expect(modifierText(modifier, score)).toBe(text),
 )
+
+test('the same sheet makes the same character as a form, as text and as JSON', () => {
+  const form = sheetFromFormFields({
+    CharacterName: 'Ana Flint',
+    ClassLevel: 'Rogue 3 / Wizard 2',
+    Race: 'Halfling',
+    Background: 'Sailor',
+    Alignment: 'Chaotic good',
+    XP: '6,500',
+    STR: 8,
+    DEX: '17',
+    CON: 12,
+    INT: 14,
+    WIS: 10,
+    CHA: 13,
+    'ST Dexterity': '+6',
+    Stealth: '+9',
+    'Sleight of Hand': '+6',
+    AC: 14,
+    Initiative: '+3',
+    Speed: '25 ft',
+    ProfBonus: '+3',
+    HD: '5d8',
+    HPMax: 31,
+    HPCurrent: 27,
+    GP: 15,
+    SP: 4,
+    PersonalityTraits: 'Never sits still.\nHums.',
+    Ideals: 'Freedom',
+    'Features and Traits': 'Sneak attack\nLuck (1 / 2)',
+    AttacksSpellcasting: 'Dagger · +6 · 1d4+3 piercing',
+    Equipment: 'Rope\nTorch × 5',
+    Spells: 'Cantrips: Light, Message\nLevel 1: Shield',
+  })
+  const text = sheetFieldsFromText(`Character Name: Ana Flint
+Class & Level: Rogue 3 / Wizard 2
+Race: Halfling
+Background: Sailor
+Alignment
+Chaotic good
+Experience Points: 6,500
+STR 8 (\u22121)
+DEX 17 (+3)
+Constitution: 12 (+1)
+INT 14 (+2)
+WIS 10 (+0)
+CHA 13 (+1)
+DEX save: +6
+Stealth +9
+Sleight of Hand +6
+Armor Class: 14
+Initiative: +3
+Speed: 25 ft
+Proficiency Bonus: +3
+Hit Dice: 5d8
+HP 27/31
+15 gp, 4 sp
+Personality Traits
+Never sits still.
+Hums.
+Ideals
+Freedom
+Features and Traits:
+Sneak attack
+Luck (1 / 2)
+Attacks and Spellcasting
+Dagger · +6 · 1d4+3 piercing
+Equipment
+Rope
+Torch × 5
+Spells
+Cantrips: Light, Message
+Level 1: Shield
+`)
+  const json = sheetFromJson(JSON.parse(JSON.stringify(form)))
+  const character = sheetFromLegacy(form)
+  expect(sheetFromLegacy(text)).toEqual(character)
+  expect(sheetFromLegacy(json)).toEqual(character)
+  expect([text?.coins, json?.coins]).toEqual([form?.coins, form?.coins])
+  expect(character).toMatchObject({
+    level: 5,
+    scores: { dex: 17 },
+    saves: { dex: { extra: 3 } },
+    skills: { Stealth: { extra: 6 } },
+    hp: 27,
+    maxHp: 31,
+    attacks: [{ name: 'Dagger', bonus: 6 }],
+    equipment: [{ name: 'Rope' }, { name: 'Torch', quantity: 5 }],
+    spells: [{ level: 0 }, { level: 0 }, { name: 'Shield', level: 1 }],
+    resources: [{ name: 'Luck', current: 1, max: 2 }],
+  })
+})
+
+test('a sheet keeps as much as it can hold of an import that says too much', () => {
+  const lines = (line: string) => `${line}\n`.repeat(300)
+  const much = sheetFromJson({
+    edition: '2014',
+    abilities: {},
+    name: 'Ana',
+    attacks: lines('Club · +500 · 1d4'),
+    equipment: `${'Rope '.repeat(4000)} × ${'9'.repeat(30)}`,
+    spells: `Cantrips\n${lines('Light')}`,
+    features: lines('Luck (1 / 2)'),
+    proficiencies: '🎲'.repeat(9000),
+  })
+  const character = sheetFromLegacy(much)
+  expect(characterSheetSchema.parse(character)).toEqual(character)
+  expect([character.attacks.length, character.spells.length, character.resources.length]).toEqual([50, 200, 50])
+})

@@ -7,7 +7,7 @@ import type {
 } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 
-/** What an imported sheet's texts list, one thing after another. */
+/** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
 export interface SheetLists {
   attacks: SheetAttack[]
   equipment: SheetEquipmentLine[]
@@ -16,6 +16,8 @@ export interface SheetLists {
 }
 
 const nameLength = 120
+const longLength = 12_000
+const [mostAttacks, mostSpells, mostResources] = [50, 200, 50]
 
 function linesOf(text: string): string[] {
   return text.split(/\r?\n/).map((line) => line.trim())
@@ -23,14 +25,19 @@ function linesOf(text: string): string[] {
 
 export function legacyListsToSheet(reading: SheetReading): SheetLists {
   return {
-    attacks: linesOf(reading.attacks).flatMap((line) => readAttack(line) ?? []),
+    attacks: linesOf(reading.attacks)
+      .flatMap((line) => readAttack(line) ?? [])
+      .slice(0, mostAttacks),
     equipment: readEquipment(reading.equipment),
-    spells: readSpells(reading.spells),
-    resources: linesOf(reading.features).flatMap((line) => readResource(line) ?? []),
+    spells: readSpells(reading.spells).slice(0, mostSpells),
+    resources: linesOf(reading.features)
+      .flatMap((line) => readResource(line) ?? [])
+      .slice(0, mostResources),
   }
 }
 
-const attackLine = /^(.+?)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
+// A name ends in something that isn't blank: otherwise long gaps in a line are searched again from each of their blanks.
+const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
 const damageRoll = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
 
 /** "Longsword · +5 · 1d8+3 slashing". */
@@ -40,7 +47,12 @@ function readAttack(line: string): SheetAttack | undefined {
   if (!roll) return undefined
   const further = rest.slice(roll.length)
   const damage = /[\d+]/.test(further) ? cutText(rest, nameLength) : roll.replace(/\s/g, '')
-  return { name: cutText(attack, nameLength), bonus: Number(bonus), damage, notes: line }
+  return {
+    name: cutText(attack, nameLength),
+    bonus: Math.max(-100, Math.min(100, Number(bonus))),
+    damage,
+    notes: cutText(line, longLength),
+  }
 }
 
 /** "Rope, Torch × 5; Ration (10)". */
@@ -50,8 +62,8 @@ function readEquipment(text: string): SheetEquipmentLine[] {
     .map((part) => part.trim())
     .filter(Boolean)
     .map((part) => {
-      const [, name = part, times, inBrackets] = /^(.+?)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(part) ?? []
-      const quantity = Number(times ?? inBrackets ?? 1)
+      const [, name = part, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(part) ?? []
+      const quantity = Math.min(Number(times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)
       return { name, quantity, weight: 0, equipped: false, notes: `Imported: ${part}` }
     })
 }
@@ -81,7 +93,7 @@ function readSpells(text: string): SheetSpell[] {
 
 /** "Rage (2 / 3)". */
 function readResource(line: string): SheetResource | undefined {
-  const [, name, now, most] = /^[-•]?\s*([^:()]+?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
+  const [, name, now, most] = /^[-•]?\s*([^:()\s](?:[^:()]*?[^:()\s])?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
   const [current, max] = [Number(now), Number(most)]
   if (!name || current > max || max > 9999) return undefined
   return { name: cutText(name, nameLength), current, max, recovery: 'manual' }
