@@ -1,21 +1,49 @@
 import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { isOpenServiceOrder } from '../../records/places/service-order.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { Vessel } from '../../records/fleet/vessel.ts'
+import { readServices } from '../../records/places/services-state.ts'
 
 /**
  * Refuses to let days pass over work that this version can't carry on yet: it would stand still while the calendar moves,
  * and nobody could tell afterwards what it missed.
  */
-export function assertDaysCanPass({ journal }: CampaignTable): void {
-  const { jobs = [], staff = [], letters = [], standingOrders = [] } = journal.propertyOperations ?? {}
+export function assertDaysCanPass({ journal }: CampaignTable, days: number): void {
+  const lastDay = parseFinance(journal.finance).day + days
+  const { jobs, shipments, letters, standingOrders } = readPropertyOperations(journal.propertyOperations)
+  const { vessels, voyages } = readFleet(journal.fleet)
+  const arrives = ({ status, dueDay }: { status: string; dueDay: number }) =>
+    status === 'in-transit' && dueDay <= lastDay
   const underWay = {
-    'a property project': jobs.some((job) => job.status === 'active'),
-    'hired staff': staff.some((member) => member.status === 'active'),
-    'a letter on its way': letters.some((letter) => letter.status === 'in-transit'),
-    'a standing order': standingOrders.some((order) => order.active),
-    'a voyage': journal.fleet?.voyages.some((voyage) => voyage.status === 'active') ?? false,
-    'a service order': journal.services?.orders.some(isOpenServiceOrder) ?? false,
+    'a property project': jobs.some(goesOn),
+    'a delivery': shipments.some(arrives),
+    'a letter to a manager': letters.some(arrives),
+    'a standing order': standingOrders.some((order) => order.active && order.nextDay <= lastDay),
+    'a voyage': voyages.some(goesOn),
+    'a ship that costs money every day': vessels.some(hasRunningCosts),
+    'a service order': readServices(journal.services).orders.some((order) => order.status === 'active'),
+    "a smith's commission": smithIsAtWork(journal.blacksmith),
   }
   const open = Object.entries(underWay).find(([, isOpen]) => isOpen)
   must(!open, `This version can't let days pass over ${open?.[0]} yet. Settle, pause or cancel it first.`)
+}
+
+/** What is blocked is tried again every day. */
+function goesOn({ status }: { status: string }): boolean {
+  return status === 'active' || status === 'blocked'
+}
+
+function hasRunningCosts(ship: Vessel): boolean {
+  const { mode, facilityId, arrearsCopper, sailingCopper, dockedCopper, storedCopper } = ship
+  const rate = mode === 'sailing' ? sailingCopper : mode === 'docked' ? dockedCopper : storedCopper
+  return rate > 0 || arrearsCopper > 0 || facilityId !== null
+}
+
+const smithOrders = z.object({ orders: z.array(z.object({ status: z.string() })) })
+
+function smithIsAtWork(section: unknown): boolean {
+  return smithOrders.safeParse(section).data?.orders.some((order) => order.status === 'active') ?? false
 }

@@ -13,7 +13,7 @@ import { settleLoan } from './settle-loan.ts'
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
 export function quoteDowntimeFinances(table: CampaignTable, days: number): DowntimeQuote {
   must(Number.isInteger(days) && days >= 1 && days <= 3650, 'Choose 1 to 3,650 days.')
-  assertDaysCanPass(table)
+  assertDaysCanPass(table, days)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
   const running = finance.rules.filter((rule) => rule.active && collects(table, rule))

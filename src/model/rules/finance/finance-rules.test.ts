@@ -1,0 +1,114 @@
+import { describe, expect, test } from 'vitest'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
+import { debtFromLoanRequest, type FinanceLoan } from '../../records/finance/finance-loan.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import { campaign, purse } from '../../testing/campaign.ts'
+import { quoteDowntimeFinances } from './quote-downtime.ts'
+
+const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
+  ...debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 1000, note: 'Boat' }),
+  ...fields,
+})
+const rule = (fields: Partial<FinanceRule>): FinanceRule => ({
+  id: 'r',
+  name: 'Rent',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 100,
+  periodDays: 7,
+  holdingId: '',
+  active: true,
+  carryDays: 0,
+  arrears: 0,
+  ...fields,
+})
+const after = (copper: number, days: number, finance: { loans?: FinanceLoan[]; rules?: FinanceRule[] }) =>
+  quoteDowntimeFinances(
+    campaign({
+      purses: [purse({ copper }), purse({ id: 'Ben', name: 'Ben', copper: 0 })],
+      journal: { finance: { day: 0, downtime: [], loans: [], rules: [], ...finance } },
+    }),
+    days,
+  )
+
+describe('a loan over some days', () => {
+  test.each([
+    ['pays interest, then principal', 1000, 30, { rateBps: 500, payment: 100 }, [1, 50, 100, 100, 0, 950]],
+    ['carries parts of a copper', 1000, 65, { rateBps: 500, payment: 100 }, [2, 97, 200, 200, 0, 897]],
+    ['bears interest on interest', 0, 60, { rateBps: 1000, compound: true }, [2, 210, 0, 0, 0, 1210]],
+    ['or on what was lent alone', 0, 60, { rateBps: 1000 }, [2, 200, 0, 0, 0, 1200]],
+    ['leaves due what the purse lacks', 250, 60, { rateBps: 1000, payment: 300 }, [2, 185, 600, 250, 350, 935]],
+    ['ends where nothing is owed', 5000, 3650, { periodDays: 1, payment: 400 }, [3650, 0, 1000, 1000, 0, 0]],
+  ])('%s', (_, copper, days, fields, [periods, interest, due, paid, unpaid, balance]) => {
+    const { lines, balances } = after(copper, days, { loans: [debt({ lenderId: 'Ben', ...fields })] })
+    expect(lines).toMatchObject([{ periods, interest, due, paid, unpaid, balance }])
+    // Accounts stand in one order on every device: capitals first.
+    expect(balances.map(({ purseId, after: left }) => [purseId, left])).toEqual([
+      ['Ben', paid],
+      ['ana', copper - Number(paid)],
+    ])
+  })
+
+  test('is counted exactly where its interest leaves the range of numbers', () => {
+    const loan = debt({ principal: 94_456_789_013, rateBps: 95_777, interestRemainder: 9998, periodDays: 1 })
+    const [settled] = after(0, 1, { loans: [loan] }).loans
+    const exact = 94_456_789_013n * 95_777n + 9998n
+    expect([settled?.interest, settled?.interestRemainder]).toEqual([Number(exact / 10_000n), Number(exact % 10_000n)])
+  })
+})
+
+test('income pays the debts and expenses of the same days, in this order', () => {
+  const rules = [rule({}), rule({ id: 'i', kind: 'income', copper: 150, periodDays: 30, carryDays: 25 })]
+  const { lines, rules: left } = after(0, 10, { rules, loans: [debt({ due: 100 })] })
+  expect(lines.map(({ id, paid, unpaid }) => [id, paid, unpaid])).toEqual([
+    ['i', 150, 0],
+    ['debt-l', 100, 0],
+    ['r', 50, 50],
+  ])
+  expect(left).toMatchObject([
+    { carryDays: 3, arrears: 50 },
+    { carryDays: 5, arrears: 0 },
+  ])
+})
+
+test('a schedule needs the goods that it lives on, unless it is paused', () => {
+  const tied = rule({ holdingId: 'mill' })
+  expect(() => after(0, 7, { rules: [tied] })).toThrow('Inventory source for “Rent” is missing')
+  expect(after(0, 7, { rules: [{ ...tied, active: false }] })).toMatchObject({ lines: [], rules: [{ carryDays: 0 }] })
+})
+
+describe('days', () => {
+  const ship = (dockedCopper: number) =>
+    readFleet({
+      vessels: [
+        {
+          ...defaultShipConfig(),
+          dockedCopper,
+          propertyId: 'cog',
+          mode: 'docked',
+          facilityId: null,
+          installed: [],
+          arrearsCopper: 0,
+          expenseRemainder: 0,
+          dmNotes: '',
+        },
+      ],
+    })
+  const smith = (status: string) => ({ profiles: [], orders: [{ id: 'o', status }] })
+
+  test.each([
+    ['a ship that costs money every day', { fleet: ship(5) }],
+    ["a smith's commission", { blacksmith: smith('active') }],
+  ])('don’t pass over %s', (thing, journal) =>
+    expect(() => quoteDowntimeFinances(campaign({ journal }), 3)).toThrow(`can't let days pass over ${thing} yet`),
+  )
+
+  test('pass over what rests', () =>
+    expect(quoteDowntimeFinances(campaign({ journal: { fleet: ship(0), blacksmith: smith('paused') } }), 3)).toEqual({
+      loans: [],
+      rules: [],
+      lines: [],
+      balances: [{ purseId: 'ana', before: 10_000, after: 10_000 }],
+    }))
+})
