@@ -1,9 +1,11 @@
 import { describe, expect, test } from 'vitest'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { debtFromLoanRequest, type FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
-import { campaign, purse } from '../../testing/campaign.ts'
+import type { PropertyCondition } from '../../records/property/property-particulars.ts'
+import { campaign, holding, purse } from '../../testing/campaign.ts'
 import { quoteDowntimeFinances } from './quote-downtime.ts'
 
 const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
@@ -76,6 +78,57 @@ test('a schedule needs the goods that it lives on, unless it is paused', () => {
   const tied = rule({ holdingId: 'mill' })
   expect(() => after(0, 7, { rules: [tied] })).toThrow('Inventory source for “Rent” is missing')
   expect(after(0, 7, { rules: [{ ...tied, active: false }] })).toMatchObject({ lines: [], rules: [{ carryDays: 0 }] })
+})
+
+describe('rent', () => {
+  const site = {
+    propertyId: 'mill',
+    templateKey: 'mill',
+    enabled: true,
+    access: 'owner' as const,
+    accessPurseIds: [],
+    capacityWeight: null,
+    completedTemplates: [],
+    notes: '',
+  }
+  const rental = {
+    propertyId: 'mill',
+    tenant: 'Mira',
+    occupied: true,
+    active: true,
+    incomeCopper: 100,
+    upkeepCopper: 0,
+    periodDays: 7,
+    notes: '',
+  }
+  const miller = { role: 'Miller', minimum: 1, wageCopper: 5, periodDays: 7, purpose: 'operation' as const }
+  const template = { key: 'mill', name: 'Mill', propertyType: 'workshop', capabilities: [], staff: [miller] }
+  const rent = rule({ kind: 'income', estateOperation: 'rent', holdingId: 'mill' })
+  const upkeep = rule({ id: 'u', estateOperation: 'upkeep', holdingId: 'mill', active: false })
+  const collected = ({
+    rentals = [rental],
+    condition = 'ready' as PropertyCondition,
+    arrears = 0,
+    templates = [] as object[],
+  }) => {
+    const journal = {
+      propertyOperations: readPropertyOperations({ sites: [site], rentals, templates }),
+      finance: { day: 0, loans: [], downtime: [], rules: [rent, { ...upkeep, arrears }] },
+    }
+    const mill = holding({ id: 'mill', kind: 'property', property: { type: 'workshop', condition } })
+    return quoteDowntimeFinances(campaign({ holdings: [mill], journal }), 7)
+  }
+
+  test('comes in from a tenant', () => expect(collected({}).lines).toMatchObject([{ id: 'r', paid: 100 }]))
+
+  test.each([
+    ['nobody lives there', { rentals: [{ ...rental, occupied: false }] }],
+    ['the house is a ruin', { condition: 'ruin' as const }],
+    ['its upkeep is owed', { arrears: 1 }],
+    ['it lacks the staff it needs', { templates: [template] }],
+  ])('waits while %s, and goes on afterwards', (_, fields) =>
+    expect(collected(fields)).toMatchObject({ lines: [], rules: [{ active: true, carryDays: 0 }, {}] }),
+  )
 })
 
 describe('days', () => {

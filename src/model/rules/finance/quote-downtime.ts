@@ -8,6 +8,7 @@ import { planShopSchedules } from '../market/plan-shop-schedules.ts'
 import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { Balances } from './balances.ts'
 import { completedPeriods } from './completed-periods.ts'
+import { rentCollectible } from './rent-collectible.ts'
 import { settleLoan } from './settle-loan.ts'
 
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
@@ -16,7 +17,7 @@ export function quoteDowntimeFinances(table: CampaignTable, days: number): Downt
   assertDaysCanPass(table, days)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
-  const running = finance.rules.filter((rule) => rule.active && collects(table, rule))
+  const running = finance.rules.filter((rule) => rule.active && rentCollectible(table, rule))
   for (const rule of running) assertSource(table, rule)
 
   // What comes in on these days may pay what falls due on them, and debts go before expenses.
@@ -36,16 +37,6 @@ export function quoteDowntimeFinances(table: CampaignTable, days: number): Downt
     lines: [...incomes, ...loans, ...expenses].map(({ line }) => line),
     balances: balances.list(),
   }
-}
-
-/** Rent comes in only while somebody lives there. */
-function collects({ journal }: CampaignTable, { estateOperation, holdingId }: FinanceRule): boolean {
-  if (estateOperation !== 'rent') return true
-  const { rentals = [], sites = [] } = journal.propertyOperations ?? {}
-  return (
-    rentals.some((rental) => rental.propertyId === holdingId && rental.active && rental.occupied) &&
-    sites.some((site) => site.propertyId === holdingId && site.enabled)
-  )
 }
 
 function assertSource({ holdings }: CampaignTable, { name, holdingId, purseId }: FinanceRule): void {
