@@ -36,8 +36,12 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
 
 /** What the first screen can do without. */
 function loadTheRest(): void {
+  if (new URLSearchParams(window.location.search).has('as'))
+    void import('#ledger/open-role-link.ts').then((link) => link.openRoleLink())
   // When it can't be loaded now, the first action asks for it again.
   loadEngine().then(keepApplicationOffline, () => {})
+  // A full disk keeps no campaign closed; the copy is tried again the next time.
+  import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }
 
 function openCampaign(): string {

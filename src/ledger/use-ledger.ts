@@ -6,6 +6,7 @@ import { accountActions } from './actions/accounts.ts'
 import { catalogActions } from './actions/catalog.ts'
 import { goodsActions } from './actions/goods.ts'
 import { moneyActions } from './actions/money.ts'
+import { playerFileActions } from './actions/player-files.ts'
 import { sessionActions } from './actions/session.ts'
 import { shopActions } from './actions/shops.ts'
 import { tradingActions } from './actions/trading.ts'
@@ -51,6 +52,7 @@ export const ledgerActions = {
   ...tradingActions,
   ...catalogActions,
   ...wholeCampaignActions,
+  ...playerFileActions,
   /** Sends any command; a refusal throws with the sentence for the user. */
   command: runCommand,
 }

@@ -4,6 +4,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { classNames } from '#ui/class-names.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
+import { ActivityReportReview } from '../review/activity-report-review.tsx'
 import { ActionReceipt } from '../receipt/action-receipt.tsx'
 import { CompactRail } from '../split/compact-rail.tsx'
 import { usePaneSide } from '../split/pane-side.ts'
@@ -71,6 +72,7 @@ function MainShell({ children, width }: AppShellProps) {
         <NavLinks />
       </nav>
       <ActionReceipt />
+      <ActivityReportReview />
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { AlertDialog } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
 import { Button, type ButtonVariant } from '../controls/button.tsx'
 import { PortalContainerContext } from './portal-container.ts'
+import { useReturnFocus } from './use-return-focus.ts'
 
 interface ConfirmDialogProps {
   open: boolean
@@ -27,6 +28,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const { open, onOpenChange, title, body, confirmLabel, onConfirm, container } = props
   const { tone = 'danger', cancelLabel = 'Cancel' } = props
   const around = useContext(PortalContainerContext)
+  const { remember, giveBack } = useReturnFocus()
   return (
     <AlertDialog.Root open={open} onOpenChange={onOpenChange}>
       <AlertDialog.Portal container={container ?? around}>
@@ -35,6 +37,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           className="modal-pop is-question"
           data-themed-dialog="confirm"
           data-tone={tone}
+          onOpenAutoFocus={remember}
+          onCloseAutoFocus={giveBack}
           {...(!body && { 'aria-describedby': undefined })}
         >
           <div className="modal-body">

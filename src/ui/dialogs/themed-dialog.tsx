@@ -3,6 +3,7 @@ import { Dialog } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
 import { classNames } from '../class-names.ts'
 import { PortalContainerContext } from './portal-container.ts'
+import { useReturnFocus } from './use-return-focus.ts'
 
 interface ThemedDialogProps {
   open: boolean
@@ -31,11 +32,7 @@ export function ThemedDialog(props: ThemedDialogProps) {
   const { open, onOpenChange, title, children, returnFocus, container, ...marks } = props
   const around = useContext(PortalContainerContext)
   const isQuestion = marks['data-themed-dialog'] !== undefined && 'is-question'
-  const focusChosen = (event: Event) => {
-    if (returnFocus === undefined) return
-    event.preventDefault()
-    document.querySelector<HTMLElement>(returnFocus)?.focus()
-  }
+  const { remember, giveBack } = useReturnFocus(returnFocus)
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal container={container ?? around}>
@@ -44,8 +41,11 @@ export function ThemedDialog(props: ThemedDialogProps) {
           {...marks}
           className={classNames('modal-pop', isQuestion)}
           aria-describedby={undefined}
-          onOpenAutoFocus={focusMarked}
-          onCloseAutoFocus={focusChosen}
+          onOpenAutoFocus={(event) => {
+            remember()
+            focusMarked(event)
+          }}
+          onCloseAutoFocus={giveBack}
         >
           <div className="modal-head">
             <Dialog.Title className="subheading">{title}</Dialog.Title>

@@ -1,0 +1,63 @@
+import { toast } from 'sonner'
+import { must, refuse } from '#model/base/refusal.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
+import { showReportSummary } from '#storage/player-link/report-summary.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { assertDmSeat } from '../guards.ts'
+import { publishTable } from '../snapshot.ts'
+
+const load = () => import('../player-link-parts.ts')
+
+async function readFile(file: File) {
+  must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')
+  const parts = await load()
+  return { parts, content: parts.parsePlayerFile(JSON.parse(await file.text())) }
+}
+
+/** What passes as files between the DM's device and a player's own. Each throws what went wrong. */
+export const playerFileActions = {
+  /** Makes this device a player's, with the part of a campaign that the DM gave out. */
+  openCounter: async (file: File): Promise<void> => {
+    const { parts, content } = await readFile(file)
+    if (content.kind === 'velto-bill')
+      refuse("That file is an activity report. Open it on the dungeon master's device.")
+    const table = await parts.openPlayerFile(content)
+    const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id)
+    const { purses, shops, exportedAt } = content
+    setSeat({
+      ...defaultSeat,
+      role: 'player',
+      purseIds: idsOf(purses),
+      shopIds: idsOf(shops),
+      openedAt: exportedAt,
+    })
+    publishTable(table)
+    toast.success('Player mode enabled.')
+  },
+
+  /** Takes over what a player did; tells how many ledger lines were new. */
+  takeBill: async (file: File): Promise<number> => {
+    const { parts, content } = await readFile(file)
+    assertDmSeat()
+    if (content.kind === 'velto-table') refuse('That file is a player file, not an activity report.')
+    const added = await parts.approveActivityReport(content)
+    showReportSummary(content)
+    publishTable(await parts.readCampaign())
+    if (added === 0) toast('Activity report taken. Nothing new was purchased.')
+    return added
+  },
+
+  /** Hands out what this player did, for the DM. */
+  sendBill: async (): Promise<void> => {
+    const seat = getSeat()
+    must(seat.role === 'player', "An activity report is sent from the player's device.")
+    const { buildActivityReport, readPlayerDevice } = await load()
+    const report = buildActivityReport(await readPlayerDevice(), seat)
+    const day = new Date().toISOString().slice(0, 10)
+    must(
+      await downloadJson(`coinreckon-bill-${day}.json`, report),
+      'Share was dismissed. The activity report was not saved.',
+    )
+  },
+}

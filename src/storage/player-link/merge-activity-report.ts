@@ -1,0 +1,155 @@
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { copperToCoins, coinsToCopper, maxCopper } from '#model/base/money/coins.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { GiftRecord } from '#model/records/lists/gift-record.ts'
+import { mergeImportedSheets } from '#model/records/lists/imported-sheets.ts'
+import { mergeRequestRecords } from '#model/records/lists/loan-record.ts'
+import { mergeMessages } from '#model/records/notes/chat-note.ts'
+import { applyCoverEdit } from '#model/rules/items/cover-edit.ts'
+import type { ActivityReport } from './activity-report.ts'
+
+/** The gifts and purchases that were handed over already, whatever report brings them again. */
+export interface SeenActivity {
+  gifts: readonly string[]
+  sales: readonly string[]
+}
+
+/** The campaign with what a player did on a device of their own. Only accounts that the DM reviewed are touched. */
+export function mergeActivityReport(
+  table: CampaignTable,
+  report: ActivityReport,
+  seen: SeenActivity,
+): { table: CampaignTable; seen: SeenActivity } {
+  const reported = new Map(
+    report.purses.filter(({ id }) => report.purseIds.includes(id)).map((purse) => [purse.id, purse]),
+  )
+  const isReporter = (purseId: string) => reported.has(purseId)
+  const knownLines = new Set(table.ledger.map(({ id }) => id))
+  const newLines = report.ledger.filter(({ id, purseId }) => isReporter(purseId) && !knownLines.has(id))
+  const gifts = (report.gifts ?? []).filter(
+    ({ id, fromId, toId }) =>
+      isReporter(fromId) && !seen.gifts.includes(id) && table.purses.some((purse) => purse.id === toId),
+  )
+  const sales = (report.sales ?? []).filter(({ id, purseId }) => isReporter(purseId) && !seen.sales.includes(id))
+  const shelves = new Map(report.stock.map(({ id, quantity }) => [id, quantity]))
+
+  const merged: CampaignTable = {
+    ...table,
+    purses: withGifts(
+      table.purses.map((purse) => withReported(purse, reported.get(purse.id))),
+      gifts,
+    ),
+    holdings: [
+      ...table.holdings.filter(({ purseId }) => !isReporter(purseId)),
+      ...reportedHoldings(table, report, isReporter),
+      ...gifts.flatMap(({ toId, holding }) =>
+        holding ? [{ notes: '', ...holding, id: crypto.randomUUID(), purseId: toId }] : [],
+      ),
+    ],
+    shops: table.shops.map((shop) => {
+      const paid = newLines.filter(({ shopId }) => shopId === shop.id).reduce((sum, { copper }) => sum + copper, 0)
+      if (shop.merchantPurse === undefined || paid === 0) return shop
+      const merchantPurse = shop.merchantPurse - paid
+      must(
+        Number.isSafeInteger(merchantPurse) && merchantPurse >= 0 && merchantPurse <= maxCopper,
+        "Conflict: a merchant can't afford the sales in this report. No report changes were imported.",
+      )
+      return { ...shop, merchantPurse }
+    }),
+    stock: table.stock.map((line) => {
+      const quantity = lesser(line.quantity, shelves.get(line.id) ?? null)
+      return quantity === line.quantity ? line : { ...line, quantity }
+    }),
+    ledger: [...table.ledger, ...newLines],
+    listings: table.listings.map((listing) => {
+      const sold = sales
+        .filter(({ listingId }) => listingId === listing.id)
+        .reduce((sum, sale) => sum + sale.quantity, 0)
+      return sold === 0 || listing.quantity === null
+        ? listing
+        : { ...listing, quantity: Math.max(0, listing.quantity - sold) }
+    }),
+    loans: mergeRequestRecords(
+      table.loans,
+      (report.loans ?? []).filter(({ purseId }) => isReporter(purseId)),
+      true,
+    ),
+    sheets: mergeImportedSheets(
+      table.sheets,
+      (report.sheets ?? []).filter(({ purseId }) => isReporter(purseId)),
+    ),
+    notes: mergeMessages(table.notes, report.notes ?? []),
+  }
+  const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id)
+  return {
+    table: merged,
+    seen: { gifts: [...seen.gifts, ...idsOf(gifts)], sales: [...seen.sales, ...idsOf(sales)] },
+  }
+}
+
+const setByDm = ['permissions', 'editingAllowed', 'attunementLimit', 'control', 'nonParty', 'kind'] as const
+
+/** An account as its player has it now, but for what only the DM decides. */
+function withReported(purse: Purse, reported: Purse | undefined): Purse {
+  if (!reported) return purse
+  const next: Record<string, unknown> = { ...reported }
+  for (const name of setByDm) {
+    if (purse[name] === undefined) delete next[name]
+    else next[name] = purse[name]
+  }
+  return next as unknown as Purse
+}
+
+function withGifts(purses: readonly Purse[], gifts: readonly GiftRecord[]): Purse[] {
+  return purses.map((purse) => {
+    const given = gifts.filter(({ toId }) => toId === purse.id).reduce((sum, { copper }) => sum + copper, 0)
+    if (given === 0) return purse
+    must(
+      coinsToCopper(purse.coins) + given <= maxCopper,
+      'Conflict: a gift in this report would take a purse past the largest supported balance. No report changes were imported.',
+    )
+    const extra = copperToCoins(given)
+    const coins = { ...purse.coins }
+    for (const coin of ['cp', 'sp', 'ep', 'gp', 'pp'] as const) coins[coin] += extra[coin]
+    return { ...purse, coins }
+  })
+}
+
+function reportedHoldings(
+  { holdings, journal }: CampaignTable,
+  report: ActivityReport,
+  isReporter: (purseId: string) => boolean,
+): Holding[] {
+  const known = new Map(holdings.map((holding) => [holding.id, holding]))
+  const sites = new Set(readPropertyOperations(journal.propertyOperations).sites.map((site) => site.propertyId))
+  const brought = new Map(report.holdings.map((holding) => [holding.id, holding]))
+  for (const holding of holdings) {
+    const isBound = holding.custody || holding.reservedFor || sites.has(holding.id)
+    must(
+      !isBound || !isReporter(holding.purseId) || sameCanonical(holding, brought.get(holding.id) ?? null),
+      'This report changes property storage or an operating holding. Use the current Property controls and shared commands so its contents and agreements remain intact.',
+    )
+  }
+  return report.holdings
+    .filter(({ purseId }) => isReporter(purseId))
+    .map((holding) => {
+      const held = known.get(holding.id)
+      must(
+        !held || isReporter(held.purseId),
+        'This report changes an item another character holds. Nothing was changed.',
+      )
+      if (held?.unidentified) return { ...applyCoverEdit(held, holding), purseId: holding.purseId }
+      const { unidentified: _, ...plain } = holding
+      return plain
+    })
+}
+
+/** The smaller of two quantities, where null never runs out. */
+function lesser(a: number | null, b: number | null): number | null {
+  if (a === null || b === null) return a ?? b
+  return Math.min(a, b)
+}

@@ -1,0 +1,54 @@
+import { deepFreeze } from '#model/base/frozen.ts'
+import { must } from '#model/base/refusal.ts'
+import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { inIdOrder } from '#model/engine/in-id-order.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mergeImportedSheets } from '#model/records/lists/imported-sheets.ts'
+import { mergeRequestRecords } from '#model/records/lists/loan-record.ts'
+import { mergeMessages } from '#model/records/notes/chat-note.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { changeCampaign } from '../db/change-table.ts'
+import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
+import { roomLink } from '../state/room-link.ts'
+import type { PlayerFile } from './player-file.ts'
+
+/** Takes a player's part of a campaign over onto the player's own device. */
+export async function openPlayerFile(file: PlayerFile): Promise<CampaignTable> {
+  must(!roomLink().joined, 'Return to Local Mode before importing or restoring campaign data.')
+  return changeCampaign((table, transaction) => {
+    const after = inIdOrder(deepFreeze(structuredClone(withPlayerFile(table, file))), table)
+    checkCampaign(after, { relaxed: true })
+    const meta = transaction.objectStore('meta')
+    const { purses, holdings, seatLock, roster = [] } = file
+    const quantities = (list: readonly { id: string; quantity: number | null }[] = []) =>
+      list.map(({ id, quantity }) => ({ id, quantity }))
+    const value = { purses, holdings, stock: quantities(file.stock), listings: quantities(file.listings) }
+    meta.put({ id: 'shareBase', value })
+    meta.put({ id: 'roster', people: roster })
+    if (seatLock) meta.put({ id: 'seatLock', ...seatLock })
+    return after
+  })
+}
+
+function withPlayerFile(table: CampaignTable, file: PlayerFile): CampaignTable {
+  const [shopIds, purseIds] = [file.shops, file.purses].map((list) => new Set(list.map(({ id }) => id)))
+  const places = new Set(readMarket(table.journal.market).locations.map(({ id }) => id))
+  const shops = file.shops.map(normalizeShop).map(({ locationId, ...shop }) =>
+    // A place that this device doesn't know would refuse every later command.
+    locationId && places.has(locationId) ? { ...shop, locationId } : shop,
+  )
+  return {
+    ...table,
+    realm: normalizeRealm(file.realm),
+    shops: [...table.shops.filter(({ id }) => !shopIds?.has(id)), ...shops],
+    stock: [...table.stock.filter(({ shopId }) => !shopIds?.has(shopId)), ...file.stock.map(normalizeStockLine)],
+    purses: [...table.purses.filter(({ id }) => !purseIds?.has(id)), ...file.purses],
+    holdings: [...table.holdings.filter(({ purseId }) => !purseIds?.has(purseId)), ...file.holdings],
+    listings: file.listings ?? table.listings,
+    loans: mergeRequestRecords(table.loans, file.loans ?? []),
+    sheets: mergeImportedSheets(table.sheets, file.sheets ?? []),
+    handouts: file.handouts,
+    notes: mergeMessages(table.notes, file.notes ?? []),
+  }
+}

@@ -1,0 +1,120 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaign, holding, purse, stockLine } from '#model/testing/campaign.ts'
+import { closeCampaignDb } from '../db/campaign-db.ts'
+import { changeCampaign, readCampaign } from '../db/change-table.ts'
+import { idbRequest } from '../db/idb.ts'
+import { defaultSeat, setSeat } from '../device/seat.ts'
+import { runDeviceCommand } from '../ops/run-command.ts'
+import { type ActivityReport, buildActivityReport } from './activity-report.ts'
+import { approveActivityReport } from './approve-activity-report.ts'
+import { openPlayerFile } from './open-player-file.ts'
+import { parsePlayerFile } from './parse-player-file.ts'
+import type { PlayerFile } from './player-file.ts'
+import { decodePlayerLink, encodePlayerLink } from './player-link-text.ts'
+import { readPlayerDevice } from './read-player-device.ts'
+import { summarizeActivityReport } from './report-summary.ts'
+
+const dmTable = campaign({
+  purses: [purse({ attunementLimit: 2 }), purse({ id: 'ben', name: 'Ben', copper: 0 })],
+  holdings: [holding({ quantity: 2 }), holding({ id: 'ring', purseId: 'ben' })],
+  stock: [stockLine()],
+})
+
+const { shops, stock, realm, purses, holdings } = dmTable
+const playerFile = {
+  kind: 'velto-table',
+  version: 1,
+  exportedAt: 1000,
+  realm,
+  shops: shops.map((shop) => ({ ...shop, locationId: 'a-place-of-the-dm' })),
+  stock,
+  purses: purses.slice(0, 1),
+  holdings: holdings.slice(0, 1),
+  roster: [{ id: 'ben', name: 'Ben', kind: 'character' }],
+}
+
+async function onDevice(table?: CampaignTable): Promise<void> {
+  await closeCampaignDb()
+  await idbRequest(indexedDB.deleteDatabase('velto'))
+  setSeat(defaultSeat)
+  if (table) await changeCampaign(() => table)
+}
+
+/** What Ana's player did on a device of their own, as it arrives. */
+async function playedReport(): Promise<ActivityReport> {
+  await onDevice()
+  await openPlayerFile(parsePlayerFile(JSON.parse(JSON.stringify(playerFile))) as PlayerFile)
+  const seat = { ...defaultSeat, role: 'player', purseIds: ['ana'], shopIds: ['shop'], openedAt: 1000 } as const
+  setSeat(seat)
+  await runDeviceCommand({ kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 })
+  await runDeviceCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper: 100, holdingId: 'rope', quantity: 1 })
+  const link = await encodePlayerLink(buildActivityReport(await readPlayerDevice(), seat))
+  return (await decodePlayerLink(`#${link}`)) as ActivityReport
+}
+
+const money = (table: CampaignTable, id: string) =>
+  coinsToCopper(table.purses.find((candidate) => candidate.id === id)?.coins ?? emptyCoins())
+
+/** The DM looks at the report and agrees. */
+beforeEach(() => void vi.stubGlobal('confirm', () => true))
+afterEach(async () => {
+  vi.unstubAllGlobals()
+  await onDevice()
+})
+
+test('what a player did elsewhere comes home once', async () => {
+  const report = await playedReport()
+  await onDevice(dmTable)
+  expect(await approveActivityReport(report)).toBe(2)
+  const after = await readCampaign()
+  expect([money(after, 'ana'), money(after, 'ben')]).toEqual([9400, 100])
+  expect(after.stock[0]?.quantity).toBe(2)
+  expect(after.holdings.map(({ purseId, name, quantity }) => `${purseId} ${quantity} ${name}`).toSorted()).toEqual(
+    ['ana 1 Lantern', 'ana 1 Rope', 'ben 1 Rope', 'ben 1 Rope'].toSorted(),
+  )
+  expect(await approveActivityReport(report)).toBe(0)
+  expect(await readCampaign()).toEqual(after)
+  expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -600 }] })
+})
+
+test('a report changes neither what only the DM sets, nor accounts that the DM wasn’t shown', async () => {
+  const report = await playedReport()
+  await onDevice(dmTable)
+  const greedy = {
+    ...report,
+    purses: report.purses.map((own) => ({ ...own, attunementLimit: 10, control: 'npc' as const })),
+    purseIds: ['ana', 'ben'],
+  }
+  await approveActivityReport(greedy)
+  const { purses: after, holdings: goods } = await readCampaign()
+  expect(after[0]).toMatchObject({ attunementLimit: 2 })
+  expect(after[0]).not.toHaveProperty('control')
+  expect(goods.some(({ id }) => id === 'ring')).toBe(true)
+})
+
+test.each<[string, (table: CampaignTable) => Partial<CampaignTable>, string]>([
+  [
+    'coins',
+    (table) => ({ purses: [purse({ copper: 5 }), ...table.purses.slice(1)] }),
+    "Ana's funds or account changed",
+  ],
+  ['goods', () => ({ holdings: [] }), "Ana's inventory changed"],
+  ['stock', () => ({ stock: [stockLine({ quantity: 1 })] }), 'shop stock changed'],
+])('where the DM changed %s meanwhile, nothing is taken over', async (_, change, sentence) => {
+  const report = await playedReport()
+  const moved = { ...dmTable, ...change(dmTable) }
+  await onDevice(moved)
+  await expect(approveActivityReport(report)).rejects.toThrow(sentence)
+  expect(await readCampaign()).toEqual(moved)
+})
+
+test.each([
+  [null, 'That file is not a player file or an activity report.'],
+  [{ ...playerFile, version: 2 }, 'That file is not a player file or an activity report.'],
+  [{ ...playerFile, shops: [] }, 'That player file has no shops.'],
+  [{ ...playerFile, purses: [{ id: 'ana', name: 'Ana', coins: {} }] }, 'That player file is incomplete.'],
+  [{ kind: 'velto-bill', version: 1 }, 'That activity report is incomplete.'],
+])('%o is refused', (value, sentence) => expect(() => parsePlayerFile(value)).toThrow(sentence))
