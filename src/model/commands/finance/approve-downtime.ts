@@ -4,8 +4,10 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { DowntimeQuote, ShopRestockQuote } from '../../records/finance/downtime-quote.ts'
 import { type FinanceState, parseFinance } from '../../records/finance/finance-state.ts'
+import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { quoteDowntimeFinances } from '../../rules/finance/quote-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
+import { finishDueDowntimes } from './finish-due-downtimes.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
 const changedSince = 'Campaign finances changed after this preview. Recalculate downtime before approving.'
@@ -28,7 +30,9 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   applyDowntimeQuote(context, finance, quote, stored)
   finance.day += stored.days
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
-  if (receipt) Object.assign(receipt, { status: 'applied', appliedAt: context.now, sessionId })
+  const applied = { status: 'applied', appliedAt: context.now, sessionId, quote: decidedQuote(stored.quote) } as const
+  if (receipt) Object.assign(receipt, applied)
+  finishDueDowntimes(context, finance)
 }
 
 /** Turns a quote that was just worked out into money, shelves and agreements. */

@@ -2,7 +2,9 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { agreementName, periodDays } from '../../records/finance/finance-fields.ts'
+import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { quoteDowntimeFinances } from '../../rules/finance/quote-downtime.ts'
 import { defineCommand } from '../define-command.ts'
 import { approveDowntime } from './approve-downtime.ts'
@@ -17,6 +19,11 @@ export const downtimePreference = defineCommand({
   },
 })
 
+function cancel(receipt: DowntimeReceipt): void {
+  receipt.status = 'cancelled'
+  receipt.quote = decidedQuote(receipt.quote)
+}
+
 /** Works out what some days would do, for the DM to review. A newer plan takes the place of the last one. */
 export const downtimePlan = defineCommand({
   kind: 'downtime-plan',
@@ -27,7 +34,7 @@ export const downtimePlan = defineCommand({
     const { finance } = context.draft.journal
     const quote = quoteDowntimeFinances(context.before, days)
     context.draft.journal.downtimePrompt = { enabled: true, days }
-    for (const receipt of finance.downtime) if (receipt.status === 'pending') receipt.status = 'cancelled'
+    for (const receipt of finance.downtime) if (receipt.status === 'pending') cancel(receipt)
     finance.downtime.push({
       id: downtimeId,
       name,
@@ -48,7 +55,7 @@ export const downtimeCancel = defineCommand({
     context.assertDm()
     const receipt = context.draft.journal.finance?.downtime.find((candidate) => candidate.id === downtimeId)
     if (receipt?.status !== 'pending') refuse('This downtime is already decided.')
-    receipt.status = 'cancelled'
+    cancel(receipt)
     context.writeEvent({ summary: 'Cancelled pending downtime; no funds moved' })
   },
 })

@@ -4,6 +4,8 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
+import type { Journal } from '../../records/journal/journal.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
 import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
@@ -91,6 +93,37 @@ describe('downtime', () => {
     expect(done.shops[0]).toMatchObject({ closed: true, schedule: { lastRestockDay: 14 } })
     expect(done.stock[0]?.quantity).toBe(9)
     expect(() => applyCommand(done, dm, apply)).toThrow('already been decided')
+  })
+
+  test('brings those back whose time away is over', () => {
+    const away = (finishMinute: number) => ({
+      purseId: 'ana',
+      inParty: false,
+      locationId: null,
+      visible: true,
+      sheetVisible: true,
+      downtime: {
+        id: 'study',
+        name: 'Study',
+        startedMinute: 0,
+        finishMinute,
+        returnInParty: true,
+        returnLocationId: null,
+      },
+    })
+    const after = (position: object) => {
+      const world = { ...emptyWorld(), characterPositions: [position] } as Journal['world']
+      const table = applyCommand({ ...start, journal: { ...start.journal, world } }, dm, plan)
+      return applyCommand(table, dm, apply)
+    }
+    const back = after(away(14 * 1440))
+    expect(back.journal.world?.characterPositions).toEqual([
+      { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true },
+    ])
+    expect(back.journal.events).toContainEqual(
+      expect.objectContaining({ summary: 'Ana: completed Study; previous placement restored.', dmOnly: true }),
+    )
+    expect(after(away(14 * 1440 + 1)).journal.world?.characterPositions).toMatchObject([{ inParty: false }])
   })
 
   test('is worked out anew when anything changed', () => {
