@@ -7,19 +7,20 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { dmStorage, skipOpening } from './dm-account.ts'
 
 const crashes = 5
 
-test('whenever the browser dies amid purchases, each of them is there whole or not at all', async () => {
+test('whenever the browser dies amid changes, each of them is there whole or not at all', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'coinreckoner-crash-'))
   onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 5 }))
   let before = await openAndRead(profile)
   expect(before.stored.ledger).toEqual([])
   for (let crash = 0; crash < crashes; crash += 1) {
-    const shownBalance = await buyUntilCrash(before)
+    const shownBalance = await changeUntilCrash(before)
     const after = await openAndRead(profile)
     expect(balance(after.stored)).toBeLessThanOrEqual(shownBalance)
     expect(after.stored.ledger.length).toBeGreaterThan(before.stored.ledger.length)
@@ -52,8 +53,11 @@ async function openAndRead(profile: string): Promise<Opened> {
   return { page, stored: await page.evaluate(readStored) }
 }
 
-/** Buys whatever can be bought, as fast as the page goes, until the browser dies; gives the last balance it showed. */
-async function buyUntilCrash({ page, stored }: Opened): Promise<number> {
+/**
+ * Buys whatever can be bought, one press after the other, while another window adds characters, until the browser dies;
+ * gives the last balance it showed.
+ */
+async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   let shown = balance(stored)
   const bought = Promise.withResolvers<void>()
   await page.exposeFunction('tellBalance', (text: string) => {
@@ -68,11 +72,16 @@ async function buyUntilCrash({ page, stored }: Opened): Promise<number> {
       characterData: true,
       childList: true,
     })
-    const pressAll = () => {
-      for (const button of document.querySelectorAll('button')) if (button.textContent === 'Buy') button.click()
-    }
-    setInterval(pressAll, 1)
+    const offers = Array.from(document.querySelectorAll('button')).filter(({ textContent }) => textContent === 'Buy')
+    let press = 0
+    setInterval(() => offers[press++ % offers.length]?.click(), 15)
   })
+  const second = await page.context().newPage()
+  await second.goto('/party?section=funds')
+  await second.getByRole('button', { name: 'Add character' }).evaluate((button: HTMLElement) => {
+    setInterval(() => button.click(), 20)
+  })
+  await second.getByRole('link', { name: 'New character' }).nth(newCharacters(stored).length).waitFor()
   await bought.promise
   await page.waitForTimeout(Math.random() * 300)
   const browser = await page.context().browser()?.newBrowserCDPSession()
@@ -89,6 +98,7 @@ interface Stored {
   stock: StockLine[]
   ledger: LedgerLine[]
   receipts: { id: string }[]
+  events: ActivityEvent[]
 }
 
 /** The campaign as the database has it, read in the page without the application's help. */
@@ -101,27 +111,34 @@ async function readStored(): Promise<Stored> {
   const db = await answer(indexedDB.open('velto'))
   const transaction = db.transaction(['purses', 'holdings', 'stock', 'ledger', 'meta'])
   const all = <T>(store: string) => answer<T[]>(transaction.objectStore(store).getAll())
-  const [purses, holdings, stock, ledger, kept] = await Promise.all([
+  const kept = <T>(id: string) => answer<T | undefined>(transaction.objectStore('meta').get(id))
+  const [purses, holdings, stock, ledger, commands, history] = await Promise.all([
     all<Purse>('purses'),
     all<Holding>('holdings'),
     all<StockLine>('stock'),
     all<LedgerLine>('ledger'),
-    answer<{ receipts: { id: string }[] } | undefined>(transaction.objectStore('meta').get('commandReceipts')),
+    kept<{ receipts: { id: string }[] }>('commandReceipts'),
+    kept<{ value: ActivityEvent[] }>('journal:events'),
   ])
   db.close()
-  return { purses, holdings, stock, ledger, receipts: kept?.receipts ?? [] }
+  return { purses, holdings, stock, ledger, receipts: commands?.receipts ?? [], events: history?.value ?? [] }
 }
 
 function balance({ purses }: Stored): number {
   return purses.reduce((sum, { coins }) => sum + coinsToCopper(coins), 0)
 }
 
-/** Every purchase since then took its coins, its goods and its receipt, once. */
+function newCharacters({ purses }: Stored): string[] {
+  return purses.filter(({ name }) => name === 'New character').map(({ id }) => id)
+}
+
+/** Every purchase since then took its coins, its goods and its receipt, once; every character is in the history. */
 function expectWhole(before: Stored, after: Stored): void {
   const lines = after.ledger.filter(({ id }) => !before.ledger.some((line) => line.id === id))
   expect(balance(after) - balance(before)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
   expect(after.holdings.length - before.holdings.length).toBe(lines.length)
   expect(after.receipts.map(({ id }) => id).toSorted()).toEqual(after.ledger.map(({ id }) => id).toSorted())
+  expect(after.events.map(({ purseId }) => purseId).toSorted()).toEqual(newCharacters(after).toSorted())
   for (const { id, name, quantity } of before.stock) {
     const left = after.stock.find((line) => line.id === id)?.quantity
     const bought = lines.filter(({ summary }) => summary.includes(name)).length
