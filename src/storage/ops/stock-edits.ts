@@ -4,6 +4,7 @@ import type { Rarity, StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
+import { rarityForPrice } from '../rules/rarity-for-price.ts'
 import { shopGone } from './shop-edits.ts'
 
 function assertDm({ actor }: CommandContext): void {
@@ -117,10 +118,4 @@ export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]):
 
 function namesIn({ before }: CommandContext, shopId: string): Set<string> {
   return new Set(before.stock.filter((line) => line.shopId === shopId).map(({ name }) => name.trim().toLowerCase()))
-}
-
-function rarityForPrice(copper: number): Rarity {
-  if (copper >= 50_000) return 'magic'
-  if (copper >= 5000) return 'rare'
-  return copper >= 400 ? 'uncommon' : 'common'
 }

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { extractBookItems } from './extract-book-items.ts'
+import { extractBookNames } from './extract-book-names.ts'
+
+const page = (text: string, title = '') => ({ title, text })
+
+test.each([
+  ['the Kingdom of Eastmarch', 'country Eastmarch'],
+  ['They drink at The Gilded Goose Inn.', 'shop The Gilded Goose Inn'],
+  ['Port of the\nSilver Coast', ''],
+  ['the forest of Old\nWillows, known as Mirk', 'place Old Willows, person Mirk'],
+  ['a man named Al', ''],
+  ['the Town of Contents', ''],
+])('names in %j', (text, names) =>
+  expect(
+    extractBookNames([page(text)])
+      .map(({ kind, name }) => `${kind} ${name}`)
+      .join(', '),
+  ).toBe(names),
+)
+
+test('headings name what they are about, and a name counts once for each kind', () => {
+  const titles = ['Mira Vance', 'Mira', 'Equipment Notes', 'The Gilded Tankard Inn', 'Castle of the Moon']
+  const names = extractBookNames([
+    ...titles.map((title) => page('', title)),
+    page('a thief named Mira Vance', 'Thieves'),
+  ])
+  expect(names).toEqual([
+    { kind: 'person', name: 'Mira Vance', notes: 'Heading' },
+    { kind: 'shop', name: 'The Gilded Tankard Inn', notes: 'Heading' },
+    { kind: 'place', name: 'Castle of the Moon', notes: 'Heading' },
+  ])
+})
+
+test.each([
+  ['Lantern\n5 sp each\nOil, flask 1 sp', 'Lantern 50, Oil, flask 10'],
+  ['Buy a lantern.\n5 sp', ''],
+  ['THE IRON POT costs 1,200 gp', 'Iron pot 120000'],
+  ['Healing potion . . . . . 50 gp 1/2 lb. Dagger 2 gp 1 lb.', 'Healing potion 5000, Dagger 200'],
+  ['Ale 4 cp, a loaf of bread for 2 copper pieces', 'Ale 4, Loaf of bread 2'],
+  ['Fine saddle (1 gp, 5 sp) or plain saddle: 2.3 gp', 'Fine saddle 150, Plain saddle 230'],
+  ['Carved idol 5–10 gp', ''],
+  ['The chest holds a ring, 200 gp', ''],
+  ['You pay 5 gp', ''],
+  ['Mercenary 2 gp per day', ''],
+  ['Shared room 5 sp per day', 'Shared room 50'],
+])('prices in %j', (text, items) =>
+  expect(
+    extractBookItems([page(text)])
+      .map(({ name, copper }) => `${name} ${copper}`)
+      .join(', '),
+  ).toBe(items),
+)
+
+test('an item stands once for each price, with where it was read', () => {
+  const article = { ...page('Silver ring 49 gp\nsilver ring 50 gp\nSilver ring 50 gp', 'Gifts'), pageStart: 12 }
+  const items = extractBookItems([{ ...article, pageEnd: 14 }, article])
+  expect(items).toMatchObject([
+    { copper: 4900, rarity: 'uncommon', category: 'jewels', source: 'Gifts · p. 12–14', conflict: true },
+    { copper: 5000, rarity: 'rare', name: 'Silver ring', quote: 'silver ring 50 gp', conflict: true },
+  ])
+})
+
+test('a book of lists gives no more than can be looked through, and a hostile one no endless reading', () => {
+  const list = Array.from({ length: 300 }, (_, price) => `Grey cloak ${price + 1} gp`).join('\n')
+  expect(extractBookItems([page(list)])).toHaveLength(200)
+  const start = performance.now()
+  for (const text of ['A', ' ', '. ', '1,', 'Aa '].map((piece) => piece.repeat(100_000))) {
+    extractBookNames([page(text)])
+    extractBookItems([page(`${text}x 1 gp`)])
+  }
+  expect(performance.now() - start).toBeLessThan(2000)
+})

@@ -1,0 +1,71 @@
+import { type Coin, coinWorth, maxCopper } from '#model/base/money/coins.ts'
+import { collapseSpaces } from './collapse-spaces.ts'
+
+/** A printed price, what seems to be sold for it, and the passage where both stand. */
+export interface PriceMention {
+  name: string
+  copper: number
+  quote: string
+}
+
+const count = String.raw`\d{1,6}(?:,\d{3})*(?:\.\d+)?`
+const coin = String.raw`[pgesc]p|(?:gold|silver|copper|electrum|platinum)\s+pieces?`
+
+const startsWithPrice = new RegExp(String.raw`^${count}\s*(?:${coin})(?=[.,\s]|$)`, 'i')
+
+/** Brings names and their prices together where a table was read line by line. */
+export function joinPriceLines(text: string): string {
+  const lines = text.split(/[\r\n]+/).map((line) => line.trim())
+  const joined: string[] = []
+  for (let at = 0; at < lines.length; at += 1) {
+    const [line = '', next = ''] = lines.slice(at, at + 2)
+    const isName = line.length > 2 && line.length < 48 && !/[.?!]$/.test(line) && !/\b[pgesc]p\b/i.test(line)
+    if (isName && startsWithPrice.test(next)) {
+      joined.push(`${line} ${next}`)
+      at += 1
+    } else joined.push(line)
+  }
+  return joined.filter(Boolean).join('\n')
+}
+
+/** A range such as 5–10 gp is no price. */
+const amounts = new RegExp(String.raw`(?<![\w.,–-])(${count})\s*(${coin})\b`, 'gi')
+
+export function findPriceMentions(text: string): PriceMention[] {
+  return text
+    .split(/[\r\n]+/)
+    .flatMap((line) => line.split(/(?<=[.!?])\s+(?=[A-Z])/))
+    .flatMap(mentionsIn)
+}
+
+function mentionsIn(passage: string): PriceMention[] {
+  const quote = collapseSpaces(passage)
+  const mentions: PriceMention[] = []
+  let end = 0
+  let smallest = 0
+  for (const { 0: match, 1: digits = '', 2: word = '', index } of quote.matchAll(amounts)) {
+    const worth = coinWorth[coinOf(word)]
+    const copper = Math.round(Number(digits.replaceAll(',', '')) * worth)
+    const between = quote.slice(end, index)
+    const last = mentions.at(-1)
+    // "1 gp, 5 sp" is one price.
+    if (last && worth < smallest && /^,? (?:and )?$/.test(between)) last.copper += copper
+    else mentions.push({ name: soldFor(between), copper, quote })
+    end = index + match.length
+    smallest = worth
+  }
+  return mentions.filter(({ copper }) => copper > 0 && copper <= maxCopper)
+}
+
+function coinOf(word: string): Coin {
+  return word.length === 2 ? (word.toLowerCase() as Coin) : (`${word.charAt(0).toLowerCase()}p` as Coin)
+}
+
+/** What stands before a price, without what leads from one to the other. */
+function soldFor(before: string): string {
+  return before
+    .slice(-200)
+    .replace(/^(?: (?:each|apiece)\b)?[\s,;.)]*(?:(?:and|or) )?/i, '')
+    .replace(/[\s.…·:;,(–—-]+$/, '')
+    .replace(/ (?:for|at)$/i, '')
+}
