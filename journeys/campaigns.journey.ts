@@ -17,6 +17,9 @@ test('campaigns are made, opened and deleted on a device, each with its own reco
   await page.reload()
   await current('Frostbite').click()
 
+  const download = page.waitForEvent('download')
+  await dialog.getByRole('button', { name: 'Export current campaign' }).click()
+  expect((await download).suggestedFilename()).toMatch(/^coinreckon-\d{4}-\d\d-\d\d\.json$/)
   await dialog.getByRole('button', { name: 'Danger zone' }).click()
   await dialog.getByRole('button', { name: 'Delete current campaign' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete campaign' }).click()

@@ -4,6 +4,7 @@ import { failureText } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
+import { downloadCampaign } from '#storage/device/download-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -41,6 +42,7 @@ function DeviceCampaigns() {
       </p>
       <CampaignName key={open.id} campaign={open} />
       {others.length > 0 && <OtherCampaigns campaigns={others} isDeleting={isDeleting} />}
+      <ExportCampaign />
       <p role="status" className="small empty:hidden">
         {deletionText(isDeleting, hasFailed)}
       </p>
@@ -91,6 +93,24 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
         onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       />
     </FormField>
+  )
+}
+
+function ExportCampaign() {
+  const [isBusy, setBusy] = useState(false)
+  const save = async () => {
+    setBusy(true)
+    try {
+      await downloadCampaign()
+    } catch (error) {
+      toast.error(failureText(error, 'That campaign could not be exported.'))
+    }
+    setBusy(false)
+  }
+  return (
+    <Button variant="secondary" className="justify-self-start" disabled={isBusy} onClick={() => void save()}>
+      Export current campaign
+    </Button>
   )
 }
 
