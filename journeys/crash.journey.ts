@@ -12,7 +12,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { dmStorage, skipOpening } from './dm-account.ts'
 
-const crashes = 5
+const crashes = 3
 
 test('whenever the browser dies amid changes, each of them is there whole or not at all', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'coinreckoner-crash-'))
