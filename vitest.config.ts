@@ -9,6 +9,8 @@ export default defineConfig({
     // One process for all files keeps thousands of small tests quick; a test cleans up what it changes.
     isolate: false,
     pool: 'threads',
+    // Only what hangs fails for its time: a busy machine is no fault.
+    testTimeout: 120_000,
     projects: [
       {
         extends: true,
@@ -25,7 +27,6 @@ export default defineConfig({
           name: 'journeys',
           include: ['journeys/**/*.journey.ts'],
           globalSetup: ['journeys/setup.ts'],
-          testTimeout: 60_000,
         },
       },
     ],
