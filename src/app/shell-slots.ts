@@ -2,6 +2,8 @@ import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { SettingsLink } from '#shell/frame/settings-link.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
+import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
+import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.tsx'
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
@@ -12,13 +14,13 @@ const CampaignSwitcher = lazy(async () => ({
 }))
 
 /** The places that have a screen by now. */
-const built = new Set(['/', '/party', '/settings'])
+const built = new Set(['/', '/party', '/settings', '/account'])
 
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
   hasScreen: (href) => built.has(href.split('?')[0] ?? ''),
   CampaignSwitcher,
-  headerStates: [SessionChip, SessionSheetHost],
-  headerTools: [SettingsLink],
+  headerStates: [SessionChip, SessionSheetHost, CommandPaletteHost],
+  headerTools: [CommandPaletteTrigger, SettingsLink],
   notices: [OfflineNotice, PreviewBanner],
 }

@@ -1,0 +1,46 @@
+import { openSessionSheet } from '../session/sheet-state.ts'
+import type { PaletteEntry } from './palette-entry.ts'
+
+type Action = [label: string, hint: string, href: string, keywords: string, opens?: () => void]
+
+/** An action joins with the screen that carries it out at its address. */
+function dmActions(isPlaying: boolean): Action[] {
+  return [
+    ['Award loot', 'Loot review in Encounters', '/encounters?review=1', 'treasure encounter reward'],
+    isPlaying
+      ? ['End session', 'Desk → session controls', '/?view=home#sessions', 'end start next session', openSessionSheet]
+      : ['Start session', 'Desk → session controls', '/?view=home#sessions', 'begin new session', openSessionSheet],
+    ['Advance 8 h', 'Session Time, 8 hours entered', '/features/time?hours=8', 'time rest long rest clock advance'],
+    ['New quest', 'Quests → New quest', '/features/quests?quest=new', 'quest objective'],
+    ['Review Inbox', 'Approve or deny requests', '/features/review', 'approve pending requests'],
+    ['Give to a player', 'Party → Give', '/party?action=give', 'coins item transfer'],
+    ['Split coins', 'Party → Split coins', '/party?action=split', 'share money'],
+    ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay spend coins'],
+    ['Invite players', 'Multiplayer → Room', '/share?tab=room', 'invite link host'],
+    [
+      'What players can see',
+      'Visibility settings, hidden counts & preview',
+      '/features/visibility',
+      'visibility hidden reveal secret dm only fog black market',
+    ],
+  ]
+}
+
+const playerActions: Action[] = [
+  ['Give to a player', 'Inventory → Give', '/party?action=give', 'coins item transfer'],
+  ['Request a payment', 'Bank', '/features/bank', 'pay spend coins'],
+  ['Roll dice', 'Character → Dice', '/characters#dice', 'roll d20'],
+  ['Open quest log', 'Quest log', '/features/quests', 'quests'],
+]
+
+export function actionEntries(dm: boolean, isPlaying: boolean): PaletteEntry[] {
+  return (dm ? dmActions(isPlaying) : playerActions).map(([label, hint, href, keywords, opens]) => ({
+    id: `action:${label}`,
+    group: 'Actions',
+    label,
+    hint,
+    href,
+    keywords,
+    ...(opens && { opens }),
+  }))
+}

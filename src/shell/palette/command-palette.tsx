@@ -1,0 +1,114 @@
+import { Search, X } from 'lucide-react'
+import { Dialog } from 'radix-ui'
+import { type KeyboardEvent, useId, useMemo, useRef, useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
+import { useShellSlots } from '../frame/shell-slots.ts'
+import './command-palette.css'
+import { paletteEntries } from './palette-entries.ts'
+import type { PaletteEntry } from './palette-entry.ts'
+import { PaletteResults } from './palette-results.tsx'
+import { closePalette, openShortcutsSheet } from './palette-state.ts'
+import { groupEntries, rankPaletteEntries } from './rank-entries.ts'
+
+/** Finds any screen, action or record by a few letters, and opens it. */
+export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
+  const seat = useSeat()
+  const table = useLedgerValue((campaign) => campaign)
+  const { hasScreen } = useShellSlots()
+  const { remember, giveBack } = useReturnFocus()
+  const [query, setQuery] = useState('')
+  const [chosen, setChosen] = useState(0)
+  const list = useRef<HTMLDivElement>(null)
+  const listId = useId()
+
+  const entries = useMemo(() => paletteEntries(table, seat, hasScreen), [table, seat, hasScreen])
+  const groups = useMemo(() => groupEntries(rankPaletteEntries(entries, query)), [entries, query])
+  const shown = groups.flatMap(([, group]) => group)
+  const active = Math.min(chosen, shown.length - 1)
+  const optionId = (index: number) => `${listId}-${index}`
+
+  const search = (text: string) => {
+    setQuery(text)
+    setChosen(0)
+    list.current?.scrollTo(0, 0)
+  }
+  const open = ({ href, opens }: PaletteEntry) => {
+    closePalette()
+    goTo(href)
+    opens?.()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const entry = shown[active]
+    if (event.nativeEvent.isComposing || !entry) return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      const next = (active + step + shown.length) % shown.length
+      setChosen(next)
+      document.getElementById(optionId(next))?.scrollIntoView({ block: 'nearest' })
+    } else if (event.key === 'Enter') open(entry)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    <Dialog.Root open onOpenChange={closePalette}>
+      <Dialog.Portal>
+        <Dialog.Overlay className="modal-overlay" />
+        <Dialog.Content
+          className="modal-pop palette"
+          aria-describedby={undefined}
+          onOpenAutoFocus={remember}
+          onCloseAutoFocus={giveBack}
+        >
+          <Dialog.Title className="read-aloud">Search Coinreckoner</Dialog.Title>
+          <div className="palette-head">
+            <Search className="ico" aria-hidden />
+            <input
+              role="combobox"
+              aria-label="Search screens, records and actions"
+              aria-expanded={shown.length > 0}
+              aria-controls={listId}
+              aria-autocomplete="list"
+              aria-activedescendant={active < 0 ? undefined : optionId(active)}
+              autoComplete="off"
+              spellCheck={false}
+              enterKeyHint="go"
+              placeholder={`Search screens, characters, shops${seat.role === 'dm' ? ', actions' : ''}…`}
+              value={query}
+              onChange={({ currentTarget }) => search(currentTarget.value)}
+              onKeyDown={onKeyDown}
+            />
+            <Dialog.Close className="btn btn--bare btn--square" aria-label="Close">
+              <X className="ico" aria-hidden />
+            </Dialog.Close>
+          </div>
+          <div className="palette-list" ref={list}>
+            <PaletteResults
+              id={listId}
+              groups={groups}
+              active={shown[active]}
+              optionId={(entry) => optionId(shown.indexOf(entry))}
+              onPoint={(entry) => setChosen(shown.indexOf(entry))}
+              onOpen={open}
+            />
+            {shown.length === 0 && (
+              <p role="status" className="palette-none">
+                Nothing matches “{query}”. Try a shorter word, or open Library to browse every record.
+              </p>
+            )}
+          </div>
+          <p className="palette-foot">
+            <span className="palette-hint">
+              <span className="arrow arrow--up">↑</span> <span className="arrow arrow--down">↓</span> to move · Enter to
+              open · Esc to close ·
+            </span>
+            <button type="button" className="text-button" onClick={openShortcutsSheet}>
+              Keyboard shortcuts (?)
+            </button>
+          </p>
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
+}

@@ -1,0 +1,19 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { sessionInfo } from '../session/session-info.ts'
+import { actionEntries } from './action-entries.ts'
+import type { PaletteEntry } from './palette-entry.ts'
+import { recordEntries } from './record-entries.ts'
+import { screenEntries } from './screen-entries.ts'
+
+/** Everything that a seat can find, in the order in which it is offered. */
+export function paletteEntries(
+  table: CampaignTable | undefined,
+  seat: Seat,
+  hasScreen: (href: string) => boolean,
+): PaletteEntry[] {
+  const dm = seat.role === 'dm'
+  const isPlaying = table !== undefined && sessionInfo(table.journal).running !== undefined
+  const places = [...actionEntries(dm, isPlaying), ...screenEntries(dm)].filter(({ href }) => hasScreen(href))
+  return table ? [...places, ...recordEntries(table, seat)] : places
+}

@@ -1,0 +1,15 @@
+export type PaletteGroup = 'Actions' | 'Screens' | 'Records'
+
+/** Something that the palette finds and opens. */
+export interface PaletteEntry {
+  id: string
+  group: PaletteGroup
+  label: string
+  /** Stands small beside the label. */
+  hint: string
+  href: string
+  /** Further words that find it. */
+  keywords: string
+  /** What opens over the screen once it is there. */
+  opens?: () => void
+}

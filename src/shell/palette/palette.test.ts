@@ -1,0 +1,109 @@
+import { describe, expect, test } from 'vitest'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { defaultSeat, type Seat } from '#storage/device/seat.ts'
+import { paletteEntries } from './palette-entries.ts'
+import type { PaletteEntry } from './palette-entry.ts'
+import { rankPaletteEntries } from './rank-entries.ts'
+
+const everywhere = () => true
+const player: Seat = { ...defaultSeat, role: 'player', purseIds: ['ana'] }
+const table = campaign({
+  purses: [purse(), purse({ id: 'bo', name: 'Bó' }), purse({ id: 'fund', name: 'Party fund', kind: 'party' })],
+  holdings: [
+    holding(),
+    holding({ id: 'rope-2', name: 'ROPE' }),
+    holding({ id: 'rope-3', purseId: 'fund' }),
+    holding({ id: 'gem', purseId: 'bo', name: 'Moon gem' }),
+    holding({ id: 'inn', kind: 'property', name: 'Inn' }),
+    holding({ id: 'torch', quantity: 0, name: 'Torch' }),
+    holding({ id: 'ring', name: 'Ring of doom', unidentified: { name: 'Plain ring' } }),
+  ],
+})
+const labels = (entries: readonly PaletteEntry[]) => entries.map(({ label }) => label)
+
+describe('searching', () => {
+  const entry = (label: string, hint = '', keywords = '', group: PaletteEntry['group'] = 'Screens'): PaletteEntry => ({
+    id: label,
+    group,
+    label,
+    hint,
+    keywords,
+    href: '/',
+  })
+  const entries = [
+    entry('Parting gift', '', '', 'Records'),
+    entry('Deparry'),
+    entry('Add loot', 'Party → Add loot', 'item', 'Actions'),
+    entry('Split the party', '', 'groups', 'Actions'),
+    entry('Party & inventory'),
+    entry('Café Åse', 'Shop', '', 'Records'),
+    entry('Party'),
+    entry('Cellar', 'Shop', '', 'Records'),
+  ]
+  test.each([
+    [
+      'the name itself, its beginning, a word of it, then all that only mentions it',
+      'party',
+      ['Party', 'Party & inventory', 'Split the party', 'Add loot'],
+    ],
+    [
+      'part of a word counts less than its beginning',
+      'par',
+      ['Party', 'Party & inventory', 'Parting gift', 'Split the party', 'Deparry', 'Add loot'],
+    ],
+    ['words may stand in different places', 'groups  SPLIT', ['Split the party']],
+    ['accents don’t matter in a name', 'cafe ase', ['Café Åse']],
+    ['nor in the search', 'pärty & inv', ['Party & inventory']],
+    ['equals stand by name', 'shop', ['Café Åse', 'Cellar']],
+    ['no records without a search', ' ', ['Deparry', 'Add loot', 'Split the party', 'Party & inventory', 'Party']],
+  ])('%s', (_, query, found) => expect(labels(rankPaletteEntries(entries, query))).toEqual(found))
+
+  test('of thousands, the best are kept', () => {
+    const many = Array.from({ length: 3000 }, (_, index) =>
+      entry(`Sack ${String((index * 7) % 3000).padStart(4, '0')}`),
+    )
+    expect(labels(rankPaletteEntries([...many, entry('Sack')], 'sack', 3))).toEqual(['Sack', 'Sack 0000', 'Sack 0001'])
+  })
+})
+
+describe('what a seat finds', () => {
+  const records = (seat: Seat) => paletteEntries(table, seat, everywhere).filter(({ group }) => group === 'Records')
+
+  test('the DM finds everybody and what anybody holds, once for each account', () => {
+    expect(records(defaultSeat).map(({ label, hint }) => `${label}: ${hint}`)).toEqual([
+      'Ana: Character',
+      'Bó: Character',
+      'Rope: Item · Ana',
+      'Rope: Item · Party fund',
+      'Moon gem: Item · Bó',
+      'Ring of doom: Item · Ana',
+    ])
+  })
+
+  test('a player finds what is the player’s or the party’s, and only as what it seems to be', () => {
+    expect(labels(records(player))).toEqual(['Ana', 'Rope', 'Rope', 'Plain ring'])
+    const offered = labels(paletteEntries(table, player, everywhere))
+    expect(offered).toContain('Quest log')
+    expect(offered).not.toContain('Start session')
+    expect(offered).not.toContain('Financial Settings')
+  })
+
+  test('the session that runs can be ended', () => {
+    const playing = campaign({ journal: { sessions: [{ id: 's', name: 'Session 1', startedAt: 1 }] } })
+    const offered = (of: typeof table) =>
+      labels(paletteEntries(of, defaultSeat, everywhere)).filter((label) => label.endsWith(' session'))
+    expect([offered(table), offered(playing)]).toEqual([['Start session'], ['End session']])
+  })
+
+  test('only what has a screen is offered', () => {
+    const entries = paletteEntries(table, defaultSeat, (href) => href.startsWith('/party'))
+    expect(entries.filter(({ href }) => !href.startsWith('/party'))).toEqual([])
+  })
+
+  test('a change leaves the index of everything else as it is', () => {
+    const before = new Set(records(defaultSeat))
+    const holdings = table.holdings.map((held) => (held.id === 'gem' ? { ...held, name: 'Sun gem' } : held))
+    const after = paletteEntries({ ...table, holdings }, defaultSeat, everywhere)
+    expect(labels(after.filter((entry) => entry.group === 'Records' && !before.has(entry)))).toEqual(['Sun gem'])
+  })
+})

@@ -1,0 +1,73 @@
+import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
+
+const penalties: Record<PaletteGroup, number> = { Actions: 0, Screens: 2, Records: 4 }
+const wordBreak = /[\s·,/&-]+/
+const byLabel = new Intl.Collator().compare
+
+interface Ranked {
+  entry: PaletteEntry
+  score: number
+}
+
+/** What is searched: without accents and capitals. */
+function plain(text: string): string {
+  return text.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLocaleLowerCase()
+}
+
+interface Index {
+  label: string
+  words: readonly string[]
+  /** Everything that finds the entry. */
+  text: string
+}
+
+const indexes = new WeakMap<PaletteEntry, Index>()
+
+function indexOf(entry: PaletteEntry): Index {
+  const known = indexes.get(entry)
+  if (known) return known
+  const label = plain(entry.label)
+  const index = { label, words: label.split(wordBreak), text: plain(`${entry.label} ${entry.hint} ${entry.keywords}`) }
+  indexes.set(entry, index)
+  return index
+}
+
+function scoreOf({ label, words }: Index, query: string, first: string): number {
+  if (label === query) return 100
+  if (label.startsWith(query)) return 60
+  if (words.some((word) => word.startsWith(first))) return 30
+  return label.includes(first) ? 15 : 0
+}
+
+/** The best matches, best first. Without a query: what can be done and where one can go, in the given order. */
+export function rankPaletteEntries(entries: readonly PaletteEntry[], query: string, limit = 40): PaletteEntry[] {
+  const terms = plain(query).split(/\s+/).filter(Boolean)
+  const [first] = terms
+  if (first === undefined) return entries.filter(({ group }) => group !== 'Records').slice(0, limit)
+  const wanted = terms.join(' ')
+  const best: Ranked[] = []
+  for (const entry of entries) {
+    const index = indexOf(entry)
+    if (terms.every((term) => index.text.includes(term)))
+      insert(best, { entry, score: scoreOf(index, wanted, first) - penalties[entry.group] }, limit)
+  }
+  return best.map(({ entry }) => entry)
+}
+
+function isBetter(a: Ranked, b: Ranked): boolean {
+  return a.score === b.score ? byLabel(a.entry.label, b.entry.label) < 0 : a.score > b.score
+}
+
+/** Keeps the best only: sorting every match of a single letter by name takes longer than finding them. */
+function insert(best: Ranked[], found: Ranked, limit: number): void {
+  const last = best.at(-1)
+  if (best.length === limit && last && !isBetter(found, last)) return
+  const place = best.findIndex((other) => isBetter(found, other))
+  best.splice(place < 0 ? best.length : place, 0, found)
+  if (best.length > limit) best.pop()
+}
+
+/** The same entries by group, the group of the best one first. */
+export function groupEntries(ranked: readonly PaletteEntry[]): [PaletteGroup, PaletteEntry[]][] {
+  return [...Map.groupBy(ranked, ({ group }) => group)]
+}

@@ -1,0 +1,77 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { holdingAnchorId } from '../links/anchors.ts'
+import type { PaletteEntry } from './palette-entry.ts'
+
+interface RecordKind<T extends object> {
+  /** The records that a seat may see, each with what its entry tells of other records. */
+  seen: (table: CampaignTable, seat: Seat) => Iterable<readonly [record: T, about: string]>
+  entry: (record: T, about: string) => Omit<PaletteEntry, 'group'>
+}
+
+type Lister = (table: CampaignTable, seat: Seat) => PaletteEntry[]
+
+/** Lists one kind of record. An entry stays the same object for as long as its record does, and so does its index. */
+function recordKind<T extends object>({ seen, entry }: RecordKind<T>): Lister {
+  const made = new WeakMap<T, { about: string; entry: PaletteEntry }>()
+  return (table, seat) =>
+    Array.from(seen(table, seat), ([record, about]) => {
+      const before = made.get(record)
+      if (before?.about === about) return before.entry
+      const now = { about, entry: { ...entry(record, about), group: 'Records' as const } }
+      made.set(record, now)
+      return now.entry
+    })
+}
+
+const characters = recordKind<Purse>({
+  *seen(table, seat) {
+    const treasuries = new Set(readTradeEconomy(table.journal.tradeEconomy).exchanges.map(({ purseId }) => purseId))
+    for (const purse of table.purses) {
+      if (purse.kind === 'character' && !treasuries.has(purse.id) && canViewSheet(table, purse, seat)) yield [purse, '']
+    }
+  },
+  entry: ({ id, name, sheet }) => ({
+    id: `character:${id}`,
+    label: name,
+    hint: 'Character',
+    href: `/party?section=funds#purse-${encodeURIComponent(id)}`,
+    keywords: sheet ? `${sheet.species} ${sheet.classes} ${sheet.background} ${sheet.level}` : '',
+  }),
+})
+
+/** One entry for all that an account holds of the same name. */
+const items = recordKind<Holding>({
+  *seen({ purses, holdings }, { role, purseIds }) {
+    const isOpen = ({ id, kind }: Purse) => role === 'dm' || kind === 'party' || purseIds.includes(id)
+    const accounts = new Map(purses.filter(isOpen).map(({ id, name }) => [id, { name, listed: new Set<string>() }]))
+    for (const holding of holdings) {
+      const account = accounts.get(holding.purseId)
+      if (!account || holding.kind === 'property' || holding.quantity === 0) continue
+      const shown = role === 'dm' ? holding : shownHolding(holding)
+      const name = shown.name.toLowerCase()
+      if (account.listed.has(name)) continue
+      account.listed.add(name)
+      yield [shown, account.name]
+    }
+  },
+  entry: ({ id, name }, account) => ({
+    id: `item:${id}`,
+    label: name,
+    hint: `Item · ${account}`,
+    href: `/party?section=funds#${holdingAnchorId(id)}`,
+    keywords: 'item inventory',
+  }),
+})
+
+/** What the palette finds of the campaign itself. A kind of record joins when it gets a screen to open it. */
+const recordKinds = [characters, items]
+
+export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] {
+  return recordKinds.flatMap((entries) => entries(table, seat))
+}

@@ -1,0 +1,23 @@
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { closePalette } from '../palette/palette-state.ts'
+import { modifierKey } from './apple-device.ts'
+import { KeyCaps } from './key-caps.tsx'
+import type { Shortcut } from './shortcuts.ts'
+
+export function ShortcutsSheet({ offered }: { offered: readonly Shortcut[] }) {
+  return (
+    <ThemedDialog open onOpenChange={closePalette} title="Keyboard shortcuts">
+      <ul className="shortcuts">
+        {offered.map(({ keys, text }) => (
+          <li key={keys}>
+            {text} <KeyCaps keys={keys} />
+          </li>
+        ))}
+      </ul>
+      <p className="small hint mt-4">
+        Letter shortcuts never fire while you type in a field. Maps keeps its own tool keys (listed in Help{' '}
+        <span className="arrow">→</span> Maps); there, use {modifierKey()}+K to search.
+      </p>
+    </ThemedDialog>
+  )
+}
