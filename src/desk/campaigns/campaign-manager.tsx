@@ -19,7 +19,7 @@ import { useCampaigns } from './use-campaigns.ts'
 export function CampaignManager({ heading = true }: { heading?: boolean }) {
   const isPlayer = useSeat().role === 'player'
   return (
-    <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid gap-4">
+    <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid grid-cols-1 gap-4">
       {(heading || isPlayer) && <h2 className="heading">{isPlayer ? 'Campaign' : 'Campaigns'}</h2>}
       {isPlayer ? (
         <p>

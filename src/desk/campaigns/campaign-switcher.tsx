@@ -12,7 +12,7 @@ export function CampaignSwitcher({ open, onOpenChange }: SlotDialogProps) {
   const { hasScreen } = useShellSlots()
   return (
     <ThemedDialog open={open} onOpenChange={onOpenChange} title="Campaigns" returnFocus=".campaign-switcher">
-      <div className="grid gap-4">
+      <div className="grid grid-cols-1 gap-4">
         <p className="small hint">Current campaign · {name}</p>
         {isPlayer ? (
           <p>

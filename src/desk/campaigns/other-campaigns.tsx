@@ -24,7 +24,7 @@ export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
             key={campaign.id}
             className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 border-b border-line py-1"
           >
-            <div className="min-w-0 flex-1 basis-32">
+            <div className="min-w-0 flex-1 basis-24">
               <p className="font-semibold break-words">{campaign.name}</p>
               <p className="small hint">{lastOpenedText(recents.campaigns[campaign.id])}</p>
             </div>
