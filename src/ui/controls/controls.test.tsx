@@ -35,6 +35,25 @@ test('a choice among many is found by typing', async () => {
   expect(screen.queryByRole('listbox')).toBeNull()
 })
 
+test('a choice far down the list stays when nothing else is chosen', async () => {
+  const onChange = vi.fn()
+  const options = Array.from({ length: 300 }, (_, index) => ({ value: `t${index}`, label: `Town ${index}` }))
+  render(
+    <>
+      <SearchSelect label="Town" value="t250" options={options} onChange={onChange} />
+      <input aria-label="Reason" />
+    </>,
+  )
+  const town = screen.getByRole<HTMLInputElement>('combobox', { name: 'Town' })
+  await userEvent.click(town)
+  await userEvent.keyboard('{Enter}')
+  expect(onChange).not.toHaveBeenCalled()
+  expect(town.value).toBe('Town 250')
+  await userEvent.click(town)
+  await userEvent.click(screen.getByRole('textbox', { name: 'Reason', hidden: true }))
+  expect(screen.queryByRole('listbox')).toBeNull()
+})
+
 test('a text is asked for until it is valid', async () => {
   render(<ThemedPromptHost />)
   const answer = askPrompt({

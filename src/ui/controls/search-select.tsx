@@ -27,25 +27,24 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   const { label, value, options, onChange, placeholder = 'Choose…', disabled } = props
   const [query, setQuery] = useState<string | null>(null)
   const [active, setActive] = useState(0)
+  const input = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const container = useContext(PortalContainerContext)
   const listId = useId()
-  const chosen = options.find((option) => option.value === value)
+  const place = options.findIndex((option) => option.value === value)
+  const chosen = options[place]
   const isOpen = query !== null
-  const matches = isOpen ? matching(options, query) : []
+  const matches = isOpen ? matching(options, query, value) : []
   const shown = matches.slice(0, mostShown)
 
   const open = () => {
     setQuery('')
-    setActive(
-      Math.min(
-        mostShown - 1,
-        Math.max(
-          0,
-          options.findIndex((option) => option.value === value),
-        ),
-      ),
-    )
+    setActive(place > 0 && place < mostShown ? place : 0)
+  }
+  const showActive = () => {
+    const option = list.current?.children[active]
+    const box = list.current?.parentElement
+    if (box && option instanceof HTMLElement) box.scrollTop = option.offsetTop - box.clientHeight / 2
   }
   const choose = (option: SearchOption<Value> | undefined) => {
     if (!option) return
@@ -58,6 +57,8 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
     list.current?.children[next]?.scrollIntoView({ block: 'nearest' })
   }
   const onKeyDown = (event: KeyboardEvent) => {
+    // This Enter ends a word of Japanese or Chinese, it doesn't choose yet.
+    if (event.nativeEvent.isComposing) return undefined
     if (event.key === 'Tab') return setQuery(null)
     const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }
     const step = steps[event.key]
@@ -75,6 +76,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
       <Popover.Anchor asChild>
         <span className="select">
           <TextInput
+            ref={input}
             role="combobox"
             aria-label={label}
             aria-expanded={isOpen}
@@ -101,9 +103,12 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
           align="start"
           sideOffset={4}
           collisionPadding={8}
-          onOpenAutoFocus={(event) => event.preventDefault()}
+          onOpenAutoFocus={(event) => {
+            event.preventDefault()
+            showActive()
+          }}
           onCloseAutoFocus={(event) => event.preventDefault()}
-          onInteractOutside={(event) => event.target instanceof HTMLInputElement && event.preventDefault()}
+          onInteractOutside={(event) => event.target === input.current && event.preventDefault()}
         >
           <div role="listbox" id={listId} aria-label={label} ref={list}>
             {shown.map((option, index) => (
@@ -137,8 +142,11 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
 }
 
 /** Every word typed must occur; what begins with the text comes first. */
-function matching<Value extends string>(options: readonly SearchOption<Value>[], query: string) {
+function matching<Value extends string>(options: readonly SearchOption<Value>[], query: string, value: Value | '') {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  // What is chosen must show, or Enter would choose something else.
+  if (words.length === 0 && options.slice(mostShown).some((option) => option.value === value))
+    return options.toSorted((a, b) => Number(b.value === value) - Number(a.value === value))
   if (words.length === 0) return options
   const found = options.filter(({ label, detail = '' }) => {
     const text = `${label} ${detail}`.toLowerCase()

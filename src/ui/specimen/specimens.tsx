@@ -1,5 +1,5 @@
 import { Ellipsis } from 'lucide-react'
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { Badge } from '../controls/badge.tsx'
@@ -20,6 +20,7 @@ import { Select } from '../controls/select.tsx'
 import { SwitchRow } from '../controls/switch-row.tsx'
 import { TextArea } from '../controls/text-area.tsx'
 import { TextInput } from '../controls/text-input.tsx'
+import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
 import { Person } from '../icons/person.tsx'
 import { LootCard } from '../loot-card.tsx'
@@ -39,6 +40,34 @@ interface SpecimenProps {
 }
 
 const towns = ['Brine', 'Hollowford', 'Redwick', 'Marrow', 'Larkspur'].map((label) => ({ value: label, label }))
+const streets = Array.from({ length: 300 }, (_, index) => ({ value: `${index}`, label: `Street ${index + 1}` }))
+
+/** A dialog with a form in it, as screens have them. */
+function GiveDialog() {
+  const [isOpen, setOpen] = useState(false)
+  const [street, setStreet] = useState('249')
+  return (
+    <>
+      <Button variant="secondary" onClick={() => setOpen(true)}>
+        Open a form
+      </Button>
+      <ThemedDialog open={isOpen} onOpenChange={setOpen} title="Give to a player">
+        <div className="grid gap-4">
+          <FormField label="Reason">
+            <TextInput />
+          </FormField>
+          <SearchSelect label="Street" value={street} options={streets} onChange={setStreet} />
+        </div>
+        <DialogFoot>
+          <Button variant="ghost" onClick={() => setOpen(false)}>
+            Cancel
+          </Button>
+          <Button onClick={() => setOpen(false)}>Give</Button>
+        </DialogFoot>
+      </ThemedDialog>
+    </>
+  )
+}
 
 function Buttons() {
   return (
@@ -66,6 +95,7 @@ function Buttons() {
         >
           Ask first
         </Button>
+        <GiveDialog />
         <Button variant="secondary" onClick={() => toastWithActions('Split 47 gp.', { undo: () => {} })}>
           Say it worked
         </Button>
@@ -145,6 +175,7 @@ function Choices({ id }: SpecimenProps) {
         onChange={() => {}}
       />
       <SwitchRow label="Sound cues" hint="Coins, loot and pages" checked={isOn} onChange={setOn} />
+      <SwitchRow label="Music" checked={!isOn} onChange={(isOff) => setOn(!isOff)} />
       <CheckboxRow label="Hemi" hint="Player · 12 gp, 9 sp" checked={isOn} onChange={setOn} />
       <CheckboxRow label="Kaito" hint="Is away" checked={false} disabled onChange={() => {}} />
       <RadioRow name={id} label="To the party fund" checked={isOn} onChoose={() => setOn(true)} />
@@ -217,4 +248,29 @@ function Things() {
   )
 }
 
-export const specimens = { Buttons, Fields, Choices, Money, Things }
+function Notices() {
+  return (
+    <>
+      <div className="banner">
+        <p>Offline. This device keeps its own local campaign.</p>
+      </div>
+      <div className="banner banner--danger">
+        <p>Campaign access ended.</p>
+        <Button variant="secondary">Export</Button>
+      </div>
+      <ErrorLine>The price changed. Review it again; nothing was charged.</ErrorLine>
+      <p className="small">Reading Roads of the North: page 38 of 212</p>
+      <div className="progress" style={{ '--at': '18%' } as CSSProperties}>
+        <i />
+      </div>
+      <div className="meter" style={{ '--at': '85%' } as CSSProperties}>
+        <i />
+      </div>
+      <div className="meter meter--low" style={{ '--at': '20%' } as CSSProperties}>
+        <i />
+      </div>
+    </>
+  )
+}
+
+export const specimens = { Buttons, Fields, Choices, Money, Things, Notices }
