@@ -1,8 +1,7 @@
-import { createRequire } from 'node:module'
-import type * as Axe from 'axe-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { createServer } from 'vite'
 import { themePresets } from '#platform/preferences/theme-presets.ts'
+import { findBarriers } from './find-barriers.ts'
 import { phone, travel } from './travel.ts'
 
 test('every control can be used by everybody, in every look', async () => {
@@ -14,13 +13,7 @@ test('every control can be used by everybody, in every look', async () => {
     expectedFault: /websocket/i,
   })
   await page.getByRole('heading', { name: 'Controls' }).waitFor()
-  await page.addScriptTag({ path: createRequire(import.meta.url).resolve('axe-core/axe.min.js') })
-  const faults = await page.evaluate(async () => {
-    const { axe } = globalThis as unknown as { axe: typeof Axe }
-    const { violations } = await axe.run()
-    return violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => [id, html, failureSummary]))
-  })
-  expect(faults).toEqual([])
+  expect(await findBarriers(page)).toEqual([])
   expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
 
   await page.setViewportSize(phone)

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { followMessages } from '#storage/device/message-notices.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { getPlayerPreview, subscribePlayerPreview } from '#storage/state/preview.ts'
@@ -20,6 +21,7 @@ let whole: CampaignTable | undefined
 
 function show(next: Snapshot): void {
   snapshot = next
+  followMessages(next.table)
   notify()
 }
 

@@ -36,7 +36,7 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
     <li className="profile">
       <Person name={purse.name} portrait={purse.portrait} />
       <div className="min-w-0">
-        <h3 className="subheading">{purse.name}</h3>
+        <h2 className="subheading">{purse.name}</h2>
         <p className="small hint">
           {purse.sheet ? `Level ${level}${classes && ` · ${classes}`}` : imported?.classLevel || 'Character'}
         </p>

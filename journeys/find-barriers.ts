@@ -1,0 +1,15 @@
+import { createRequire } from 'node:module'
+import type * as Axe from 'axe-core'
+import type { Page } from 'playwright-core'
+
+/** What on a page would keep somebody from using it: the rule, the element, and what is wrong with it. */
+export async function findBarriers(page: Page): Promise<string[][]> {
+  await page.addScriptTag({ path: createRequire(import.meta.url).resolve('axe-core/axe.min.js') })
+  return page.evaluate(async () => {
+    const { axe } = globalThis as unknown as { axe: typeof Axe }
+    const { violations } = await axe.run()
+    return violations.flatMap(({ id, nodes }) =>
+      nodes.map(({ html, failureSummary = '' }) => [id, html.slice(0, 200), failureSummary]),
+    )
+  })
+}
