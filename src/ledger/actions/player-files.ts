@@ -30,7 +30,8 @@ export const playerFileActions = {
       role: 'player',
       purseIds: idsOf(purses),
       shopIds: idsOf(shops),
-      openedAt: exportedAt,
+      // The DM's clock may run ahead, and what happens here before that time would never be reported.
+      openedAt: Math.min(exportedAt, Date.now()),
     })
     publishTable(table)
     toast.success('Player mode enabled.')

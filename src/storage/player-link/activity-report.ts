@@ -81,7 +81,7 @@ export function parseActivityReport(given: StoredFields): ActivityReport {
   const lists = ['purses', 'holdings', 'stock', 'ledger', 'purseIds', 'shopIds'] as const
   const { purses, holdings, ledger } = given as unknown as ActivityReport
   must(
-    lists.every((name) => Array.isArray(given[name])) && purses.every(isReadablePurse),
+    lists.every((name) => Array.isArray(given[name])) && purses.every(isReadablePurse) && holdings.every(fieldsOf),
     'That activity report is incomplete.',
   )
   const textsIn = (name: string) => (given[name] as unknown[]).map(textOf).filter(Boolean)

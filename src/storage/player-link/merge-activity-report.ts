@@ -126,7 +126,8 @@ function reportedHoldings(
 ): Holding[] {
   const known = new Map(holdings.map((holding) => [holding.id, holding]))
   const sites = new Set(readPropertyOperations(journal.propertyOperations).sites.map((site) => site.propertyId))
-  const brought = new Map(report.holdings.map((holding) => [holding.id, holding]))
+  const own = report.holdings.filter(({ purseId }) => isReporter(purseId)).map((holding) => atItsPlace(holding, known))
+  const brought = new Map(own.map((holding) => [holding.id, holding]))
   for (const holding of holdings) {
     const isBound = holding.custody || holding.reservedFor || sites.has(holding.id)
     must(
@@ -134,18 +135,19 @@ function reportedHoldings(
       'This report changes property storage or an operating holding. Use the current Property controls and shared commands so its contents and agreements remain intact.',
     )
   }
-  return report.holdings
-    .filter(({ purseId }) => isReporter(purseId))
-    .map((holding) => {
-      const held = known.get(holding.id)
-      must(
-        !held || isReporter(held.purseId),
-        'This report changes an item another character holds. Nothing was changed.',
-      )
-      if (held?.unidentified) return { ...applyCoverEdit(held, holding), purseId: holding.purseId }
-      const { unidentified: _, ...plain } = holding
-      return plain
-    })
+  return own.map((holding) => {
+    const held = known.get(holding.id)
+    must(!held || isReporter(held.purseId), 'This report changes an item another character holds. Nothing was changed.')
+    if (held?.unidentified) return { ...applyCoverEdit(held, holding), purseId: holding.purseId }
+    const { unidentified: _, ...plain } = holding
+    return plain
+  })
+}
+
+/** Players' devices know few places, and players move no houses. */
+function atItsPlace(holding: Holding, known: ReadonlyMap<string, Holding>): Holding {
+  const locationId = known.get(holding.id)?.locationId
+  return locationId === undefined ? holding : { ...holding, locationId }
 }
 
 /** The smaller of two quantities, where null never runs out. */

@@ -32,20 +32,27 @@ export async function openPlayerFile(file: PlayerFile): Promise<CampaignTable> {
 }
 
 function withPlayerFile(table: CampaignTable, file: PlayerFile): CampaignTable {
-  const [shopIds, purseIds] = [file.shops, file.purses].map((list) => new Set(list.map(({ id }) => id)))
+  const shopIds = new Set(file.shops.map(({ id }) => id))
+  const purseIds = new Set(file.purses.map(({ id }) => id))
   const places = new Set(readMarket(table.journal.market).locations.map(({ id }) => id))
-  const shops = file.shops.map(normalizeShop).map(({ locationId, ...shop }) =>
-    // A place that this device doesn't know would refuse every later command.
-    locationId && places.has(locationId) ? { ...shop, locationId } : shop,
-  )
+  /** A place that this device doesn't know would refuse every later command. */
+  const atKnownPlace = <T extends { locationId?: string | undefined }>({ locationId, ...record }: T) =>
+    (locationId && places.has(locationId) ? { ...record, locationId } : record) as T
   return {
     ...table,
     realm: normalizeRealm(file.realm),
-    shops: [...table.shops.filter(({ id }) => !shopIds?.has(id)), ...shops],
-    stock: [...table.stock.filter(({ shopId }) => !shopIds?.has(shopId)), ...file.stock.map(normalizeStockLine)],
-    purses: [...table.purses.filter(({ id }) => !purseIds?.has(id)), ...file.purses],
-    holdings: [...table.holdings.filter(({ purseId }) => !purseIds?.has(purseId)), ...file.holdings],
-    listings: file.listings ?? table.listings,
+    shops: [...table.shops.filter(({ id }) => !shopIds.has(id)), ...file.shops.map(normalizeShop).map(atKnownPlace)],
+    // What belongs to nobody on this device would make its backups unreadable.
+    stock: [
+      ...table.stock.filter(({ shopId }) => !shopIds.has(shopId)),
+      ...file.stock.filter(({ shopId }) => shopIds.has(shopId)).map(normalizeStockLine),
+    ],
+    purses: [...table.purses.filter(({ id }) => !purseIds.has(id)), ...file.purses],
+    holdings: [
+      ...table.holdings.filter(({ purseId }) => !purseIds.has(purseId)),
+      ...file.holdings.filter(({ purseId }) => purseIds.has(purseId)).map(atKnownPlace),
+    ],
+    listings: file.listings?.map(atKnownPlace) ?? table.listings,
     loans: mergeRequestRecords(table.loans, file.loans ?? []),
     sheets: mergeImportedSheets(table.sheets, file.sheets ?? []),
     handouts: file.handouts,

@@ -46,6 +46,7 @@ export function parsePlayerFileContent(given: StoredFields): PlayerFile {
   must(
     shops.every((shop) => hasTexts(shop, 'id', 'name')) &&
       purses.every(isReadablePurse) &&
+      holdings.every(fieldsOf) &&
       stock.every((line) => hasTexts(line, 'id', 'shopId', 'name')),
     incomplete,
   )
@@ -55,7 +56,7 @@ export function parsePlayerFileContent(given: StoredFields): PlayerFile {
     loans: readLoanRecords(given['loans']),
     sheets: readImportedSheets(given['sheets']),
   }
-  const { notes: _n, roster: _r, loans: _l, sheets: _s, seatLock: _k, ...rest } = given
+  const { notes: _n, roster: _r, loans: _l, sheets: _s, listings: _i, seatLock: _k, ...rest } = given
   const seatLock = normalizeSeatLock(given['seatLock'])
   return {
     ...(rest as unknown as PlayerFile),

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse, stockLine } from '#model/testing/campaign.ts'
+import { backupSummary } from '../backup/backup-summary.ts'
+import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { closeCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -17,10 +19,14 @@ import { decodePlayerLink, encodePlayerLink } from './player-link-text.ts'
 import { readPlayerDevice } from './read-player-device.ts'
 import { summarizeActivityReport } from './report-summary.ts'
 
+const harbour = { id: 'harbour', kind: 'region', parentId: null, name: 'Harbour', description: '' } as const
+const house = holding({ id: 'house', name: 'House', kind: 'property', locationId: 'harbour' })
+
 const dmTable = campaign({
   purses: [purse({ attunementLimit: 2 }), purse({ id: 'ben', name: 'Ben', copper: 0 })],
-  holdings: [holding({ quantity: 2 }), holding({ id: 'ring', purseId: 'ben' })],
+  holdings: [holding({ quantity: 2 }), house, holding({ id: 'ring', purseId: 'ben' })],
   stock: [stockLine()],
+  journal: { market: { locations: [harbour], currentLocationId: null } },
 })
 
 const { shops, stock, realm, purses, holdings } = dmTable
@@ -29,10 +35,10 @@ const playerFile = {
   version: 1,
   exportedAt: 1000,
   realm,
-  shops: shops.map((shop) => ({ ...shop, locationId: 'a-place-of-the-dm' })),
-  stock,
+  shops: shops.map((shop) => ({ ...shop, locationId: 'harbour' })),
+  stock: [...stock, stockLine({ id: 'lost', shopId: 'nowhere' })],
   purses: purses.slice(0, 1),
-  holdings: holdings.slice(0, 1),
+  holdings: holdings.slice(0, 2),
   roster: [{ id: 'ben', name: 'Ben', kind: 'character' }],
 }
 
@@ -51,6 +57,7 @@ async function playedReport(): Promise<ActivityReport> {
   setSeat(seat)
   await runDeviceCommand({ kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 })
   await runDeviceCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper: 100, holdingId: 'rope', quantity: 1 })
+  expect(backupSummary(await exportDeviceCampaign()).diagnostics).toEqual([])
   const link = await encodePlayerLink(buildActivityReport(await readPlayerDevice(), seat))
   return (await decodePlayerLink(`#${link}`)) as ActivityReport
 }
@@ -72,9 +79,14 @@ test('what a player did elsewhere comes home once', async () => {
   const after = await readCampaign()
   expect([money(after, 'ana'), money(after, 'ben')]).toEqual([9400, 100])
   expect(after.stock[0]?.quantity).toBe(2)
-  expect(after.holdings.map(({ purseId, name, quantity }) => `${purseId} ${quantity} ${name}`).toSorted()).toEqual(
-    ['ana 1 Lantern', 'ana 1 Rope', 'ben 1 Rope', 'ben 1 Rope'].toSorted(),
-  )
+  expect(after.holdings.map(({ purseId, name, quantity }) => `${purseId} ${quantity} ${name}`).toSorted()).toEqual([
+    'ana 1 House',
+    'ana 1 Lantern',
+    'ana 1 Rope',
+    'ben 1 Rope',
+    'ben 1 Rope',
+  ])
+  expect(after.holdings).toContainEqual(house)
   expect(await approveActivityReport(report)).toBe(0)
   expect(await readCampaign()).toEqual(after)
   expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -600 }] })
@@ -116,5 +128,6 @@ test.each([
   [{ ...playerFile, version: 2 }, 'That file is not a player file or an activity report.'],
   [{ ...playerFile, shops: [] }, 'That player file has no shops.'],
   [{ ...playerFile, purses: [{ id: 'ana', name: 'Ana', coins: {} }] }, 'That player file is incomplete.'],
+  [{ ...playerFile, holdings: [null] }, 'That player file is incomplete.'],
   [{ kind: 'velto-bill', version: 1 }, 'That activity report is incomplete.'],
 ])('%o is refused', (value, sentence) => expect(() => parsePlayerFile(value)).toThrow(sentence))

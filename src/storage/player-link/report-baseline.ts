@@ -17,7 +17,10 @@ export function readBaseline(base: unknown): ReportBaseline {
       'This report uses an older format without conflict protection. Export a backup, then ask the DM for a fresh player link. Reconcile older activity manually.',
     )
   const { purses, holdings, stock, listings } = { listings: [], ...fieldsOf(base) } as unknown as ReportBaseline
-  must([purses, holdings, stock, listings].every(Array.isArray), 'Invalid report baseline.')
+  must(
+    [purses, holdings, stock, listings].every((list) => Array.isArray(list) && list.every(fieldsOf)),
+    'Invalid report baseline.',
+  )
   return { purses, holdings, stock, listings }
 }
 
