@@ -4,11 +4,11 @@ export interface DmAccount {
 }
 
 /** Makes an account on a running server, for journeys that are about something else than accounts. */
-export async function createDmAccount(site: string): Promise<DmAccount> {
+export async function createDmAccount(site: string, email = 'dm@example.org'): Promise<DmAccount> {
   const signedUp = await fetch(`${site}/api/account/auth/sign-up/email`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email: 'dm@example.org', password: 'correct horse battery', name: 'Dana' }),
+    body: JSON.stringify({ email, password: 'correct horse battery', name: 'Dana' }),
   })
   const token = signedUp.headers.get('set-auth-token')
   if (!token) throw new Error(`The server made no account: ${await signedUp.text()}`)

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useLocation } from '@tanstack/react-router'
+import { lazy, Suspense, useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { failureText } from '#ledger/run.ts'
@@ -14,13 +15,19 @@ import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
+
+/** Pins are arranged seldom. */
+const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
 const byName = new Intl.Collator()
 
@@ -29,6 +36,8 @@ export function StartPage() {
   const { ready, fault } = useLedgerState()
   const purses = useLedgerValue((table) => table.purses)
   const shop = useLedgerValue((table) => table.shops[0])
+  const isDm = useSeat().role === 'dm'
+  const isCustomizing = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [chosen, setChosen] = useState<string>()
   const payer =
     purses?.find((purse) => purse.id === chosen) ?? purses?.find((purse) => purse.kind === 'party') ?? purses?.[0]
@@ -39,6 +48,7 @@ export function StartPage() {
       <div className="content max-w-3xl">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening your campaign…</p>}
+        {isDm && <DeskPinnedRow />}
         {ready && (!shop || !payer) && <p>This campaign has no shop yet.</p>}
         {shop && payer && purses && (
           <>
@@ -53,6 +63,16 @@ export function StartPage() {
             </FormField>
             <Counter shop={shop} payer={payer} />
           </>
+        )}
+        {isDm && isCustomizing && (
+          <FoldSection title="Saved shortcut settings" anchorId="saved-shortcuts" defaultOpen>
+            <p className="small hint mb-4">
+              Your saved shortcuts remain available here. The main Desk uses information panels and grouped tools.
+            </p>
+            <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
+              <MyShortcuts campaignId={getActiveCampaignId()} />
+            </Suspense>
+          </FoldSection>
         )}
       </div>
     </AppShell>

@@ -16,6 +16,7 @@ function dmActions(isPlaying: boolean): Action[] {
     ['Give to a player', 'Party → Give', '/party?action=give', 'coins item transfer'],
     ['Split coins', 'Party → Split coins', '/party?action=split', 'share money'],
     ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay spend coins'],
+    ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins pinned desk edit'],
     ['Invite players', 'Multiplayer → Room', '/share?tab=room', 'invite link host'],
     [
       'What players can see',

@@ -1,0 +1,139 @@
+import { ArrowDown, ArrowUp } from 'lucide-react'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { deskDestinations, pinIcons } from './desk-destinations.ts'
+import { type DeskPin, longestPinLabel, normalizeDeskPins, pinOf } from './desk-pins.ts'
+
+interface PinEditorProps {
+  pins: readonly DeskPin[]
+  onSave: (pins: readonly DeskPin[]) => Promise<void>
+  /** Reads what the account has now. */
+  onReload: () => Promise<{ items: readonly unknown[] }>
+  onClose: () => void
+}
+
+/** Arranges six pins; nothing holds before it is saved. */
+export function PinEditor({ pins, onSave, onReload, onClose }: PinEditorProps) {
+  const [rows, setRows] = useState(pins)
+  const [isBusy, setBusy] = useState(false)
+  const change = (place: number, pin: DeskPin) => setRows(rows.with(place, pin))
+  const swap = (place: number, other: number) => {
+    const [a, b] = [rows[place], rows[other]]
+    if (a && b) setRows(rows.with(place, b).with(other, a))
+  }
+  const attempt = async (action: () => Promise<void>, fallback: string) => {
+    setBusy(true)
+    try {
+      await action()
+    } catch (error) {
+      toast.error(failureText(error, fallback))
+    }
+    setBusy(false)
+  }
+  const save = async () => {
+    await onSave(normalizeDeskPins(rows, 'dm'))
+    toast.success('Account shortcuts saved')
+    onClose()
+  }
+  const reload = async () => setRows(normalizeDeskPins((await onReload()).items, 'dm'))
+
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Customize shortcuts">
+      <p>Choose six destinations. Saved to your account for this role across devices.</p>
+      <ol className="pin-editor">
+        {rows.map((pin, place) => (
+          <li key={place}>
+            <NavigationEmblem icon={pin.icon} size={28} />
+            <PinFields pin={pin} number={place + 1} onChange={(next) => change(place, next)} />
+            <div className="pin-moves">
+              <IconButton
+                label={`Move button ${place + 1} up`}
+                disabled={place === 0}
+                onClick={() => swap(place, place - 1)}
+              >
+                <ArrowUp className="ico" aria-hidden />
+              </IconButton>
+              <IconButton
+                label={`Move button ${place + 1} down`}
+                disabled={place === rows.length - 1}
+                onClick={() => swap(place, place + 1)}
+              >
+                <ArrowDown className="ico" aria-hidden />
+              </IconButton>
+            </div>
+          </li>
+        ))}
+      </ol>
+      <DialogFoot>
+        <Button variant="secondary" onClick={() => setRows(normalizeDeskPins([], 'dm'))}>
+          Restore defaults
+        </Button>
+        <Button variant="secondary" disabled={isBusy} onClick={() => void attempt(reload, 'Unable to reload.')}>
+          Reload account shortcuts
+        </Button>
+        <Button disabled={isBusy} onClick={() => void attempt(save, 'Unable to save shortcuts.')}>
+          Save shortcuts
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
+  )
+}
+
+interface PinFieldsProps {
+  pin: DeskPin
+  number: number
+  onChange: (pin: DeskPin) => void
+}
+
+function PinFields({ pin, number, onChange }: PinFieldsProps) {
+  const { hasScreen } = useShellSlots()
+  const destinations = deskDestinations().filter(({ id, href }) => hasScreen(href) || id === pin.destination)
+  return (
+    <>
+      <FormField label={`Button ${number}`}>
+        <Select
+          value={pin.destination}
+          onChange={({ currentTarget }) => {
+            const chosen = destinations.find(({ id }) => id === currentTarget.value)
+            if (chosen) onChange(pinOf(chosen))
+          }}
+        >
+          {destinations.map(({ id, label }) => (
+            <option key={id} value={id}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="Label">
+        <TextInput
+          value={pin.label}
+          maxLength={longestPinLabel}
+          onChange={({ currentTarget }) => onChange({ ...pin, label: currentTarget.value })}
+        />
+      </FormField>
+      <FormField label={`Button ${number} icon`}>
+        <Select
+          value={pin.icon}
+          onChange={({ currentTarget }) => {
+            const icon = pinIcons.find((known) => known === currentTarget.value)
+            if (icon) onChange({ ...pin, icon })
+          }}
+        >
+          {pinIcons.map((icon) => (
+            <option key={icon}>{icon}</option>
+          ))}
+        </Select>
+      </FormField>
+    </>
+  )
+}
