@@ -1,8 +1,7 @@
+import { breathe } from './breathe.ts'
+
 /** Divisible by three, so that the pieces of a text join without padding between them. */
 const pieceBytes = 3 * 2 ** 18
-
-/** Lets the page draw and answer between the pieces of a long job. */
-const breathe = () => new Promise<void>((done) => void setTimeout(done))
 
 /** Bytes as a text, which for media of a hundred megabytes takes a while. */
 export async function toBase64(bytes: Uint8Array): Promise<string> {

@@ -1,6 +1,16 @@
+import { jsonBlob } from './json-blob.ts'
+
 /** Hands a text to the user as a file; false when the user thought better of it. */
 export async function saveTextFile(name: string, text: string): Promise<boolean> {
-  const url = URL.createObjectURL(new Blob([text], { type: typeOf(name) }))
+  return saveFile(name, new Blob([text], { type: typeOf(name) }))
+}
+
+export async function downloadJson(name: string, value: unknown): Promise<boolean> {
+  return saveFile(name, await jsonBlob(value))
+}
+
+function saveFile(name: string, file: Blob): boolean {
+  const url = URL.createObjectURL(file)
   const link = document.createElement('a')
   link.href = url
   link.download = name
@@ -8,10 +18,6 @@ export async function saveTextFile(name: string, text: string): Promise<boolean>
   // The browser reads the address a moment later.
   setTimeout(() => URL.revokeObjectURL(url), 60_000)
   return true
-}
-
-export function downloadJson(name: string, value: unknown): Promise<boolean> {
-  return saveTextFile(name, JSON.stringify(value))
 }
 
 function typeOf(name: string): string {

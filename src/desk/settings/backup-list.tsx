@@ -4,7 +4,7 @@ import { failureText } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { type DeviceBackup, removeDeviceBackup } from '#storage/backup/device-backups.ts'
-import { isLockedSave } from '#storage/lock/locked-save.ts'
+import { isLockedFile } from '#storage/backup/packed-file.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
@@ -43,7 +43,7 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
         <li key={save.id} className="flex min-h-14 items-center gap-3 border-b border-line">
           <div className="min-w-0 grow">
             <p className="font-semibold">
-              {save.name} {isLockedSave(save.file) && <Badge>Locked</Badge>}
+              {save.name} {isLockedFile(save.file) && <Badge>Locked</Badge>}
             </p>
             <p className="small hint">
               {[campaignOf(save), new Date(save.savedAt).toLocaleString()].filter(Boolean).join(' · ')}

@@ -5,6 +5,7 @@ import { backupSummary, type BackupSummary } from '#storage/backup/backup-summar
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
@@ -57,11 +58,11 @@ const fileOf = (action: BackupAction) =>
 
 export async function needsPassword(action: BackupAction): Promise<boolean> {
   const { lock } = await readBackupContext()
-  return lock?.protectSaves === true || isLockedSave(fileOf(action))
+  return lock?.protectSaves === true || isLockedFile(fileOf(action))
 }
 
 export function isLockedAction(action: BackupAction): boolean {
-  return isLockedSave(fileOf(action))
+  return isLockedFile(fileOf(action))
 }
 
 /** The copy as it is now: another window may have removed it. */
@@ -75,7 +76,7 @@ export async function findAgain<Action extends BackupAction>(action: Action): Pr
 export async function reviewBackup(action: ReviewedAction, passwords: BackupPasswords = {}): Promise<BackupReview> {
   const context = await openContext(passwords)
   const { name } = action.kind === 'import' ? action : action.save
-  const source = fileOf(action)
+  const source = await unpackedFile(fileOf(action))
   const backup = await openFile(source, passwords)
   const summary = backupSummary(backup)
   const copy = action.kind === 'import' ? await lockedAsNeeded(backup, context, passwords) : backup
@@ -109,7 +110,7 @@ export async function saveBackup({ name, download }: SaveAction, passwords: Back
 /** Hands a copy out as a file; false when the user thought better of it. */
 export async function exportBackup({ save }: CopyAction<'export'>, passwords: BackupPasswords = {}): Promise<boolean> {
   const context = await openContext(passwords)
-  const file = await lockedAsNeeded(await openFile(save.file, passwords), context, passwords)
+  const file = await lockedAsNeeded(await openFile(await unpackedFile(save.file), passwords), context, passwords)
   return downloadJson(deviceBackupFileName(save.name, save.savedAt), file)
 }
 

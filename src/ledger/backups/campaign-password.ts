@@ -1,6 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { type DeviceBackup, listDeviceBackups, putDeviceBackups } from '#storage/backup/device-backups.ts'
-import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
+import { unpackedFile } from '#storage/backup/packed-file.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
 import {
   checkSeatPassword,
@@ -39,11 +39,14 @@ export async function changeCampaignPassword(
   assertUsable(password, confirmation)
   await assertKnown(current, old)
   const lock = await createSeatLock(password, old.protectSaves)
-  const locked = (await listDeviceBackups(getActiveCampaignId())).filter(({ file }) => isLockedSave(file))
+  const locked: DeviceBackup[] = []
   const relocked: DeviceBackup[] = []
-  for (const backup of locked) {
-    if (!isLockedSave(backup.file)) continue
-    const file = parseCampaignBackup(await unlockSave(backup.file, current))
+  for (const backup of await listDeviceBackups(getActiveCampaignId())) {
+    const save = await unpackedFile(backup.file)
+    // A copy from the time of an earlier password keeps that one.
+    const file = isLockedSave(save) && (await unlockSave(save, current).catch(() => undefined))
+    if (!file) continue
+    locked.push(backup)
     relocked.push({ ...backup, file: await lockSave({ ...file, seatLock: lock }, password) })
   }
   await putDeviceBackups(relocked)

@@ -5,6 +5,7 @@ import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import { normalizeBackupName } from './backup-names.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
+import { type PackedFile, packedFile } from './packed-file.ts'
 
 /** A named copy of a campaign that stays in this browser. */
 export interface DeviceBackup {
@@ -12,7 +13,7 @@ export interface DeviceBackup {
   name: string
   savedAt: number
   campaignId: string
-  file: CampaignBackup | LockedSave
+  file: CampaignBackup | LockedSave | PackedFile
 }
 
 /** They have a database of their own: whatever happens to a campaign's, its copies stay. */
@@ -49,9 +50,11 @@ export async function saveDeviceBackup({
 }
 
 /** Writes several, all or none. */
-export function putDeviceBackups(backups: readonly DeviceBackup[]): Promise<void> {
-  return changeSaves((saves) => {
-    for (const backup of backups) saves.put(backup)
+export async function putDeviceBackups(backups: readonly DeviceBackup[]): Promise<void> {
+  const kept: DeviceBackup[] = []
+  for (const backup of backups) kept.push({ ...backup, file: await packedFile(backup.file) })
+  await changeSaves((saves) => {
+    for (const backup of kept) saves.put(backup)
   }, 'Could not save the backup.')
 }
 

@@ -10,8 +10,11 @@ import { assertNotPreviewing } from '../state/preview.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 import { collectMapMedia, type MapAssetBundle } from './map-assets.ts'
 
-/** No browser holds a longer text, and one that could be written but not read again would be no backup. */
-const mostCharacters = 400_000_000
+/**
+ * Browsers hold no text of more than some 530 million characters, and a locked backup takes a third more than a plain one.
+ * What could be written but not read again would be no backup.
+ */
+const mostCharacters = 380_000_000
 
 /** The open campaign as one file, all of it as it was at one moment. */
 export async function exportDeviceCampaign(): Promise<CampaignBackup> {

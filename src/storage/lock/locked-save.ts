@@ -1,5 +1,6 @@
 import { refuse } from '#model/base/refusal.ts'
 import { fromBase64, toBase64 } from '#platform/base64.ts'
+import { jsonBlob } from '#platform/json-blob.ts'
 import { derivePassword, passwordIterations, randomSalt } from './save-password.ts'
 
 /** A save that only its campaign's password opens. */
@@ -28,7 +29,7 @@ export async function lockSave(value: unknown, password: string): Promise<Locked
   const salt = randomSalt()
   const key = await keyOf(password, salt, passwordIterations)
   const iv = crypto.getRandomValues(new Uint8Array(12))
-  const plain = new TextEncoder().encode(JSON.stringify(value))
+  const plain = await (await jsonBlob(value)).arrayBuffer()
   const data = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, plain))
   return {
     kind: 'coinreckon-locked',
@@ -49,7 +50,7 @@ export async function unlockSave({ salt, iterations, iv, data }: LockedSave, pas
       key,
       await fromBase64(data),
     )
-    return JSON.parse(new TextDecoder().decode(plain))
+    return JSON.parse(await new Blob([plain]).text())
   } catch {
     refuse('That password does not match this save.')
   }

@@ -1,0 +1,63 @@
+import { breathe } from './breathe.ts'
+
+/** How much text is put together before the page may draw and answer again. */
+const breath = 4_000_000
+
+/** What JSON.stringify gives, as a file. The page goes on meanwhile, though it may hold hundreds of megabytes of media. */
+export async function jsonBlob(value: unknown): Promise<Blob> {
+  const blobs: Blob[] = []
+  let texts: string[] = []
+  let length = 0
+  for (const piece of jsonPieces(value)) {
+    texts.push(piece)
+    length += piece.length
+    if (length < breath) continue
+    blobs.push(new Blob(texts))
+    texts = []
+    length = 0
+    await breathe()
+  }
+  return new Blob([...blobs, ...texts], { type: 'application/json' })
+}
+
+function* jsonPieces(value: unknown): Generator<string> {
+  if (typeof value === 'string' && value.length > breath) yield* textPieces(value)
+  else if (!isLong(value)) yield JSON.stringify(value) ?? 'null'
+  else if (Array.isArray(value)) {
+    let mark = '['
+    for (const item of value) {
+      yield mark
+      yield* jsonPieces(item)
+      mark = ','
+    }
+    yield ']'
+  } else {
+    let mark = '{'
+    for (const [key, item] of Object.entries(value)) {
+      if (item === undefined) continue
+      yield `${mark}${JSON.stringify(key)}:`
+      yield* jsonPieces(item)
+      mark = ','
+    }
+    yield mark === '{' ? '{}' : '}'
+  }
+}
+
+/** Long are lists, what has lists, and what has long texts. */
+function isLong(value: unknown): value is object {
+  if (typeof value !== 'object' || value === null) return false
+  if (Array.isArray(value)) return value.length > 0
+  return Object.values(value).some((item) => Array.isArray(item) || (typeof item === 'string' && item.length > breath))
+}
+
+function* textPieces(text: string): Generator<string> {
+  yield '"'
+  for (let start = 0; start < text.length;) {
+    // The two halves of an emoji belong together, or each would be written as an escape.
+    const isHalved = /[\uD800-\uDBFF]/.test(text.charAt(start + breath - 1))
+    const end = start + breath - (isHalved ? 1 : 0)
+    yield JSON.stringify(text.slice(start, end)).slice(1, -1)
+    start = end
+  }
+  yield '"'
+}
