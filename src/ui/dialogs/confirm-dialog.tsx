@@ -2,6 +2,7 @@ import { AlertDialog } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
 import { Button, type ButtonVariant } from '../controls/button.tsx'
 import { PortalContainerContext } from './portal-container.ts'
+import { DialogFoot } from './themed-dialog.tsx'
 import { useReturnFocus } from './use-return-focus.ts'
 
 interface ConfirmDialogProps {
@@ -41,12 +42,14 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           onCloseAutoFocus={giveBack}
           {...(!body && { 'aria-describedby': undefined })}
         >
+          <div className="modal-head">
+            <AlertDialog.Title className="heading">{title}</AlertDialog.Title>
+          </div>
           <div className="modal-body">
-            <AlertDialog.Title className="subheading">{title}</AlertDialog.Title>
             {body && (
-              <AlertDialog.Description className="small hint mt-3 whitespace-pre-line">{body}</AlertDialog.Description>
+              <AlertDialog.Description className="small hint whitespace-pre-line">{body}</AlertDialog.Description>
             )}
-            <div className="mt-5 flex flex-wrap justify-end gap-2">
+            <DialogFoot>
               <AlertDialog.Cancel asChild>
                 <Button data-dialog-cancel variant={prominence[tone].cancel}>
                   {cancelLabel}
@@ -57,7 +60,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
                   {confirmLabel}
                 </Button>
               </AlertDialog.Action>
-            </div>
+            </DialogFoot>
           </div>
         </AlertDialog.Content>
       </AlertDialog.Portal>

@@ -48,7 +48,7 @@ export function ThemedDialog(props: ThemedDialogProps) {
           onCloseAutoFocus={giveBack}
         >
           <div className="modal-head">
-            <Dialog.Title className="subheading">{title}</Dialog.Title>
+            <Dialog.Title className="heading">{title}</Dialog.Title>
             <Dialog.Close className="btn btn--bare btn--square" aria-label="Close">
               <X className="ico" aria-hidden />
             </Dialog.Close>
