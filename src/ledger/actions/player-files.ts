@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { must, refuse } from '#model/base/refusal.ts'
+import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'
@@ -12,7 +13,7 @@ const load = () => import('../player-link-parts.ts')
 async function readFile(file: File) {
   must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')
   const parts = await load()
-  return { parts, content: parts.parsePlayerFile(JSON.parse(await file.text())) }
+  return { parts, content: parts.parsePlayerFile(await readJsonFile(file, parts.notAPlayerFile)) }
 }
 
 /** What passes as files between the DM's device and a player's own. Each throws what went wrong. */

@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { must } from '#model/base/refusal.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -7,6 +8,19 @@ import { assertDmSeat } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
 export const wholeCampaignActions = {
+  /** Hands the open campaign out as a backup file. */
+  download: async (): Promise<void> => {
+    const { downloadCampaign } = await import('#storage/device/download-campaign.ts')
+    await downloadCampaign()
+  },
+
+  /** Puts a backup file in the place of the open campaign. */
+  restoreFile: async (file: Blob, password?: string): Promise<void> => {
+    const { restoreFile } = await import('../backups/restore-file.ts')
+    await restoreFile(file, password)
+    toast.success('Copy restored on this device.')
+  },
+
   /** Empties the campaign and begins anew with the starter content. */
   resetAll: async (): Promise<void> => {
     must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')

@@ -7,12 +7,10 @@ import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
-import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
-import { readCampaign } from '#storage/db/change-table.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { checkSeatPassword } from '#storage/lock/seat-lock.ts'
-import { publishTable } from '../snapshot.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
+import { replaceCampaign } from './restore-file.ts'
 
 interface SaveAction {
   kind: 'save'
@@ -89,9 +87,7 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
     async commit() {
       await assertSameBackupContext(context)
       if (action.kind === 'import') await saveDeviceBackup({ name, campaignId: context.campaignId, file: copy })
-      if (action.kind !== 'load') return
-      await restoreCampaignBackup(backup)
-      publishTable(await readCampaign())
+      if (action.kind === 'load') await replaceCampaign(backup)
     },
   }
 }

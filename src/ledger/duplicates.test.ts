@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { copyName } from './duplicates.ts'
+import { subCommandId } from './sub-command-id.ts'
+
+test.each([
+  ['', 'Untitled (copy)'],
+  [' The Late Lamp ', 'The Late Lamp (copy)'],
+  ['a'.repeat(118), `${'a'.repeat(113)} (copy)`],
+])('a copy of “%s” is called “%s”', (name, copy) => expect(copyName(name)).toBe(copy))
+
+test('a command’s offspring has the same id on every device', () => {
+  expect(subCommandId('a', 'b')).toBe('sub-294c7dd669ec72d3152b08647a07cb75')
+  expect(subCommandId('b', 'a')).not.toBe(subCommandId('a', 'b'))
+})
