@@ -13,8 +13,10 @@ import {
 } from '#ledger/backups/backup-actions.ts'
 import { failureText } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { readJsonFile } from '#platform/read-json-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
+import { notABackup } from '#storage/backup/parse-backup.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -69,7 +71,7 @@ export function DeviceBackupsPanel() {
   }
   const save = (download: boolean) => start(() => ({ kind: 'save', name: name || campaignName, download }))
   const importFile = async (file: File): Promise<BackupAction> => {
-    const value: unknown = JSON.parse(await file.text())
+    const value = await readJsonFile(file, notABackup)
     return { kind: 'import', name: deviceBackupNameFromFile(file.name), value }
   }
   const submit = (event: SubmitEvent) => {

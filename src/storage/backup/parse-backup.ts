@@ -28,13 +28,15 @@ export interface ReadBackup {
   warnings: string[]
 }
 
+export const notABackup = 'That file is not a Coinreckoner copy.'
+
 const mustBeLists = ['books', 'articles', 'purses', 'holdings', 'shops', 'stock', 'ledger'] as const
 
 /** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
 export function readBackup(value: unknown): ReadBackup {
   const file = value as CampaignBackup
   const isBackup = typeof value === 'object' && value !== null && file.kind === 'velto'
-  must(isBackup && [1, 2].includes(file.version), 'That file is not a Coinreckoner copy.')
+  must(isBackup && [1, 2].includes(file.version), notABackup)
   must(
     mustBeLists.every((name) => Array.isArray(file[name])),
     'That file is missing part of the ledger.',

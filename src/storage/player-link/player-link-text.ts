@@ -1,3 +1,4 @@
+import { must } from '#model/base/refusal.ts'
 import { fromBase64, toBase64 } from '#platform/base64.ts'
 import type { ActivityReport } from './activity-report.ts'
 import { parsePlayerFile } from './parse-player-file.ts'
@@ -24,7 +25,7 @@ export async function decodePlayerLink(hash: string): Promise<PlayerFile | Activ
   let length = 0
   for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
     length += piece.value.length
-    if (length > mostBytes) throw new Error('That link holds more than a campaign.')
+    must(length <= mostBytes, 'That link holds more than a campaign.')
     pieces.push(piece.value)
   }
   return parsePlayerFile(JSON.parse(await new Blob(pieces).text()))

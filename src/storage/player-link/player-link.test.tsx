@@ -123,6 +123,14 @@ test.each<[string, (table: CampaignTable) => Partial<CampaignTable>, string]>([
   expect(await readCampaign()).toEqual(moved)
 })
 
+test('a small link that unpacks into more than any campaign is refused', async () => {
+  const bomb = new Blob([new Uint8Array(60_000_000)]).stream().pipeThrough(new CompressionStream('gzip'))
+  const text = Buffer.from(await new Response(bomb).arrayBuffer()).toString('base64url')
+  expect(text.length).toBeLessThan(100_000)
+  await expect(decodePlayerLink(`#b.${text}`)).rejects.toThrow('That link holds more than a campaign.')
+  await expect(decodePlayerLink(`#b.${text.slice(0, 999)}`)).rejects.toThrow()
+})
+
 test.each([
   [null, 'That file is not a player file or an activity report.'],
   [{ ...playerFile, version: 2 }, 'That file is not a player file or an activity report.'],

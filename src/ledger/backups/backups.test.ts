@@ -1,0 +1,62 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from '#storage/backup/device-backups.ts'
+import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { closeCampaignDb, deleteCampaignDb } from '#storage/db/campaign-db.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { lockSave } from '#storage/lock/locked-save.ts'
+import { reviewBackup } from './backup-actions.ts'
+import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
+import { restoreFile } from './restore-file.ts'
+
+const password = 'Speak, friend'
+const table = campaign()
+
+beforeEach(async () => {
+  for (const { id } of await listDeviceBackups()) await removeDeviceBackup(id)
+  await closeCampaignDb()
+  await deleteCampaignDb('velto')
+  await changeCampaign(() => table)
+})
+
+test('a file takes the place of the campaign, where saves are protected with the password only', async () => {
+  const text = JSON.stringify(await exportDeviceCampaign())
+  const played = await changeCampaign((now) => ({ ...now, purses: [purse({ copper: 1 })] }))
+  await expect(restoreFile(new Blob([text.slice(0, -9)]))).rejects.toThrow('That file is not a Coinreckoner copy.')
+  await protectSaves(await setCampaignPassword(password, password), true)
+  for (const given of [undefined, 'friend'])
+    await expect(restoreFile(new Blob([text]), given)).rejects.toThrow('restore with the campaign password')
+  expect(await readCampaign()).toEqual(played)
+  await restoreFile(new Blob([text]), password)
+  expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+})
+
+test('a new password opens the copies that the last one locked, and leaves older ones alone', async () => {
+  const lock = await setCampaignPassword(password, password)
+  const file = await exportDeviceCampaign()
+  await saveDeviceBackup({ name: 'Last', campaignId: 'main', file: await lockSave(file, password) })
+  await saveDeviceBackup({ name: 'Old', campaignId: 'main', file: await lockSave(file, 'mellon') })
+  await changeCampaignPassword(lock, password, 'A new friend', 'A new friend')
+  for (const save of await listDeviceBackups()) {
+    const own = save.name === 'Old' ? 'mellon' : 'A new friend'
+    await expect(reviewBackup({ kind: 'preview', save }, { campaign: password })).rejects.toThrow('does not match')
+    expect(await reviewBackup({ kind: 'preview', save }, { campaign: own })).toMatchObject({ encrypted: true })
+  }
+})
+
+test('a copy of any size can be kept, and used again', async () => {
+  const text = 'All about dragons. '.repeat(3_000_000)
+  const books = [{ id: 'b', title: 'Dragons', fileName: 'd.pdf', pageCount: 1, articleCount: 1, importedAt: 1 }]
+  const articles = [{ id: 'a', bookId: 'b', title: 'All', text, pageStart: 1, pageEnd: 1, favorite: false }]
+  const file = { ...(await exportDeviceCampaign()), books, articles }
+  await saveDeviceBackup({ name: 'Large', campaignId: 'main', file })
+  const [save] = await listDeviceBackups()
+  // Browsers refuse records of this size.
+  expect(JSON.stringify(save).length).toBeLessThan(1000)
+  await changeCampaign((now) => ({ ...now, purses: [], holdings: [] }))
+  if (save) await (await reviewBackup({ kind: 'load', save })).commit()
+  expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+  expect((await exportDeviceCampaign()).articles).toEqual(articles)
+})
