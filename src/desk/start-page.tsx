@@ -11,10 +11,12 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
+import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -34,13 +36,15 @@ const byName = new Intl.Collator()
 /** The campaign's first shop and who pays there. */
 export function StartPage() {
   const { ready, fault } = useLedgerState()
-  const purses = useLedgerValue((table) => table.purses)
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const purses = useLedgerValue((table) => table.purses)?.filter(({ id }) => isDm || seat.purseIds.includes(id))
   const shop = useLedgerValue((table) => table.shops[0])
-  const isDm = useSeat().role === 'dm'
   const isCustomizing = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [chosen, setChosen] = useState<string>()
-  const payer =
-    purses?.find((purse) => purse.id === chosen) ?? purses?.find((purse) => purse.kind === 'party') ?? purses?.[0]
+  const wanted = chosen ?? (shop ? readShopPayer(getActiveCampaignId(), shop.id) : '')
+  const payerId = pickPayer(purses ?? [], wanted)
+  const payer = purses?.find(({ id }) => id === payerId)
 
   return (
     <AppShell>
@@ -53,7 +57,13 @@ export function StartPage() {
         {shop && payer && purses && (
           <>
             <FormField label="Who pays">
-              <Select value={payer.id} onChange={(event) => setChosen(event.target.value)}>
+              <Select
+                value={payer.id}
+                onChange={({ currentTarget: { value } }) => {
+                  setChosen(value)
+                  writeShopPayer(getActiveCampaignId(), shop.id, value)
+                }}
+              >
                 {purses.map((purse) => (
                   <option key={purse.id} value={purse.id}>
                     {purse.name}: {formatCopper(coinsToCopper(purse.coins))}
@@ -63,6 +73,11 @@ export function StartPage() {
             </FormField>
             <Counter shop={shop} payer={payer} />
           </>
+        )}
+        {isDm && (
+          <div id="since-last-session" className="mt-8 scroll-mt-24">
+            <SinceLastSession />
+          </div>
         )}
         {isDm && isCustomizing && (
           <FoldSection title="Saved shortcut settings" anchorId="saved-shortcuts" defaultOpen>

@@ -45,6 +45,9 @@ function LastSession({ isNews }: { isNews: boolean }) {
   return (
     <>
       <SinceLastSession />
+      <AppLink href="/?view=home#since-last-session" className="link justify-self-start" onClick={closeSessionSheet}>
+        Open on the Desk
+      </AppLink>
       {report && (
         <FoldSection key={last.id} title={`Recap · ${last.name}`} reveal={isNews}>
           <Suspense fallback={<p role="status">Reading the session's records…</p>}>

@@ -1,0 +1,26 @@
+import { afterEach, expect, test } from 'vitest'
+import { pickPayer, readShopPayer, writeShopPayer } from './shop-payer.ts'
+
+afterEach(() => localStorage.clear())
+
+test('the latest shops remember who paid', () => {
+  for (let shop = 0; shop <= 200; shop += 1) writeShopPayer('main', `shop-${shop}`, 'ana')
+  writeShopPayer('main', 'shop-1', 'ben')
+  writeShopPayer('main', 'new', 'ana')
+  expect(['shop-0', 'shop-1', 'shop-2', 'shop-3'].map((shop) => readShopPayer('main', shop))).toEqual([
+    '',
+    'ben',
+    '',
+    'ana',
+  ])
+  localStorage.setItem('coinreckon.shop-payer.v1', '["spoilt"]')
+  expect(readShopPayer('main', 'shop-1')).toBe('')
+})
+
+test('whoever is gone leaves it to the party’s fund', () => {
+  const accounts = [
+    { id: 'ana', kind: 'character' },
+    { id: 'fund', kind: 'party' },
+  ]
+  expect([pickPayer(accounts, 'ana'), pickPayer(accounts, 'ben'), pickPayer([], 'ana')]).toEqual(['ana', 'fund', ''])
+})

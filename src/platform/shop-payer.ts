@@ -1,0 +1,27 @@
+import { keepValue, parseValue, readValue } from './device-values.ts'
+
+const key = 'coinreckon.shop-payer.v1'
+const mostKept = 200
+
+function readPayers(): [string, string][] {
+  const stored = parseValue(readValue(key))
+  const entries = typeof stored === 'object' && stored && !Array.isArray(stored) ? Object.entries(stored) : []
+  return entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string')
+}
+
+/** Who paid last at a shop of a campaign; empty for nobody. */
+export function readShopPayer(campaignId: string, shopId: string): string {
+  return readPayers().find(([shop]) => shop === `${campaignId}|${shopId}`)?.[1] ?? ''
+}
+
+export function writeShopPayer(campaignId: string, shopId: string, purseId: string): void {
+  const shop = `${campaignId}|${shopId}`
+  const others = readPayers().filter(([known]) => known !== shop)
+  if (purseId) keepValue(key, JSON.stringify(Object.fromEntries([...others, [shop, purseId]].slice(-mostKept))))
+}
+
+/** Who pays at first: the one that is wanted, else the party's fund. */
+export function pickPayer(accounts: readonly { id: string; kind: string }[], wanted: string): string {
+  const payer = accounts.find(({ id }) => id === wanted) ?? accounts.find(({ kind }) => kind === 'party') ?? accounts[0]
+  return payer?.id ?? ''
+}
