@@ -14,6 +14,12 @@ test('every control can be used by everybody, in every look', async () => {
   })
   await page.getByRole('heading', { name: 'Controls' }).waitFor()
   expect(await findBarriers(page)).toEqual([])
+  await page.getByRole('button', { name: 'Open a form' }).first().click()
+  await page.getByRole('combobox', { name: 'Street' }).click()
+  await page.getByRole('option', { name: 'Street 250' }).waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Close' }).click()
   expect(await page.getByText(`${themePresets[7].label}, paper`).count()).toBeGreaterThan(0)
 
   await page.setViewportSize(phone)

@@ -99,6 +99,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
       </Popover.Anchor>
       <Popover.Portal container={container}>
         <Popover.Content
+          aria-label={label}
           className="popup search-select-list"
           align="start"
           sideOffset={4}
