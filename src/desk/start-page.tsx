@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedger } from '#ledger/whole-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -31,20 +32,19 @@ import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
-const byName = new Intl.Collator()
-
 /** The campaign's first shop and who pays there. */
 export function StartPage() {
-  const { ready, fault } = useLedgerState()
+  const { fault } = useLedgerState()
+  const { ready, purses: accounts, shops } = useLedger()
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const purses = useLedgerValue((table) => table.purses)?.filter(({ id }) => isDm || seat.purseIds.includes(id))
-  const shop = useLedgerValue((table) => table.shops[0])
+  const purses = accounts.filter(({ id }) => isDm || seat.purseIds.includes(id))
+  const [shop] = shops
   const isCustomizing = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [chosen, setChosen] = useState<string>()
   const wanted = chosen ?? (shop ? readShopPayer(getActiveCampaignId(), shop.id) : '')
-  const payerId = pickPayer(purses ?? [], wanted)
-  const payer = purses?.find(({ id }) => id === payerId)
+  const payerId = pickPayer(purses, wanted)
+  const payer = purses.find(({ id }) => id === payerId)
 
   return (
     <AppShell>
@@ -54,7 +54,7 @@ export function StartPage() {
         {!ready && !fault && <p role="status">Opening your campaign…</p>}
         {isDm && <DeskPinnedRow />}
         {ready && (!shop || !payer) && <p>This campaign has no shop yet.</p>}
-        {shop && payer && purses && (
+        {shop && payer && (
           <>
             <FormField label="Who pays">
               <Select
@@ -95,11 +95,8 @@ export function StartPage() {
 }
 
 function Counter({ shop, payer }: { shop: Shop; payer: Purse }) {
-  const stock = useLedgerValue((table) => table.stock)
-  const lines = useMemo(
-    () => (stock ?? []).filter((line) => line.shopId === shop.id).toSorted((a, b) => byName.compare(a.name, b.name)),
-    [stock, shop.id],
-  )
+  const { stock } = useLedger()
+  const lines = useMemo(() => stock.filter((line) => line.shopId === shop.id), [stock, shop.id])
   return (
     <section aria-labelledby="shop" className="mt-6">
       <h2 id="shop" className="heading">

@@ -1,0 +1,43 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import { remembered } from '#model/base/remembered.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readJournal } from '#model/records/journal/journal.ts'
+import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { getSnapshot, subscribeSnapshot } from './snapshot.ts'
+import { ledgerActions } from './use-ledger.ts'
+
+const names = new Intl.Collator()
+
+/** Sorted once for each list, not for each screen that shows it. */
+const byName = remembered(<T extends { name: string }>(list: readonly T[]): readonly T[] =>
+  list.toSorted((a, b) => names.compare(a.name, b.name)),
+) as <T extends { name: string }>(list: readonly T[]) => readonly T[]
+
+const none: readonly never[] = Object.freeze([])
+const nothing = {
+  journal: readJournal(undefined),
+  realm: normalizeRealm(undefined),
+  purses: none,
+  holdings: none,
+  shops: none,
+  stock: none,
+  ledger: none,
+  listings: none,
+  loans: none,
+  sheets: none,
+  notes: none,
+  handouts: none,
+} satisfies CampaignTable
+
+/**
+ * The whole campaign with everything that can be done to it, for screens that show most of it. Those that show one part
+ * draw less often with `useLedgerValue`.
+ */
+export function useLedger() {
+  const { ready, table = nothing } = useSyncExternalStore(subscribeSnapshot, getSnapshot)
+  return useMemo(() => {
+    const { purses, holdings, shops, stock } = table
+    const sorted = { purses: byName(purses), holdings: byName(holdings), shops: byName(shops), stock: byName(stock) }
+    return { ready, ...table, ...sorted, ...ledgerActions }
+  }, [ready, table])
+}
