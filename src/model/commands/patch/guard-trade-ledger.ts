@@ -1,24 +1,55 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
+import { remembered } from '../../base/remembered.ts'
+import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
+import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
+import type { CommandContext } from '../command-context.ts'
+
+type Guarded = Pick<CommandContext, 'before' | 'actor' | 'options'>
 
 /** Money, goods and seasons of a market trade belong together: no hand may change its lines alone. */
-export function guardTradeLedgerPatch(ledger: readonly LedgerLine[], changes: readonly PatchChange[]): void {
+export function guardTradeLedgerPatch({ before, actor, options }: Guarded, changes: readonly PatchChange[]): void {
   const written = changes.filter((change) => change.store === 'ledger')
   if (written.length === 0) return
-  const trades = new Map(ledger.filter((line) => line.trade).map((line) => [line.id, line]))
+  const lines = new Map(before.ledger.map((line) => [line.id, line]))
+  const reports = before.journal.tradeEconomy ? (before.journal.reports ?? []) : []
+  const isReadable = ({ seatIds }: CampaignReport) =>
+    options.source === 'local' || !seatIds || seatIds.includes(actor.id)
+  const isOfTrade = (id: string) => {
+    const line = lines.get(id)
+    return line
+      ? line.trade !== undefined
+      : reports.some((report) => isReadable(report) && archivedLegs(report).has(id))
+  }
+
   for (const { id, after } of written) {
-    const line = after as Partial<LedgerLine> | null
-    const voided = line?.reversalOf ?? /\(void:(.+)\)/.exec(line?.summary ?? '')?.[1]
+    const reversed = after ? reversedLine(after) : undefined
     must(
-      voided === undefined || !trades.has(voided),
+      reversed === undefined || !isOfTrade(reversed),
       'Use the reviewed ledger or market trade reversal action for this linked transaction. Its money, goods and seasonal activity must be corrected together.',
     )
-    const recorded = trades.get(id)
+    const recorded = lines.get(id)
     must(
-      !recorded || sameCanonical(recorded, after),
+      !recorded?.trade || sameCanonical(recorded, after),
       'Recorded trade ledger movements are immutable. Use the reviewed reversal action.',
     )
   }
 }
+
+/** The line that one reverses. Older reversals tell it only in their text, where any payment's note can say the same. */
+function reversedLine({ reversalOf, transactionType, summary }: Partial<LedgerLine>): string | undefined {
+  if (reversalOf !== undefined) return reversalOf
+  const isVoid = transactionType === 'void' || (!transactionType && summary?.startsWith('Voided '))
+  return isVoid ? /^.*\(void:(.+)\)$/s.exec(summary ?? '')?.[1] : undefined
+}
+
+/** The lines of an ended session that belong to trades. A report that can't be read tells of none. */
+const archivedLegs = remembered(({ snapshot }: CampaignReport): ReadonlySet<string> => {
+  try {
+    return new Set(parseArchivedSnapshot(snapshot).ledger.flatMap((line) => (line.trade ? [line.id] : [])))
+  } catch {
+    return new Set()
+  }
+})

@@ -1,5 +1,8 @@
 import { checkArchivedReport } from '../../checks/archive/parse-archived-snapshot.ts'
+import { remembered } from '../../base/remembered.ts'
+import type { FinanceState } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import { eventTargets } from '../../rules/journal/event-targets.ts'
@@ -37,6 +40,17 @@ const maybeMissing = [
   'finance',
 ] as const satisfies readonly (keyof Journal)[]
 
+/** Whether what a patch sends of a section counts for nothing. */
+export function keepsCurrent(section: string, current: Journal): boolean {
+  const isIn = (names: readonly string[]) => names.includes(section)
+  return isIn(newerSections) || (isIn(ownCommandsOnly) && section in current)
+}
+
+/** Whether every client knows the whole of a section, so that nothing of the current one has to be kept. */
+export function isTakenAsSent(section: unknown): boolean {
+  return maybeMissing.some((name) => name === section)
+}
+
 /** A journal that an older client sent, with everything of the current one that such a client can't know. */
 export function mergeLegacyJournal(incoming: unknown, current: Journal): Journal {
   const sent = readJournal(incoming)
@@ -45,10 +59,7 @@ export function mergeLegacyJournal(incoming: unknown, current: Journal): Journal
   for (const name of newerSections) setOrDrop(merged, name, current[name])
   for (const name of ownCommandsOnly) setOrDrop(merged, name, current[name] ?? sent[name])
   for (const name of maybeMissing) setOrDrop(merged, name, sent[name] ?? current[name])
-  const { finance } = sent
-  const minuteOfDay = current.finance?.minuteOfDay
-  if (finance && finance.minuteOfDay === undefined && minuteOfDay !== undefined)
-    merged['finance'] = { ...finance, minuteOfDay }
+  if (sent.finance) merged['finance'] = withTimeOfDay(sent.finance, current.finance)
 
   setOrDrop(merged, 'reports', mergeReports(sent.reports, current.reports))
   setOrDrop(merged, 'entries', mergeEntries(sent.entries, current.entries))
@@ -59,6 +70,12 @@ export function mergeLegacyJournal(incoming: unknown, current: Journal): Journal
   return readJournal(merged)
 }
 
+/** Clients that don't know the time of day leave it out. */
+export function withTimeOfDay(sent: FinanceState, current: FinanceState | undefined): FinanceState {
+  const minuteOfDay = current?.minuteOfDay
+  return sent.minuteOfDay === undefined && minuteOfDay !== undefined ? { ...sent, minuteOfDay } : sent
+}
+
 function setOrDrop(journal: Record<string, unknown>, name: string, value: unknown): void {
   if (value === undefined) delete journal[name]
   else journal[name] = value
@@ -66,12 +83,15 @@ function setOrDrop(journal: Record<string, unknown>, name: string, value: unknow
 
 type Listed<T> = readonly T[] | undefined
 
+/** An archived campaign is as large as the campaign itself: each is gone through once. */
+const assertWhole = remembered((report: CampaignReport) => void checkArchivedReport(report))
+
 /** Reports never change once they are written; a new one has to be whole. */
 function mergeReports(sent: Journal['reports'], current: Journal['reports']): Journal['reports'] {
   if (!sent || sent === current) return current
   const known = new Set(current?.map((report) => report.id))
   const added = sent.filter((report) => !known.has(report.id))
-  for (const report of added) checkArchivedReport(report)
+  for (const report of added) assertWhole(report)
   return added.length > 0 ? [...(current ?? []), ...added] : (current ?? sent)
 }
 

@@ -43,7 +43,10 @@ export function mergeLegacyWorld(
     ...sent,
     ...presentParts(current, newerWorldParts),
     characterPositions: mergeCharacterPositions(sent.characterPositions, current.characterPositions, aboard),
-    maps: sent.maps.map((map) => ({ ...map, ...presentParts(maps.get(map.id), newerMapParts) })),
+    maps: sent.maps.map((map) => {
+      const known = maps.get(map.id)
+      return known === map ? map : { ...map, ...presentParts(known, newerMapParts) }
+    }),
     npcs: sent.npcs.map((npc) => mergeNpc(npc, npcs.get(npc.id))),
   }
 }
@@ -54,7 +57,7 @@ function presentParts<T extends object, K extends keyof T>(record: T | undefined
 }
 
 function mergeNpc(sent: Npc, current: Npc | undefined): Npc {
-  if (!current) return sent
+  if (!current || sent === current) return sent
   const services = mergeServices(sent.services, current.services)
   const { blacksmithServices } = current
   return {
@@ -81,7 +84,7 @@ export function mergeCharacterPositions(
   const before = new Map(current.map((position) => [position.purseId, position]))
   return sent.map((position) => {
     const known = before.get(position.purseId)
-    if (position.groupId !== undefined || !known) return position
+    if (position.groupId !== undefined || !known || known === position) return position
     const merged = { ...position }
     if (known.groupId !== undefined && known.inParty) {
       const sameShip = aboard.has(position.purseId) && known.locationId === position.locationId

@@ -86,6 +86,37 @@ describe('a change by hand', () => {
     expect(() => send(campaign(), [{ store: 'journal', id, before, after: null }])).toThrow(sentence),
   )
 
+  test.each([
+    ['an item without its account', 'purses', 'ana'],
+    ['an item for sale without its shop', 'shops', 'shop'],
+  ] as const)('can’t leave %s', (what, store, id) => {
+    const table = campaign({ holdings: [holding()] })
+    const before = table[store][0]
+    const removal = { store, id, before, after: null }
+    expect(() => send(table, [removal])).toThrow(`This change would leave ${what}.`)
+    const goods = [table.holdings[0], table.stock[0]].map((record, index) => ({
+      store: ['holdings', 'stock'][index],
+      id: record?.id,
+      before: record,
+      after: null,
+    }))
+    expect(send(table, [removal, ...goods])[store]).toEqual([])
+  })
+
+  const trade = { receiptId: 'r', leg: 'owner' } as const
+  const line = { id: 'sold', purseId: 'ana', shopId: null, summary: 'Sold wool', copper: 9, at: 1, trade }
+  test.each([
+    ['a reversal', { transactionType: 'void', reversalOf: 'sold' }, false],
+    ['an older reversal', { summary: 'Voided Ale (void:x) (void:sold)' }, false],
+    ['a payment whose note reads like one', { transactionType: 'payment', summary: 'Ale (void:sold)' }, true],
+  ])('of a market trade’s money by %s', (_, fields, isTaken) => {
+    const { trade: _trade, ...plain } = line
+    const after = { ...plain, id: 'new', ...fields }
+    const add = () => send(campaign({ ledger: [line] }), [{ store: 'ledger', id: 'new', before: null, after }])
+    if (isTaken) expect(add().ledger).toHaveLength(2)
+    else expect(add).toThrow('Use the reviewed ledger or market trade reversal action')
+  })
+
   test('is the DM’s', () =>
     expect(() => applyCommand(campaign(), player('ana'), { id: 'p', kind: 'patch', changes: [] })).toThrow(
       'Only the DM',

@@ -1,16 +1,15 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
-import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
-import { sameParts } from '../../base/same-parts.ts'
+import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { type Journal, readJournal } from '../../records/journal/journal.ts'
+import { readJournal } from '../../records/journal/journal.ts'
 import { type RealmConditions, realmConditionsSchema } from '../../records/realm.ts'
-import { applyJournalPath, changedElsewhere } from '../../rules/patch/apply-journal-path.ts'
+import { checkAccountRemoval } from '../../rules/party/assert-account-removable.ts'
 import { type PatchChange, type PatchedList, patchedLists } from '../../rules/patch/diff-to-patch.ts'
-import { parseJournalPath } from '../../rules/patch/journal-path.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { assertNothingLeftBehind } from './assert-nothing-left-behind.ts'
 import { guardTradeLedgerPatch } from './guard-trade-ledger.ts'
-import { mergeLegacyJournal } from './merge-legacy-journal.ts'
+import { PatchedJournal } from './patched-journal.ts'
 import { PatchedStore } from './patched-store.ts'
 
 const changeSchema = z.object({
@@ -26,38 +25,31 @@ export const patch = defineCommand({
   schema: z.object({ changes: z.array(changeSchema).max(10_000) }),
   run(context, { changes }) {
     context.assertDm()
-    guardTradeLedgerPatch(context.before.ledger, changes)
+    guardTradeLedgerPatch(context, changes)
     // A journal that travels along tells what happened itself.
     const writeEvent: CommandContext['writeEvent'] = changes.some((change) => change.store === 'journal')
       ? () => {}
       : (event) => context.writeEvent(event)
 
     const stores = new Map<PatchedList, PatchedStore>()
-    let journal: Journal = context.before.journal
+    const journal = new PatchedJournal(context.before.journal)
     for (const change of changes) {
-      if (change.store === 'journal') journal = patchedJournal(journal, change)
+      if (change.store === 'journal') journal.apply(change)
       else if (change.store === 'realm') context.draft.realm = patchedRealm(context, change, writeEvent)
       else {
         let store = stores.get(change.store)
         if (!store) stores.set(change.store, (store = new PatchedStore(context.before, change.store)))
+        if (change.store === 'purses' && change.after === null)
+          checkAccountRemoval({ journal: journal.current }, change.id)
         store.apply(change, writeEvent)
       }
     }
-    for (const store of stores.values()) store.writeTo(context.draft)
-    if (journal !== context.before.journal) context.draft.journal = journal
+    const lists = Object.fromEntries([...stores].map(([name, store]) => [name, store.list()]))
+    assertNothingLeftBehind(context.before, { ...context.before, ...lists })
+    Object.assign(context.draft, lists)
+    if (journal.current !== context.before.journal) context.draft.journal = readJournal(journal.current)
   },
 })
-
-function patchedJournal(current: Journal, { id, before, after }: PatchChange): Journal {
-  const path = id === 'journal' ? [] : (parseJournalPath(id) ?? refuse('Invalid journal change.'))
-  const [sentBefore, sentAfter] = [before, after].map((value) => applyJournalPath(current, path, value))
-  must(
-    current.tradeEconomy || !readJournal(sentAfter).tradeEconomy,
-    'Configure a new trade economy with reviewed economy commands; seasonal rolls require DM authority.',
-  )
-  must(sameParts(mergeLegacyJournal(sentBefore, current), current), changedElsewhere)
-  return mergeLegacyJournal(sentAfter, current)
-}
 
 function patchedRealm(
   { draft }: CommandContext,

@@ -1,11 +1,10 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import type { CampaignTable, FrozenLists, TableDraft, TableRecords } from '../../records/campaign-table.ts'
+import type { CampaignTable, FrozenLists, TableRecords } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { isEditedStockField, stockConflictText, stockLineGone } from '../../rules/market/stock-conflict.ts'
-import { checkAccountRemoval } from '../../rules/party/assert-account-removable.ts'
 import { type PatchChange, type PatchedList, recordKey } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
 
@@ -13,14 +12,12 @@ type Entry = TableRecords[PatchedList]
 
 /** One store under a patch. Thousands of changes find their records by key, and the others stay the very same. */
 export class PatchedStore {
-  readonly #table: CampaignTable
   readonly #name: PatchedList
   readonly #records: Map<string, Entry>
 
   constructor(table: CampaignTable, name: PatchedList) {
     const lists: FrozenLists = table
     const list: readonly Entry[] = lists[name]
-    this.#table = table
     this.#name = name
     this.#records = new Map(list.map((record) => [recordKey(record), record]))
   }
@@ -29,7 +26,6 @@ export class PatchedStore {
     const { id } = change
     const name = this.#name
     const current = this.#records.get(id) ?? null
-    if (name === 'purses' && change.after === null) checkAccountRemoval(this.#table, id)
     if (name === 'shops' || name === 'stock') tell(change, name, writeEvent)
     const { before, after } = name === 'purses' ? withExperience(change, current as Purse | null) : change
     if (!sameCanonical(current, before)) refuse(conflictText(name, change, current))
@@ -41,8 +37,8 @@ export class PatchedStore {
     this.#records.set(id, record)
   }
 
-  writeTo(draft: TableDraft): void {
-    Object.assign(draft, { [this.#name]: [...this.#records.values()] })
+  list(): Entry[] {
+    return [...this.#records.values()]
   }
 }
 

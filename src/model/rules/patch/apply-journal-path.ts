@@ -5,6 +5,12 @@ export const changedElsewhere = 'Activity changed elsewhere. Refresh and retry.'
 
 type Fields = Record<string, unknown>
 
+/**
+ * Fields of long records that say with null that there is none. A change writes a missing field the same way, and these
+ * are never missing.
+ */
+const neverMissing = ['currentLocationId', 'locationId', 'controllerPurseId']
+
 /** The journal with a value set at a path; null takes away what stands there. Everything off the path is shared. */
 export function applyJournalPath(journal: unknown, path: JournalPath, value: unknown): unknown {
   const [step, ...rest] = path
@@ -12,7 +18,7 @@ export function applyJournalPath(journal: unknown, path: JournalPath, value: unk
   if (typeof step === 'string') {
     if (!isFields(journal)) refuse(changedElsewhere)
     if (rest.length > 0) return { ...journal, [step]: applyInside(journal[step], rest, value) }
-    if (value !== null && value !== undefined) return { ...journal, [step]: value }
+    if ((value ?? null) !== null || neverMissing.includes(step)) return { ...journal, [step]: value }
     const { [step]: _, ...others } = journal
     return others
   }
