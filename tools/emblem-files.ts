@@ -28,7 +28,7 @@ export function emblemFiles(): Map<string, string> {
     ...[...itemIconRules, ...creatureIconRules].map(([, icon]) => icon),
     ...['magic-swirl', 'hydra', 'aura'].map((name) => `${name}.svg`),
   ])
-  const files = new Map([['CREDITS.txt', credits]])
+  const files = new Map([['ATTRIBUTION.txt', credits]])
   for (const name of names) {
     const icon = icons[name.replace('.svg', '')]
     if (!icon) throw new Error(`The icon set has no "${name}".`)

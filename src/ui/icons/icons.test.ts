@@ -28,5 +28,5 @@ test('what the reference data knows counts most, unless only the category is ask
 test('every emblem that can be chosen has its file, and its authors are named', () => {
   const files = emblemFiles()
   expect(files.get('dragon-head.svg')).toContain('<svg')
-  expect(files.get('CREDITS.txt')).toContain('CC BY 3.0')
+  expect(files.get('ATTRIBUTION.txt')).toContain('CC BY 3.0')
 })
