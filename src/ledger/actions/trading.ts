@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
+import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -35,8 +36,8 @@ export const tradingActions = {
 
   /** Takes a purchase back: the coins, and the goods to their shelf. `lineId` is the purchase's command id. */
   undoPurchase: async (lineId: string): Promise<boolean> => {
-    const line = getSeat().role === 'dm' && getSnapshot().table?.ledger.find(({ id }) => id === lineId)
-    if (!line || !line.purchase || isTakenBack(lineId)) {
+    const line = getSeat().role === 'dm' && undoablePurchase(getSnapshot().table?.ledger ?? [], lineId)
+    if (!line) {
       toast.error('This purchase can no longer be undone here. Correct it from its receipt in Activity.')
       return false
     }
@@ -95,9 +96,4 @@ export const tradingActions = {
       return false
     }
   },
-}
-
-function isTakenBack(lineId: string): boolean {
-  const ledger = getSnapshot().table?.ledger ?? []
-  return ledger.some(({ reversalOf, summary }) => reversalOf === lineId || summary.includes(`(void:${lineId})`))
 }

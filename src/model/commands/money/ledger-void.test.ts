@@ -30,7 +30,9 @@ describe('a slip', () => {
 
   test('in a payment comes back as coins', () => {
     const paid = applyCommand(start, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -500, summary: 'Innkeeper' })
-    expect(coins(applyCommand(paid, dm, voiding(paid, 'p')))).toBe(5000)
+    // Whatever other notes say.
+    const named = applyCommand(paid, dm, { id: 'q', kind: 'post', purseId: 'ana', copper: 1, summary: 'Ale (void:p)' })
+    expect(coins(applyCommand(named, dm, voiding(named, 'p')))).toBe(5001)
   })
 
   test.each([
