@@ -9,8 +9,8 @@ import { personEmblems } from '../src/ui/icons/person-emblems.ts'
 
 const folder = 'icons/game-icons/'
 
-const credits = `The emblems in this folder come from https://game-icons.net, drawn by Lorc, Delapouite and the collection's
-other authors, under the licence CC BY 3.0 (https://creativecommons.org/licenses/by/3.0/).
+const credits = `The emblems in this folder, and those drawn within pages, come from https://game-icons.net. Lorc, Delapouite and the
+collection's other authors drew them, under the licence CC BY 3.0 (https://creativecommons.org/licenses/by/3.0/).
 Only their colour is changed.
 `
 

@@ -1,9 +1,12 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { RemoveButton } from './remove-button.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
 
@@ -68,6 +71,26 @@ test('a text is asked for until it is valid', async () => {
   expect(screen.getByRole('alert').textContent).toBe('Enter a name.')
   await userEvent.type(field, 'Silt{Enter}')
   expect(await answer).toBe('Silt')
+})
+
+test('removing asks only those who want to be asked', async () => {
+  const onRemove = vi.fn()
+  render(
+    <PreferencesProvider>
+      <RemoveButton label="Remove Ana" title="Remove Ana?" body="Her coins go too." onRemove={onRemove} />
+    </PreferencesProvider>,
+  )
+  const remove = screen.getByRole('button', { name: 'Remove Ana' })
+  await userEvent.click(remove)
+  expect(onRemove).toHaveBeenCalledTimes(1)
+  act(() => setPrefs({ confirmRemoves: true }))
+  await userEvent.click(remove)
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(onRemove).toHaveBeenCalledTimes(1)
+  await userEvent.click(remove)
+  await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
+  expect(onRemove).toHaveBeenCalledTimes(2)
+  act(resetPrefs)
 })
 
 test('escape is a no, and the safe button stands out', async () => {

@@ -4,8 +4,9 @@ import { matchFantasyTheme, themePresets } from '#platform/preferences/theme-pre
 import { themeVariables } from '#platform/preferences/theme-variables.ts'
 import { BrandMark } from '../brand-mark.tsx'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
+import { CampaignLoadingPill } from '../loading/campaign-loading-pill.tsx'
 import { RouteToaster } from '../messages/route-toaster.tsx'
-import { specimens } from './specimens.tsx'
+import { loadCampaign, specimens } from './specimens.tsx'
 
 /** `?look=glass` shows one look only. */
 const wanted = new URLSearchParams(window.location.search).get('look')
@@ -44,6 +45,7 @@ export function SpecimenPage() {
       </main>
       <ThemedPromptHost />
       <RouteToaster />
+      <CampaignLoadingPill refreshRoom={async () => loadCampaign()} />
     </PreferencesProvider>
   )
 }

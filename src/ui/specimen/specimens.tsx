@@ -1,6 +1,7 @@
 import { Ellipsis } from 'lucide-react'
 import { type CSSProperties, useState } from 'react'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { addLargeLoadProgress, startLargeLoad } from '#platform/large-load.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
@@ -248,9 +249,18 @@ function Things() {
   )
 }
 
+/** A download that stands still, so that it can be looked at. */
+export function loadCampaign() {
+  startLargeLoad('BRINE1', 12_400_000, 40)
+  addLargeLoadProgress(5_300_000, 17)
+}
+
 function Notices() {
   return (
     <>
+      <Button variant="secondary" onClick={loadCampaign}>
+        Load a large campaign
+      </Button>
       <div className="banner">
         <p>Offline. This device keeps its own local campaign.</p>
       </div>
