@@ -2,8 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { type BackupAction, type BackupPasswords, isLockedAction } from '#ledger/backups/backup-actions.ts'
 import { failureText } from '#ledger/run.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -46,24 +45,20 @@ export function BackupPasswordDialog({ action, onSubmit, onClose }: BackupPasswo
           Enter the campaign password. If the backup was encrypted with a different password, enter that in the second
           field.
         </p>
-        <FormField label="Password">
-          <TextInput
-            type="password"
-            autoComplete="current-password"
-            data-autofocus
-            value={campaign}
-            onChange={({ currentTarget }) => setCampaign(currentTarget.value)}
-          />
-        </FormField>
+        <PasswordField
+          label="Password"
+          autoComplete="current-password"
+          data-autofocus
+          value={campaign}
+          onChange={setCampaign}
+        />
         {isLockedAction(action) && (
-          <FormField label="Backup file password (if different)">
-            <TextInput
-              type="password"
-              autoComplete="off"
-              value={file}
-              onChange={({ currentTarget }) => setFile(currentTarget.value)}
-            />
-          </FormField>
+          <PasswordField
+            label="Backup file password (if different)"
+            autoComplete="off"
+            value={file}
+            onChange={setFile}
+          />
         )}
         <ErrorLine>{fault}</ErrorLine>
         <DialogFoot>

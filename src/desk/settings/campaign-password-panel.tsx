@@ -10,9 +10,8 @@ import { failureText } from '#ledger/run.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
+import { PasswordField } from '#ui/controls/password-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 /** One password for acting as the DM on another device and, if wanted, for the campaign's saves. */
@@ -50,14 +49,12 @@ function usePasswordForm() {
     setBusy(false)
   }
   const field = (label: string, key: keyof Texts): ReactNode => (
-    <FormField label={label}>
-      <TextInput
-        type="password"
-        autoComplete={key === 'current' ? 'current-password' : 'new-password'}
-        value={texts[key]}
-        onChange={({ currentTarget }) => setTexts((last) => ({ ...last, [key]: currentTarget.value }))}
-      />
-    </FormField>
+    <PasswordField
+      label={label}
+      autoComplete={key === 'current' ? 'current-password' : 'new-password'}
+      value={texts[key]}
+      onChange={(text) => setTexts((last) => ({ ...last, [key]: text }))}
+    />
   )
   return { fault, isBusy, attempt, field }
 }

@@ -4,15 +4,13 @@ import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { maxItemUses } from '#model/records/items/item-uses.ts'
 import { attunementTextOf } from '#model/rules/items/attunement.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type ItemForm, itemForm, readItemForm } from './item-form.ts'
+import { ItemFormFoot } from './item-form-foot.tsx'
 
 export const notSaved = 'Not saved. Your changes are still here.'
 
@@ -72,15 +70,7 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
         Quantity and value change through Give, Sell, the treasure pool or the character sheet, so every change has a
         receipt.
       </p>
-      <ErrorLine>{fault}</ErrorLine>
-      <DialogFoot>
-        <Button variant="ghost" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button type="submit" disabled={isSaving}>
-          {isSaving ? 'Saving…' : 'Save'}
-        </Button>
-      </DialogFoot>
+      <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Save" onCancel={onClose} />
     </form>
   )
 }

@@ -8,10 +8,9 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type CoverForm, coverForm, readCoverForm } from './cover-form.ts'
 import { notSaved } from './holding-editor.tsx'
+import { ItemFormFoot } from './item-form-foot.tsx'
 
 interface TextFieldSpec {
   key: Exclude<keyof CoverForm, 'name' | 'description'>
@@ -114,20 +113,18 @@ export function IdentityCoverForm({ holding, onClose }: { holding: Holding; onCl
           />
         </FormField>
       ))}
-      <ErrorLine>{fault}</ErrorLine>
-      <DialogFoot>
-        <Button variant="ghost" onClick={onClose}>
-          Cancel
-        </Button>
+      <ItemFormFoot
+        fault={fault}
+        isSaving={isSaving}
+        saveLabel={cover ? 'Save' : 'Mark unidentified'}
+        onCancel={onClose}
+      >
         {cover && (
           <Button variant="secondary" disabled={isSaving} onClick={() => void identify()}>
             Identify
           </Button>
         )}
-        <Button type="submit" disabled={isSaving}>
-          {isSaving ? 'Saving…' : cover ? 'Save' : 'Mark unidentified'}
-        </Button>
-      </DialogFoot>
+      </ItemFormFoot>
     </form>
   )
 }

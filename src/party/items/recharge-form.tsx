@@ -2,12 +2,10 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { wholeNumberIn } from './item-form.ts'
+import { ItemFormFoot } from './item-form-foot.tsx'
 
 /** Refills an item's charges. */
 export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: () => void }) {
@@ -46,15 +44,7 @@ export function RechargeForm({ holding, onClose }: { holding: Holding; onClose: 
           onChange={({ currentTarget }) => setTyped(currentTarget.value)}
         />
       </FormField>
-      <ErrorLine>{fault}</ErrorLine>
-      <DialogFoot>
-        <Button variant="ghost" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button type="submit" disabled={isSaving}>
-          {isSaving ? 'Saving…' : 'Recharge'}
-        </Button>
-      </DialogFoot>
+      <ItemFormFoot fault={fault} isSaving={isSaving} saveLabel="Recharge" onCancel={onClose} />
     </form>
   )
 }

@@ -9,8 +9,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
@@ -51,15 +50,13 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
           Enter the password from this save. The activity report you send will say this browser on this device became
           the dungeon master.
         </p>
-        <FormField label="Password">
-          <TextInput
-            type="password"
-            autoComplete="current-password"
-            data-autofocus
-            value={password}
-            onChange={({ currentTarget }) => setPassword(currentTarget.value)}
-          />
-        </FormField>
+        <PasswordField
+          label="Password"
+          autoComplete="current-password"
+          data-autofocus
+          value={password}
+          onChange={setPassword}
+        />
         <ErrorLine>{fault}</ErrorLine>
         <DialogFoot>
           <Button type="submit" disabled={isBusy || !password}>
