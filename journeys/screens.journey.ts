@@ -2,7 +2,15 @@ import { expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { phone, travel, wide } from './travel.ts'
 
-const screens = ['/', '/party', '/party?section=funds', '/party?action=split', '/settings', '/features/quests', '/account']
+const screens = [
+  '/',
+  '/party',
+  '/party?section=funds',
+  '/party?action=split',
+  '/settings',
+  '/features/quests',
+  '/account',
+]
 
 test.each([
   ['at a desk', wide],
