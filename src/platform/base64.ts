@@ -8,7 +8,7 @@ export async function toBase64(bytes: Uint8Array): Promise<string> {
   const pieces: string[] = []
   for (let start = 0; start < bytes.length; start += pieceBytes) {
     if (start > 0) await breathe()
-    pieces.push(btoa(binaryText(bytes.subarray(start, start + pieceBytes))))
+    pieces.push(encode(bytes.subarray(start, start + pieceBytes)))
   }
   return pieces.join('')
 }
@@ -16,16 +16,33 @@ export async function toBase64(bytes: Uint8Array): Promise<string> {
 /** Throws for a text that is no base64. */
 export async function fromBase64(text: string): Promise<Uint8Array<ArrayBuffer>> {
   const pieceLength = (pieceBytes / 3) * 4
-  const pieces: string[] = []
+  const pieces: Uint8Array[] = []
   for (let start = 0; start < text.length; start += pieceLength) {
     if (start > 0) await breathe()
-    pieces.push(atob(text.slice(start, start + pieceLength)))
+    pieces.push(decode(text.slice(start, start + pieceLength)))
   }
   const bytes = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
   let at = 0
-  for (const piece of pieces)
-    for (let index = 0; index < piece.length; index += 1) bytes[at++] = piece.charCodeAt(index)
+  for (const piece of pieces) {
+    bytes.set(piece, at)
+    at += piece.length
+  }
   return bytes
+}
+
+/** Newer browsers do it themselves, thirty times as fast. */
+interface NativeBase64 {
+  toBase64?: () => string
+  fromBase64?: (text: string) => Uint8Array
+}
+
+function encode(bytes: Uint8Array & NativeBase64): string {
+  return bytes.toBase64?.() ?? btoa(binaryText(bytes))
+}
+
+function decode(text: string): Uint8Array {
+  const { fromBase64: native }: NativeBase64 = Uint8Array as NativeBase64
+  return native?.(text) ?? Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
 }
 
 function binaryText(bytes: Uint8Array): string {

@@ -2,6 +2,7 @@ import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { storeNames } from '../db/campaign-db.ts'
+import { idbRequest } from '../db/idb.ts'
 import { writeDifference } from '../db/write-table.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
@@ -23,7 +24,8 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
       for (const record of file[name] ?? []) transaction.objectStore(name).put(record)
     }
     const meta = transaction.objectStore('meta')
-    for (const record of metaRecords(backup, bundles)) meta.put(record)
+    // One after the other, so that the window can draw between large maps.
+    for (const record of metaRecords(backup, bundles)) await idbRequest(meta.put(record))
   })
 }
 
