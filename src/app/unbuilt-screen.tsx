@@ -1,18 +1,17 @@
 import { useLocation } from '@tanstack/react-router'
-import { AppLink } from '#shell/links/app-link.tsx'
-import { homePath } from '#shell/links/app-paths.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { pageTitle } from '#shell/links/page-title.ts'
 
-/** Holds the place of a screen that is still to come. */
+/** Holds the place of a campaign's screen that is still to come. */
 export function UnbuiltScreen() {
   const href = useLocation({ select: (location) => location.href })
+  const dm = useSeat().role === 'dm'
   return (
-    <main className="mx-auto grid max-w-2xl gap-4 px-4 py-8">
-      <h1 className="title">{pageTitle(href, true)}</h1>
-      <p>This screen isn’t there yet.</p>
-      <AppLink href={homePath} className="link">
-        Home
-      </AppLink>
-    </main>
+    <AppShell>
+      <FeatureHeader title={pageTitle(href, dm)} />
+      <p className="content">This screen isn’t there yet.</p>
+    </AppShell>
   )
 }

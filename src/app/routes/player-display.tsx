@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { UnbuiltPage } from '../unbuilt-page.tsx'
 
-export const Route = createFileRoute('/player-display')({ component: UnbuiltScreen })
+export const Route = createFileRoute('/player-display')({ component: UnbuiltPage })

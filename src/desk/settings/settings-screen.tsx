@@ -16,9 +16,9 @@ export function SettingsScreen() {
   const isDm = useSeat().role === 'dm'
   const { ready } = useLedgerState()
   return (
-    <AppShell width="prose">
+    <AppShell>
       <FeatureHeader title="Settings" subtitle={isDm && `Version ${appVersion}`} />
-      <div className="content">
+      <div className="content max-w-3xl">
         <p className="hint mb-4">
           {isDm
             ? 'Manage roll mode, backups, economy settings, and appearance.'

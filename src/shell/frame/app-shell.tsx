@@ -18,32 +18,22 @@ import { useShellSlots } from './shell-slots.ts'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
 
-interface AppShellProps {
-  children: ReactNode
-  /** `prose` is as wide as a text is read well. */
-  width?: 'wide' | 'prose'
-}
-
 /** The frame around every campaign screen; in the second pane, the screen alone. */
-export function AppShell(props: AppShellProps) {
-  return usePaneSide() === 'secondary' ? <PaneShell {...props} /> : <MainShell {...props} />
+export function AppShell({ children }: { children: ReactNode }) {
+  return usePaneSide() === 'secondary' ? <PaneShell>{children}</PaneShell> : <MainShell>{children}</MainShell>
 }
 
-function contentClass(width: AppShellProps['width']): string {
-  return classNames('screen', width === 'prose' && 'mx-auto w-full max-w-[46rem]')
-}
-
-function PaneShell({ children, width }: AppShellProps) {
+function PaneShell({ children }: { children: ReactNode }) {
   const { host } = useSplitView()
   return (
     <ScrollBoxContext value={host}>
-      <main className={contentClass(width)}>{children}</main>
+      <main className="screen">{children}</main>
     </ScrollBoxContext>
   )
 }
 
 /** Where you are, who you are, and the way to everywhere else. */
-function MainShell({ children, width }: AppShellProps) {
+function MainShell({ children }: { children: ReactNode }) {
   const { role } = useSeat()
   const { open } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
@@ -63,7 +53,7 @@ function MainShell({ children, width }: AppShellProps) {
           <Notice key={index} />
         ))}
         <SplitWorkspace>
-          <main id="main" tabIndex={-1} className={contentClass(width)}>
+          <main id="main" tabIndex={-1} className="screen">
             {children}
           </main>
         </SplitWorkspace>

@@ -3,8 +3,8 @@ import { AppShell } from './app-shell.tsx'
 /** What players find where only the DM has a screen. */
 export function DmOnlyNotice() {
   return (
-    <AppShell width="prose">
-      <section className="content grid gap-4">
+    <AppShell>
+      <section className="content grid max-w-3xl gap-4">
         <h1 className="title">Dungeon master only</h1>
         <p>
           Players can buy and sell for their assigned characters. Only the dungeon master can change prices, the

@@ -12,8 +12,8 @@ export function PreviewGuard({ children }: { children: ReactNode }) {
   const pathname = useLocation({ select: (location) => location.pathname })
   if (!preview || isPreviewRoute(pathname)) return <>{children}</>
   return (
-    <AppShell width="prose">
-      <section aria-labelledby="no-preview" className="content grid gap-4">
+    <AppShell>
+      <section aria-labelledby="no-preview" className="content grid max-w-3xl gap-4">
         <h1 id="no-preview" className="title">
           Not available in preview
         </h1>
