@@ -1,5 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { playerView } from '#model/view/player-view.ts'
+import { previewProjection } from '#model/view/preview-projection.ts'
 import { readCampaign } from '../db/change-table.ts'
 import type { DeviceRecords } from '../db/device-records.ts'
 import { getPreviewSeat, localActor, readStoredSeat } from '../device/seat.ts'
@@ -12,7 +13,7 @@ import { listCatalog, listLexicon } from './catalog.ts'
 export async function readDeviceTable(): Promise<CampaignTable> {
   const table = await readCampaign()
   const preview = getPreviewSeat()
-  return preview ? playerView(table, localActor(preview), { directory: true }) : table
+  return preview ? previewProjection(table, preview) : table
 }
 
 export interface DeviceSnapshot {

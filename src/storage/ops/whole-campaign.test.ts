@@ -48,7 +48,7 @@ test('after a reset everything is as on the first day', async () => {
 })
 
 test('a preview shows nothing that its player would not know', async () => {
-  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] }))
+  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben', nonParty: true })] }))
   startPlayerPreview({ name: 'Ana', purseIds: ['ana'] })
   const { table } = await readDeviceSnapshot()
   expect(table.purses.map(({ id, coins }) => [id, coins.gp])).toEqual([

@@ -12,7 +12,7 @@ export const shopDirectory = viewPart(
   }),
 )
 
-const shownLine = viewPart((viewing) => [shopDirectory(viewing), shownShopIds(viewing)], hiddenShopRedaction)
+export const shownLine = viewPart((viewing) => [shopDirectory(viewing), shownShopIds(viewing)], hiddenShopRedaction)
 
 /** What the viewer's accounts, and the companions whose money they may count, received and paid. */
 export const shownLedger = viewPart(

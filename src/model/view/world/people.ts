@@ -21,7 +21,7 @@ export const metNpcIds = viewPart(
 )
 
 /** The accounts that the viewer speaks for: the own ones, and those of NPCs lent to them. */
-const voices = viewPart(
+export const voices = viewPart(
   (viewing) => [setting(viewing), seat(viewing)],
   (table, actor): ReadonlySet<string> => {
     const lent = readWorld(table.journal.world).npcs.filter((npc) => controlsNpc(npc, actor))

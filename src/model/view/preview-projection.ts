@@ -1,0 +1,83 @@
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { Purse } from '../records/characters/purse.ts'
+import { readJournal } from '../records/journal/journal.ts'
+import { controlsPartyCharacter } from '../rules/party/companion-funds.ts'
+import { isInParty, isPlayerCharacter } from '../rules/party/character-placement.ts'
+import { partyFunds } from '../rules/party/party-funds.ts'
+import { covered } from './covers.ts'
+import { shownLine } from './history/ledger.ts'
+import { openSheets } from './people/open-sheets.ts'
+import { companions, shownPurses, visiblePurses, withoutEditBaseline } from './people/purses.ts'
+import { playerView } from './player-view.ts'
+import { ownPurses, seat, setting } from './setting.ts'
+import { type Viewer, viewingOf, viewPart } from './viewing.ts'
+import { metNpcIds, voices } from './world/people.ts'
+
+/** The party's funds and the characters that players play, without whoever doesn't belong to it. */
+const partySide = viewPart(
+  (viewing) => [setting(viewing), visiblePurses(viewing)],
+  (table, visible) => {
+    const characters = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
+    return [...partyFunds(table), ...characters].filter(({ id }) => visible.has(id))
+  },
+)
+
+/** The accounts whose money the viewer may count: whoever travels with the party counts all of its money. */
+const openAccounts = viewPart(
+  (viewing) => [setting(viewing), seat(viewing), partySide(viewing), voices(viewing), companions(viewing)],
+  (table, actor, party, own, known): ReadonlySet<string> => {
+    const fellows = controlsPartyCharacter(table, actor) ? party.filter((purse) => isInParty(table, purse)) : []
+    return new Set([...own, ...known, ...fellows.map(({ id }) => id)])
+  },
+)
+
+const ledger = viewPart(
+  (viewing) => [viewing.table.ledger, openAccounts(viewing), shownLine(viewing)],
+  (lines, open, shown) => lines.filter(({ purseId }) => open.has(purseId)).map((line) => shown(line)),
+)
+
+/** The accounts whose portraits the viewer knows. */
+const knownFaces = viewPart(
+  (viewing) => [partySide(viewing), metNpcIds(viewing)],
+  (party, met): ReadonlySet<string> => new Set([...party.map(({ id }) => id), ...met]),
+)
+
+function withoutSheet(purse: Purse): Purse {
+  const { sheet: _s, sheetRevision: _r, profileId: _p, attunementLimit: _a, ...rest } = withoutEditBaseline(purse)
+  return rest
+}
+
+const purses = viewPart(
+  (viewing) => [
+    viewing.table.purses,
+    shownPurses(viewing),
+    visiblePurses(viewing),
+    ownPurses(viewing),
+    openSheets(viewing),
+    openAccounts(viewing),
+    knownFaces(viewing),
+  ],
+  (all, shown, visible, own, sheets, open, faces) => {
+    const whole = new Map(all.map((purse) => [purse.id, purse]))
+    return shown.map((purse): Purse => {
+      const { coins, portrait } = whole.get(purse.id) ?? purse
+      if (!visible.has(purse.id)) return purse
+      if (own.has(purse.id)) return sheets.has(purse.id) ? purse : withoutSheet(whole.get(purse.id) ?? purse)
+      return {
+        ...purse,
+        ...(open.has(purse.id) && { coins }),
+        ...(portrait && faces.has(purse.id) && { portrait }),
+      }
+    })
+  },
+)
+
+const parts = { ledger: covered(ledger), purses: covered(purses) }
+
+/** The campaign as the DM tries it with these accounts: as their player, with the money that the party shares. */
+export function previewProjection(table: CampaignTable, { purseIds }: Pick<Viewer, 'purseIds'>): CampaignTable {
+  const player: Viewer = { id: '', role: 'player', purseIds }
+  const options = { directory: true }
+  const viewing = viewingOf({ ...table, journal: readJournal(table.journal) }, player, options)
+  return { ...playerView(table, player, options), ledger: parts.ledger(viewing), purses: parts.purses(viewing) }
+}
