@@ -1,9 +1,9 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { followMessages } from '#storage/device/message-notices.ts'
+import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
-import { getPlayerPreview, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { createListeners } from '#platform/listeners.ts'
 
 /** The open campaign as this window's screens see it. */
@@ -16,7 +16,7 @@ export interface Snapshot {
 
 const { subscribe, notify } = createListeners()
 let snapshot: Snapshot = { ready: false }
-/** The whole campaign, of which a preview shows a part. */
+/** The whole campaign, of which players see a part. */
 let whole: CampaignTable | undefined
 
 function show(next: Snapshot): void {
@@ -32,24 +32,22 @@ export function getSnapshot(): Snapshot {
 }
 
 /**
- * Shows the campaign to whoever sits here. While the DM looks at it as a player, no screen gets more than that player
- * would, not even for the moment in which the view is worked out.
+ * Shows the campaign to whoever sits here. With a player, or the DM trying to be one, no screen gets more than that
+ * player may know, not even for the moment in which the view is worked out.
  */
 async function present(table: CampaignTable): Promise<void> {
   whole = table
-  const preview = getPlayerPreview()
-  if (!preview) {
+  const seat = getSeat()
+  if (seat.role === 'dm') {
     if (table !== snapshot.table) show({ ready: true, table })
     return
   }
-  const { playerView } = await import('#model/view/player-view.ts')
-  if (getPlayerPreview() !== preview || whole !== table) return
-  const player = { id: 'local', role: 'player', purseIds: preview.purseIds } as const
-  show({ ready: true, table: playerView(table, player, { directory: true }) })
+  const { tableForSeat } = await import('#storage/ops/table-for-seat.ts')
+  if (getSeat() === seat && whole === table) show({ ready: true, table: tableForSeat(table) })
 }
 
-function followPreview(): () => void {
-  return subscribePlayerPreview(() => {
+function followSeat(): () => void {
+  return subscribeSeat(() => {
     show({ ready: false })
     if (whole) void present(whole)
   })
@@ -86,12 +84,12 @@ export function followCampaign(): () => void {
       void reload()
     }, burst)
   })
-  const leavePreview = followPreview()
+  const leaveSeat = followSeat()
   void ensureDeviceCampaignReady().then(reload, reload)
   return () => {
     isOpen = false
     whole = undefined
-    leavePreview()
+    leaveSeat()
     unsubscribe()
     clearTimeout(waiting)
     show({ ready: false })

@@ -1,13 +1,12 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { playerView } from '#model/view/player-view.ts'
 import { previewProjection } from '#model/view/preview-projection.ts'
 import { readCampaign } from '../db/change-table.ts'
 import type { DeviceRecords } from '../db/device-records.ts'
-import { getPreviewSeat, localActor, readStoredSeat } from '../device/seat.ts'
+import { getPreviewSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
-import { roomLink } from '../state/room-link.ts'
 import { listCatalog, listLexicon } from './catalog.ts'
+import { tableForSeat } from './table-for-seat.ts'
 
 /** The open campaign as this device has it; while the DM previews as a player, what that player would see of it. */
 export async function readDeviceTable(): Promise<CampaignTable> {
@@ -25,12 +24,9 @@ export interface DeviceSnapshot {
 
 /** All that screens show of the open campaign, as far as whoever sits here may know it. */
 export async function readDeviceSnapshot(): Promise<DeviceSnapshot> {
-  const [table, catalog, lexicon] = await Promise.all([readDeviceTable(), listCatalog(), listLexicon()])
+  const [whole, catalog, lexicon] = await Promise.all([readCampaign(), listCatalog(), listLexicon()])
+  const table = tableForSeat(whole)
+  if (!getPreviewSeat()) return { table, catalog, lexicon }
   // The DM's own goods and names would tell a player what is to come.
-  if (getPreviewSeat())
-    return { table, catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
-  const seat = readStoredSeat()
-  if (seat.role === 'dm') return { table, catalog, lexicon }
-  const options = { directory: true, tabletopProjected: roomLink().joined }
-  return { table: playerView(table, localActor(seat), options), catalog, lexicon }
+  return { table, catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
 }

@@ -1,0 +1,32 @@
+import 'fake-indexeddb/auto'
+import { afterEach, expect, test, vi } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { closeCampaignDb, deleteCampaignDb } from '#storage/db/campaign-db.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { followCampaign, getSnapshot, publishTable, subscribeSnapshot } from './snapshot.ts'
+
+afterEach(async () => {
+  setSeat(defaultSeat)
+  await closeCampaignDb()
+  await deleteCampaignDb('velto')
+})
+
+test('a device that the DM hands to a player shows what that player may know, and never more', async () => {
+  const table = campaign({ purses: [purse(), purse({ id: 'spy', name: 'Spy', control: 'npc' })] })
+  const shown: string[] = []
+  const names = () => getSnapshot().table?.purses.map(({ name }) => name)
+  const stop = followCampaign()
+  await vi.waitFor(() => expect(getSnapshot().ready).toBe(true))
+  publishTable(await changeCampaign(() => table))
+  expect(names()).toEqual(['Ana', 'Spy'])
+  const leave = subscribeSnapshot(() => shown.push(...(names() ?? [])))
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  publishTable(table)
+  await vi.waitFor(() => expect(names()).toEqual(['Ana']))
+  expect(shown).not.toContain('Spy')
+  setSeat(defaultSeat)
+  expect(names()).toEqual(['Ana', 'Spy'])
+  leave()
+  stop()
+})

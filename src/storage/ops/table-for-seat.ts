@@ -1,0 +1,14 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { playerView } from '#model/view/player-view.ts'
+import { previewProjection } from '#model/view/preview-projection.ts'
+import { getPreviewSeat, localActor, readStoredSeat } from '../device/seat.ts'
+import { roomLink } from '../state/room-link.ts'
+
+/** The campaign as far as whoever sits here may know it. */
+export function tableForSeat(table: CampaignTable): CampaignTable {
+  const preview = getPreviewSeat()
+  if (preview) return previewProjection(table, preview)
+  const seat = readStoredSeat()
+  if (seat.role === 'dm') return table
+  return playerView(table, localActor(seat), { directory: true, tabletopProjected: roomLink().joined })
+}
