@@ -3,6 +3,8 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { Refusal } from '../../base/refusal.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
@@ -58,6 +60,15 @@ describe('a change by hand', () => {
       unidentified: cover,
     })
     expect(() => edit(pooled, { purseId: 'ana' })).toThrow('This item is in the treasure pool.')
+  })
+
+  test.each([
+    ['leaves the record out', undefined, "Settle this account's loans before removing it."],
+    ['sends a text for it', 'Ana', 'Only a record can be saved here.'],
+  ])('that %s removes no account in debt', (_, after, sentence) => {
+    const debt = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 100, note: 'Boat' })
+    const table = campaign({ journal: { finance: { ...emptyFinance(), loans: [debt] } } })
+    expect(() => send(table, [{ store: 'purses', id: 'ana', before: purse(), after }])).toThrow(sentence)
   })
 
   test('without experience neither conflicts nor erases it', () => {

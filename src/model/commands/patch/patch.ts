@@ -12,12 +12,17 @@ import { guardTradeLedgerPatch } from './guard-trade-ledger.ts'
 import { PatchedJournal } from './patched-journal.ts'
 import { PatchedStore } from './patched-store.ts'
 
-const changeSchema = z.object({
-  store: z.enum([...patchedLists, 'realm', 'journal']),
-  id: z.string(),
-  before: z.unknown(),
-  after: z.unknown(),
-})
+/** Null where there is no record; one that is left out is none either, and must not pass for anything else. */
+const value = z.unknown().default(null)
+
+const changeSchema = z
+  .object({
+    store: z.enum([...patchedLists, 'realm', 'journal']),
+    id: z.string(),
+    before: value,
+    after: value,
+  })
+  .refine(({ store, after }) => store === 'journal' || typeof after === 'object', 'Only a record can be saved here.')
 
 /** Changes made by hand on another device, record by record, each with the record as it was seen there. */
 export const patch = defineCommand({
