@@ -15,7 +15,7 @@ import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
-import { assertShopReachable, hiddenShopMark, refuseUnseenPrice } from './shop-trade.ts'
+import { assertShopReachable, hiddenShopMark, type PriceRules, shownRules, unseenPrice } from './shop-trade.ts'
 
 export const buy = defineCommand({
   kind: 'buy',
@@ -31,8 +31,11 @@ export const buy = defineCommand({
     must(line.quantity === null || line.quantity >= units, 'Not enough stock. Refresh and choose a smaller quantity.')
 
     const charisma = charismaScore(purse, context.before.sheets)
-    const price = shopPrice(context, shop, line.copper, charisma, units)
+    const priceBy = (rules: PriceRules) => shopPriceBreakdown(shop, line.copper, charisma, units, rules)
+    const rules = dayPrices(context.before.journal)
+    const price = priceBy(rules)
     checkExpectedPrice(expect, price.unit)
+    must(price.total === priceBy(shownRules(context, rules)).total, unseenPrice)
     context.changeCoins(purseId, -price.total)
     creditMerchantPurse(shop, price.total)
     if (line.quantity !== null) line.quantity -= units
@@ -59,24 +62,6 @@ export const buy = defineCommand({
     })
   },
 })
-
-/** The price of the day, unless the client that asks couldn't have shown it. */
-function shopPrice(
-  { before, options }: CommandContext,
-  shop: Shop,
-  listCopper: number,
-  charisma: number | null,
-  units: number,
-) {
-  const { events, factions } = dayPrices(before.journal)
-  const priced = (rules: Pick<ReturnType<typeof dayPrices>, 'events' | 'factions'>) =>
-    shopPriceBreakdown(shop, listCopper, charisma, units, rules)
-  const price = priced({ events, factions })
-  const seenEvents = options.marketEventsUnsupported ? [] : events
-  refuseUnseenPrice(options.marketEventsUnsupported, price.total, () => priced({ events: [], factions }).total)
-  refuseUnseenPrice(options.factionsUnsupported, price.total, () => priced({ events: seenEvents, factions: [] }).total)
-  return price
-}
 
 interface Purchase {
   commandId: string

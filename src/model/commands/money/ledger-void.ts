@@ -43,7 +43,6 @@ export const ledgerVoid = defineCommand({
         copper: -line.copper,
         transactionType: 'void',
         reversalOf: line.id,
-        ...(line.hiddenShop && { hiddenShop: line.hiddenShop }),
         ...(line.hiddenShop && { hiddenShop: true }),
       },
       '-ledger',

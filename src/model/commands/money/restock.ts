@@ -14,8 +14,8 @@ export const restock = defineCommand({
   run(context, command) {
     context.assertDm()
     const shop = context.find('shops', command.shopId) ?? refuse('Shop no longer exists.')
-    for (const { id: lineId, shopId } of context.before.stock) {
-      const line = shopId === shop.id ? context.find('stock', lineId) : undefined
+    for (const [place, { shopId }] of context.before.stock.entries()) {
+      const line = shopId === shop.id ? context.draft.stock[place] : undefined
       if (!line || line.quantity === null) continue
       line.quantity += command.quantity
       must(line.quantity <= fullestStock, 'Stock quantity is too large.')

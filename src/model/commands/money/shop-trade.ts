@@ -1,10 +1,11 @@
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
 import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import { reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
+import type { DayPrices } from '../../rules/prices/day-prices.ts'
 import type { CommandContext } from '../command-context.ts'
 
 /** Players trade where they are; a vendor whom the DM hides trades with nobody. */
@@ -37,13 +38,15 @@ export function merchantPays({ actor, options }: CommandContext, shop: Shop, cop
   spendMerchantPurse(shop, copper, mayShow)
 }
 
-/**
- * A client that can't show a price rule doesn't pay by it unseen: when the price differs without the rule, the purchase
- * or sale waits for a newer one.
- */
-export function refuseUnseenPrice(unsupported: boolean | undefined, price: number, without: () => number): void {
-  if (unsupported && price !== without())
-    refuse(
-      "This price has changed, and this older Coinreckoner app can't show the new one. Finish this on the updated website; nothing was charged or paid.",
-    )
+export type PriceRules = Pick<DayPrices, 'events' | 'factions'>
+
+/** The price rules that the client which built the command can show. Nobody pays by others unseen. */
+export function shownRules({ options }: CommandContext, { events, factions }: PriceRules): PriceRules {
+  return {
+    events: options.marketEventsUnsupported ? [] : events,
+    factions: options.factionsUnsupported ? [] : factions,
+  }
 }
+
+export const unseenPrice =
+  "This price has changed, and this older Coinreckoner app can't show the new one. Finish this on the updated website; nothing was charged or paid."

@@ -22,8 +22,10 @@ type PriceSections = Pick<
 
 export function dayPrices(journal: PriceSections): DayPrices {
   const { marketEvents, marketAdjustments, factions, factionAdjustments, settlements } = journal
-  const unknown = [marketEvents, marketAdjustments, factions, factionAdjustments, settlements].some(
-    (section) => section !== undefined,
+  const holdsAny = [marketEvents, marketAdjustments, factions, factionAdjustments].some(
+    (list) => Object.keys(list ?? {}).length > 0,
   )
-  return unknown ? refuse("This version of Coinreckoner can't work out this campaign's prices yet.") : none
+  // Of what is known of its towns, a campaign's prices go only by what happens to a sale above their limit.
+  const isUnknown = holdsAny || settlements?.limits?.sale !== undefined
+  return isUnknown ? refuse("This version of Coinreckoner can't work out this campaign's prices yet.") : none
 }
