@@ -8,6 +8,7 @@ export default defineConfig({
   test: {
     // One process for all files keeps thousands of small tests quick; a test cleans up what it changes.
     isolate: false,
+    unstubGlobals: true,
     pool: 'threads',
     // Only what hangs fails for its time: a busy machine is no fault.
     testTimeout: 120_000,

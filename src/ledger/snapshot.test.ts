@@ -1,16 +1,12 @@
-import 'fake-indexeddb/auto'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { closeCampaignDb, deleteCampaignDb } from '#storage/db/campaign-db.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { followCampaign, getSnapshot, publishTable, subscribeSnapshot } from './snapshot.ts'
 
-afterEach(async () => {
-  setSeat(defaultSeat)
-  await closeCampaignDb()
-  await deleteCampaignDb('velto')
-})
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
 
 test('a device that the DM hands to a player shows what that player may know, and never more', async () => {
   const table = campaign({ purses: [purse(), purse({ id: 'spy', name: 'Spy', control: 'npc' })] })

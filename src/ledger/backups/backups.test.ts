@@ -1,12 +1,11 @@
-import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from '#storage/backup/device-backups.ts'
+import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
-import { closeCampaignDb, deleteCampaignDb } from '#storage/db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { reviewBackup } from './backup-actions.ts'
 import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
 import { restoreFile } from './restore-file.ts'
@@ -14,12 +13,8 @@ import { restoreFile } from './restore-file.ts'
 const password = 'Speak, friend'
 const table = campaign()
 
-beforeEach(async () => {
-  for (const { id } of await listDeviceBackups()) await removeDeviceBackup(id)
-  await closeCampaignDb()
-  await deleteCampaignDb('velto')
-  await changeCampaign(() => table)
-})
+beforeEach(emptyDevice)
+beforeEach(() => changeCampaign(() => table))
 
 test('a file takes the place of the campaign, where saves are protected with the password only', async () => {
   const text = JSON.stringify(await exportDeviceCampaign())

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { forgetModules } from '../testing/forget-modules.ts'
 import { contrast } from './colours.ts'
 import { normalizePreferences } from './preferences.ts'
 import { fantasyThemes, themePresets } from './theme-presets.ts'
@@ -28,7 +29,7 @@ describe('two windows', () => {
   const stored = new Map<string, string>()
   beforeEach(() => {
     stored.clear()
-    vi.resetModules()
+    forgetModules()
     vi.stubGlobal('localStorage', {
       getItem: (key: string) => stored.get(key) ?? null,
       setItem: (key: string, value: string) => stored.set(key, value),
@@ -39,7 +40,7 @@ describe('two windows', () => {
   test('change different things without undoing each other', async () => {
     const one = await import('./preferences-store.ts')
     one.readPreferences()
-    vi.resetModules()
+    forgetModules()
     const other = await import('./preferences-store.ts')
     other.setPrefs({ ledgerRows: 12 })
     one.setPrefs({ appearance: 'light' })

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { accountTokenKey, activeAccountKey, tokenInstallKey, verifiedAccountKey } from './account-markers.ts'
 import {
@@ -119,7 +120,7 @@ test.each([
   ['phone-1', 'phone-1', 'a token'],
   ['phone-2', 'phone-1', null],
 ])('installation "%s" after %s finds %s', async (installId, known, token) => {
-  vi.resetModules()
+  forgetModules()
   const { ensureInstallCheck } = await import('./install-check.ts')
   const ports = await import('./service-ports.ts')
   ports.connectAccountService({ readInstallId: () => Promise.resolve(installId) })

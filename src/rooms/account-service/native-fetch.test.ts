@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { accountTokenKey } from './account-markers.ts'
 
 const page = 'https://play.example'
 const api = 'https://api.example'
 
 async function install(token?: string) {
-  vi.resetModules()
+  forgetModules()
   vi.stubEnv('VITE_API_ORIGIN', api)
   const kept = new Map(token ? [[accountTokenKey, token]] : [])
   vi.stubGlobal('localStorage', {

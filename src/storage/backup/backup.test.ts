@@ -1,4 +1,3 @@
-import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { Refusal } from '#model/base/refusal.ts'
@@ -10,21 +9,18 @@ import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { randomCommands } from '#model/testing/random/random-commands.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
 import { changeRecords } from '../db/device-records.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceBackupFileName, deviceBackupNameFromFile } from './backup-names.ts'
 import { backupSummary } from './backup-summary.ts'
 import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from './device-backups.ts'
 import { exportDeviceCampaign } from './export-campaign.ts'
 import { restoreCampaignBackup } from './restore-backup.ts'
 
-beforeEach(async () => {
-  await closeCampaignDb()
-  await deleteCampaignDb('velto')
-  await changeCampaign(() => played)
-})
+beforeEach(emptyDevice)
+beforeEach(() => changeCampaign(() => played))
 
 /** A campaign in which much has happened. */
 const played = (() => {

@@ -1,22 +1,20 @@
-import 'fake-indexeddb/auto'
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { campaign, stockLine } from '#model/testing/campaign.ts'
-import { closeCampaignDb, openCampaignDb } from './campaign-db.ts'
+import { openCampaignDb } from './campaign-db.ts'
 import { changeCampaign, readCampaign } from './change-table.ts'
 import { idbRequest } from './idb.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 
-afterEach(async () => {
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
+beforeEach(emptyDevice)
 
 /** Another window of this device: the same database, and no memory of what this one knows. */
 async function otherWindow() {
-  vi.resetModules()
+  forgetModules()
   const { closeCampaignDb: close } = await import('./campaign-db.ts')
   const table = await import('./change-table.ts')
   return { ...table, close }

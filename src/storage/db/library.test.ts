@@ -1,5 +1,5 @@
-import 'fake-indexeddb/auto'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { emptyDevice } from '../testing/empty-device.ts'
 import {
   articleNeighbours,
   listBookArticles,
@@ -9,6 +9,8 @@ import {
   searchArticles,
   getBook,
 } from './library.ts'
+
+beforeEach(emptyDevice)
 
 const article = (title: string, pageStart: number, text = '') => ({ title, text, pageStart, pageEnd: pageStart })
 const titles = (articles: readonly { title: string }[]) => articles.map(({ title }) => title)

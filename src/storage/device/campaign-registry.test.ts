@@ -1,12 +1,13 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { MemoryStorage } from './testing/memory-storage.ts'
 
 const account = 'coinreckon.verified-account'
 
 /** A window that has just been opened on this device. */
 async function openWindow(signedIn = 'u1') {
-  vi.resetModules()
+  forgetModules()
   vi.stubGlobal('sessionStorage', new MemoryStorage())
   if (signedIn) sessionStorage.setItem(account, signedIn)
   const registry = await import('./campaign-registry.ts')

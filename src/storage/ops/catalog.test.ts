@@ -1,16 +1,11 @@
-import 'fake-indexeddb/auto'
-import { afterEach, expect, test } from 'vitest'
-import { closeCampaignDb } from '../db/campaign-db.ts'
+import { beforeEach, expect, test } from 'vitest'
 import { changeRecords, readRecords } from '../db/device-records.ts'
-import { idbRequest } from '../db/idb.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { addCatalogGoods, inventCatalogGoods, removeCatalogGood, restoreStarterCatalog } from './catalog.ts'
 import { seedStarterCatalog } from './seed-campaign.ts'
 
-afterEach(async () => {
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
+beforeEach(emptyDevice)
 
 const storedPrices = async (...ids: string[]) => {
   const prices = new Map((await readRecords('catalog')).map((item) => [item.id, item.baseCopper]))

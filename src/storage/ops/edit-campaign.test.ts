@@ -1,18 +1,13 @@
-import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { campaign, shop } from '#model/testing/campaign.ts'
-import { closeCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { idbRequest } from '../db/idb.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { editCampaign } from './edit-campaign.ts'
 import { saveShop } from './shop-edits.ts'
 
+beforeEach(emptyDevice)
 beforeEach(() => changeCampaign(() => campaign()))
-afterEach(async () => {
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
 
 const nowhere = shop({ locationId: 'nowhere' })
 

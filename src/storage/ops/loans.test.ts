@@ -1,16 +1,11 @@
-import 'fake-indexeddb/auto'
-import { afterEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { campaign } from '#model/testing/campaign.ts'
-import { closeCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign } from '../db/change-table.ts'
-import { idbRequest } from '../db/idb.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { editCampaign } from './edit-campaign.ts'
 import { decideLoan, requestLoan } from './loans.ts'
 
-afterEach(async () => {
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
+beforeEach(emptyDevice)
 
 test('a loan is asked for once and decided once, and both are told', async () => {
   await changeCampaign(() => campaign())

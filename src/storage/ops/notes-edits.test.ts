@@ -1,16 +1,15 @@
-import 'fake-indexeddb/auto'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { campaign, dm } from '#model/testing/campaign.ts'
-import { closeCampaignDb } from '../db/campaign-db.ts'
-import { idbRequest } from '../db/idb.ts'
 import { listBookArticles, removeBook, saveBook } from '../db/library.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { setRoomLink } from '../state/room-link.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { editCampaign } from './edit-campaign.ts'
 import { toggleHandout } from './handout-edits.ts'
 import { appendMessages, sendLocalMessages } from './message-edits.ts'
 
+beforeEach(emptyDevice)
 afterEach(() => setRoomLink(undefined))
 
 test('messages that say something are sent, and none arrives twice', () => {
@@ -38,6 +37,4 @@ test('an article is handed out, and taken back', async () => {
   expect(await editCampaign(await toggleHandout(id))).toMatchObject({ result: false, table: { handouts: [] } })
   await removeBook('book')
   await expect(toggleHandout(id)).rejects.toThrow('That entry is gone.')
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
 })

@@ -1,17 +1,16 @@
-import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
-import { closeCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { changeRecords } from '../db/device-records.ts'
-import { idbRequest } from '../db/idb.ts'
 import { loadPlayerLinkRecords } from '../db/player-link-records.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { runDeviceCommand } from './run-command.ts'
 
 const tent: Listing = { id: 'tent', name: 'Tent', kind: 'item', copper: 100, quantity: 3, notes: '' }
 
+beforeEach(emptyDevice)
 beforeEach(async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   const torches = holding({ id: 'torch', name: 'Torch', quantity: 3 })
@@ -24,11 +23,7 @@ beforeEach(async () => {
   })
 })
 
-afterEach(async () => {
-  setSeat(defaultSeat)
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
+afterEach(() => setSeat(defaultSeat))
 
 const gift = {
   id: 'g',

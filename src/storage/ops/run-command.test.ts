@@ -1,16 +1,13 @@
-import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { closeCampaignDb, openCampaignDb } from '../db/campaign-db.ts'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { openCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { runDeviceCommand } from './run-command.ts'
 import { seedSampleCampaign } from './seed-campaign.ts'
 
+beforeEach(emptyDevice)
 beforeEach(seedSampleCampaign)
-afterEach(async () => {
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
 
 /** The Party fund buys a rope. */
 async function ropePurchase(quantity = 1) {

@@ -1,15 +1,13 @@
-import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse, stockLine } from '#model/testing/campaign.ts'
 import { backupSummary } from '../backup/backup-summary.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
-import { closeCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { idbRequest } from '../db/idb.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
 import { runDeviceCommand } from '../ops/run-command.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
 import { type ActivityReport, buildActivityReport } from './activity-report.ts'
 import { approveActivityReport } from './approve-activity-report.ts'
 import { openPlayerFile } from './open-player-file.ts'
@@ -43,8 +41,7 @@ const playerFile = {
 }
 
 async function onDevice(table?: CampaignTable): Promise<void> {
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
+  await emptyDevice()
   setSeat(defaultSeat)
   if (table) await changeCampaign(() => table)
 }

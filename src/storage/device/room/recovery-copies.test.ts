@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { MemoryStorage } from '../testing/memory-storage.ts'
 
 const commands = [{ id: 'c', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
@@ -10,7 +11,7 @@ beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 
 /** A window that has just been opened. */
 async function openWindow(account = 'ann') {
-  vi.resetModules()
+  forgetModules()
   vi.stubGlobal('sessionStorage', new MemoryStorage())
   sessionStorage.setItem('coinreckon.verified-account', account)
   return import('./recovery-copies.ts')

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { setActiveCampaignId } from '../../state/active-campaign.ts'
 import { setGuestSession } from '../../state/guest-session.ts'
 import { MemoryStorage } from '../testing/memory-storage.ts'
@@ -49,7 +50,7 @@ test('a player’s seat survives a reload without its commands, and leaves nothi
   expect(readRoomSeat()?.pending).toEqual([message])
   expect(Object.keys(localStorage)).toEqual([])
 
-  vi.resetModules()
+  forgetModules()
   const reloaded = await import('./room-seat.ts')
   const session = await import('../../state/guest-session.ts')
   session.setGuestSession(true)
