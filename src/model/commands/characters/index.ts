@@ -1,4 +1,5 @@
 import { character, importedSheet } from './character.ts'
+import { characterDowntimeCancel, characterDowntimeStart, characterPosition } from './placement.ts'
 import { characterEditing, characterPermission, portrait } from './sheet-access.ts'
 import { xpAward } from './xp-award.ts'
 
@@ -10,4 +11,7 @@ export const characterCommands = [
   characterPermission,
   characterEditing,
   xpAward,
+  characterPosition,
+  characterDowntimeStart,
+  characterDowntimeCancel,
 ] as const

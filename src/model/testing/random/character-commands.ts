@@ -1,5 +1,6 @@
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** Sheets, awards, messages and entries as people write them. */
@@ -47,4 +48,12 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
     visibility: chance.pick(['party', 'player', 'dm'] as const),
     purseId: chance.pick(purses)?.id,
   }),
+  // Whoever is away takes part in little else, so there is one at a time.
+  (table, chance) => {
+    const away = table.purses.find((purse) => characterPlacement(table, purse).downtime)
+    const purse = away ?? chance.pick(table.purses)
+    const before = purse && characterPlacement(table, purse)
+    const kind = away ? 'character-downtime-cancel' : 'character-downtime-start'
+    return { kind, purseId: purse?.id, before, name: 'Study', days: 1 + chance.below(9), locationId: null }
+  },
 ]

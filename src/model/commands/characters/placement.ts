@@ -1,0 +1,148 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { periodDays } from '../../records/finance/finance-fields.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import { type CharacterPosition, characterPositionSchema } from '../../records/party/character-position.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { purseSheet } from '../../rules/characters/character-sheet-view.ts'
+import { campaignMinute, minutesOfDay } from '../../rules/finance/campaign-minute.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { detachFromGroup } from '../../rules/party/group-members.ts'
+import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
+import { placementAfterDowntime } from '../../rules/party/placement-after-downtime.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { hasPendingDowntime } from '../finance-for-edit.ts'
+import { storePlacement } from '../store-placement.ts'
+
+const latestMinute = 1_440_000_000_000
+
+/** Whose place changes, and the place as the DM saw it. */
+const subject = { purseId: id, before: characterPositionSchema }
+
+/** Where a character is, whether it travels with the party, and what players see of it. */
+export const characterPosition = defineCommand({
+  kind: 'character-position',
+  schema: z.object({
+    ...subject,
+    inParty: z.boolean(),
+    locationId: id.nullable(),
+    visible: z.boolean(),
+    sheetVisible: z.boolean(),
+  }),
+  run(context, { id: commandId, purseId, before, inParty, locationId, visible, sheetVisible }) {
+    const { purse, placement } = placementForEdit(context, purseId, before)
+    const moves = inParty !== placement.inParty || locationId !== placement.locationId
+    if (moves) assertMayMove(context, locationId)
+    must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
+    if (moves) disembark(context, purseId)
+    storePlacement(context, { ...placement, inParty, locationId, visible, sheetVisible })
+    if (purse.control === 'npc' && inParty && !purse.sheet) openSheet(context, purse)
+    writePlacementEvent(context, commandId, purse, 'placement and visibility updated')
+  },
+})
+
+/** Sends a character away for some of the campaign's time; it comes back by itself. */
+export const characterDowntimeStart = defineCommand({
+  kind: 'character-downtime-start',
+  schema: z.object({
+    ...subject,
+    name: trimmed(1, 200),
+    days: periodDays,
+    /** For a time that isn't whole days; it holds over `days`. */
+    durationMinutes: z.int().min(15).max(5_256_000).optional(),
+    locationId: id.nullable(),
+  }),
+  run(context, { id: commandId, purseId, before, name, days, durationMinutes, locationId }) {
+    const { purse, placement } = placementForEdit(context, purseId, before)
+    assertMayMove(context, locationId)
+    assertAshore(placement)
+    must(!placement.downtime, 'This character already has an active downtime action.')
+    const startedMinute = campaignMinute(parseFinance(context.before.journal.finance))
+    const finishMinute = startedMinute + (durationMinutes ?? days * minutesOfDay)
+    must(finishMinute <= latestMinute, 'Downtime exceeds the supported campaign clock.')
+    const { groupId, ...place } = placement
+    storePlacement(context, {
+      ...place,
+      inParty: false,
+      locationId,
+      downtime: {
+        id: commandId,
+        name,
+        startedMinute,
+        finishMinute,
+        returnInParty: place.inParty,
+        returnLocationId: place.locationId,
+        ...(place.inParty && groupId !== undefined && { returnGroupId: groupId }),
+      },
+    })
+    writePlacementEvent(context, commandId, purse, 'started downtime')
+  },
+})
+
+export const characterDowntimeCancel = defineCommand({
+  kind: 'character-downtime-cancel',
+  schema: z.object(subject),
+  run(context, { id: commandId, purseId, before }) {
+    const { purse, placement } = placementForEdit(context, purseId, before)
+    assertMayMove(context, null)
+    assertAshore(placement)
+    must(placement.downtime, 'This character has no active downtime action.')
+    storePlacement(context, placementAfterDowntime(context.before, placement))
+    writePlacementEvent(context, commandId, purse, 'cancelled downtime; previous placement restored')
+  },
+})
+
+function placementForEdit(context: CommandContext, purseId: string, seen: CharacterPosition) {
+  const { actor, before } = context
+  must(actor.role === 'dm', 'Only the DM can move characters or manage downtime.')
+  const purse = before.purses.find((candidate) => candidate.id === purseId)
+  if (purse?.kind !== 'character' || isExchangeTreasury(before, purseId)) refuse('Choose an existing character or NPC.')
+  const placement = characterPlacement(before, purse)
+  if (sameCanonical(placement, seen)) return { purse, placement }
+  // A client that sends everything but the group doesn't know of groups, and reloading wouldn't help it.
+  return refuse(
+    sameCanonical(detachFromGroup(placement), seen)
+      ? `The party is split into groups. Update Coinreckoner to act for ${purse.name}.`
+      : "This character's placement changed. Reload before saving.",
+  )
+}
+
+function assertMayMove({ before }: CommandContext, locationId: string | null): void {
+  must(!hasPendingDowntime(before), 'Approve or cancel pending campaign downtime before changing character placement.')
+  must(
+    locationId === null || readMarket(before.journal.market).locations.some((location) => location.id === locationId),
+    'Choose an existing location.',
+  )
+}
+
+function assertAshore({ shipId }: CharacterPosition): void {
+  must(shipId === undefined, 'Disembark before starting character downtime.')
+}
+
+function disembark({ before, draft }: CommandContext, purseId: string): void {
+  if (!before.journal.fleet?.aboard.some((entry) => entry.purseId === purseId) || !draft.journal.fleet) return
+  draft.journal.fleet.aboard = draft.journal.fleet.aboard.filter((entry) => entry.purseId !== purseId)
+}
+
+/** Companions are awarded and levelled like everybody in the party, so they need a sheet. */
+function openSheet(context: CommandContext, stored: Purse): void {
+  const npc = readWorld(context.before.journal.world).npcs.find((candidate) => candidate.id === stored.id)
+  const sheet = { ...purseSheet(context.before, stored), description: npc?.description ?? '' }
+  const purse = context.find('purses', stored.id)
+  if (purse) Object.assign(purse, { sheet, sheetRevision: (stored.sheetRevision ?? 0) + 1 } satisfies Partial<Purse>)
+}
+
+function writePlacementEvent(context: CommandContext, commandId: string, { id: purseId, name }: Purse, what: string) {
+  context.writeEvent({
+    id: derivedId(commandId, '-placement'),
+    purseId,
+    dmOnly: true,
+    summary: `${name}: ${what}.`,
+  })
+}
