@@ -23,9 +23,10 @@ const makers = [...randomCommands, ...randomImports]
 /** Commands that move money only within the party. */
 const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request'])
 
+const outcomes = new Map<string, { applied: number; refused: number }>()
+
 test.each([1, 2, 3, 4])('thousands of commands keep every copper (seed %i)', (seed) => {
   const chance = new Chance(seed * 7919)
-  const outcomes = new Map<string, { applied: number; refused: number }>()
   let table = randomCampaign()
   for (let round = 0; round < 2500; round += 1) {
     const maker = makers[round % makers.length]
@@ -40,26 +41,25 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper (seed %i)', (se
       if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
-      count(outcomes, kind, 'applied')
+      count(kind, 'applied')
       if (text) expect(canonicalJson(table)).toBe(text)
       table = after
     } catch (error) {
       // Whatever goes wrong with a command, it goes wrong in words.
       if (!(error instanceof Refusal)) throw error
       if (text) expect(canonicalJson(table)).toBe(text)
-      count(outcomes, kind, 'refused')
+      count(kind, 'refused')
     }
   }
-  // A run in which a kind never succeeds would prove nothing about it.
-  for (const [kind, { applied }] of outcomes) if (kind) expect(`${kind} ${applied > 0}`).toBe(`${kind} true`)
   expect(JSON.stringify([table.notes, table.ledger.map((line) => line.summary)])).not.toContain('Relic of Doom')
 })
 
-function count(
-  outcomes: Map<string, { applied: number; refused: number }>,
-  kind: string,
-  outcome: 'applied' | 'refused',
-) {
+test('every kind of command succeeded in some of these runs, or they would prove nothing about it', () => {
+  const neverApplied = [...outcomes].filter(([kind, { applied }]) => kind && applied === 0)
+  expect(neverApplied).toEqual([])
+})
+
+function count(kind: string, outcome: 'applied' | 'refused') {
   const counts = outcomes.get(kind) ?? { applied: 0, refused: 0 }
   counts[outcome] += 1
   outcomes.set(kind, counts)

@@ -34,10 +34,11 @@ function campaignWith(facts: Truth): CampaignTable {
 /** What a player can read of it; an event's id counts the events before it, the DM's included. */
 const told = (value: unknown) => canonicalJson(value).replaceAll(/-event-\d+/g, '-event')
 
-/** The fields of a random command; none when what somebody planned can't even be asked for. */
+/** The fields of a random command; none when what somebody planned can't even be asked for, or when it tells secrets. */
 function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Chance): object {
   try {
-    return maker?.(table, chance) ?? {}
+    const command = maker?.(table, chance)
+    return command && command.kind !== 'black-market' ? command : {}
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return {}

@@ -9,7 +9,8 @@ import type { CommandMaker } from './command-maker.ts'
 /** Money commands as people press them: mostly sound, now and then out of reach. */
 export const randomMoneyCommands: readonly CommandMaker[] = [
   ({ ledger }, chance) => {
-    const line = chance.pick(ledger.slice(-8))
+    const slips = ledger.filter(({ summary }) => summary === 'Somebody paid' || summary.startsWith('Bought'))
+    const line = chance.pick((chance.below(2) ? slips : ledger).slice(-8))
     const target = { kind: 'ledger', id: line?.id ?? '' }
     return { kind: 'ledger-void', target, before: canonicalJson(line), reason: 'A slip' }
   },
