@@ -43,7 +43,14 @@ const knownFaces = viewPart(
 )
 
 function withoutSheet(purse: Purse): Purse {
-  const { sheet: _s, sheetRevision: _r, profileId: _p, attunementLimit: _a, ...rest } = withoutEditBaseline(purse)
+  const {
+    sheet: _s,
+    sheetRevision: _r,
+    rolls: _o,
+    profileId: _p,
+    attunementLimit: _a,
+    ...rest
+  } = withoutEditBaseline(purse)
   return rest
 }
 

@@ -53,6 +53,6 @@ test('a file brings money and goods for the DM, where there are none yet', () =>
     holdings: [{ name: 'Rope' }],
     purses: [{ coins: purse().coins }],
   })
-  const byPlayer = applyEdit(poor, player('ana'), importSheet({ ...imported(), experience: '' }))
+  const byPlayer = applyEdit(poor, player('ana'), importSheet({ ...imported(), name: 'Ana' }))
   expect([byPlayer.table.holdings, byPlayer.table.purses[0]?.coins.gp]).toEqual([[], 0])
 })

@@ -138,8 +138,11 @@ describe('a sheet that came as texts', () => {
       attacks: [{ name: 'Dagger', damage: '1d4+3' }],
     })
     const moved = save(first, dm, () => ({ species: 'Half-elf' }), 'd')
-    const second = send(moved, dm, { ...first.sheets[0], background: 'Sage' })
-    expect(second.purses[0]?.sheet).toMatchObject({ species: 'Half-elf', background: 'Sage' })
+    const second = send(moved, dm, { ...first.sheets[0], background: 'Sage', name: 'Ana the Wise' })
+    expect(second.purses[0]).toMatchObject({
+      name: 'Ana the Wise',
+      sheet: { name: 'Ana the Wise', species: 'Half-elf', background: 'Sage' },
+    })
   })
 
   test('brings a player neither experience nor strength', () => {
@@ -161,6 +164,13 @@ describe('awards', () => {
     expect(after.journal.events[0]?.summary).toBe(
       'XP award: 1,000 XP split among 3: Ana 333, Ben 333 and Cleo 333; 1 XP not awarded',
     )
+  })
+
+  test('reach a character whose name is longer than a sheet holds, and leave it its name', () => {
+    const name = 'Ana '.repeat(35).trim()
+    const after = applyCommand(campaign({ purses: [purse({ name })] }), dm, { ...award, purseIds: ['ana'] })
+    expect(after.purses[0]).toMatchObject({ name, sheet: { xp: 1000 } })
+    expect(save(after, dm, () => ({ species: 'Elf' }), 'd').purses[0]?.name).toBe(name)
   })
 
   test.each([

@@ -1,4 +1,4 @@
-import { must, refuse } from '../../base/refusal.ts'
+import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { id } from '../../records/fields.ts'
@@ -25,7 +25,7 @@ export const xpAward = defineCommand({
       if (!stored || !purse) refuse('Account no longer exists.')
       const sheet = sheetWithoutPossessions(purseSheet(context.before, stored))
       const earned = award.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
-      purse.sheet = characterSheetSchema.parse({ ...sheet, ...earned })
+      purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
       purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
     }
     context.writeEvent({ summary: xpAwardSummary(plan, reason), ...(plan.npc && { dmOnly: true }) })

@@ -159,18 +159,18 @@ describe('an evening of play', () => {
   const begin = { id: 's1', kind: 'session', name: 'The first evening', end: false }
 
   test('leaves a report and an empty ledger behind', () => {
-    const editing = purse({ editingAllowed: true })
+    const editing = purse({ editingAllowed: true, rolls: [{ total: 20 }] })
     const started = applyCommand(campaign({ purses: [editing] }), dm, begin)
     const paid = applyCommand(started, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -1, summary: 'Ale' })
     const ended = applyCommand(paid, dm, { id: 's2', kind: 'session', name: 'The second', end: false })
     expect(ended.ledger).toEqual([])
-    expect(ended.purses[0]).toMatchObject({ editingAllowed: false })
+    expect(ended.purses[0]).toMatchObject({ editingAllowed: false, rolls: [] })
     expect(ended.journal.sessions).toMatchObject([{ endLedgerIds: ['p'] }, { id: 's2', startLedgerIds: [] }])
     expect(ended.journal.events.map((event) => event.summary)).toEqual(['Started session: The second'])
     const [report] = ended.journal.reports ?? []
     const kept = JSON.parse(report?.snapshot ?? '') as CampaignTable
     expect(report).toMatchObject({ id: 's1', name: 'The first evening' })
-    expect(kept.ledger).toMatchObject([{ id: 'p' }])
+    expect(kept).toMatchObject({ ledger: [{ id: 'p' }], purses: [{ rolls: [{ total: 20 }] }] })
     expect(kept.journal.editReports).toMatchObject([{ purseId: 'ana' }])
   })
 

@@ -20,13 +20,13 @@ interface FinanceMovement {
 export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
   const { id, purseId, copper, text, transfer = false } = movement
   const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
+  if (copper === 0) return
   const held = coinsToCopper(purse.coins)
   const short = `Insufficient funds: ${purse.name} holds only ${formatCopper(held)}, not ${formatCopper(-copper)}.`
   if (held + copper < 0) refuse(short)
   checkFinanceAmount(held + copper)
   purse.coins =
     copper < 0 ? (subtractCopper(purse.coins, -copper) ?? refuse(short)) : addCopperToCoins(purse.coins, copper)
-  if (copper === 0) return
   const transactionType = transfer ? 'transfer' : 'payment'
   context.writeLedgerLine({ id, purseId, summary: `Finance: ${text}`, copper, transactionType })
 }

@@ -7,7 +7,7 @@ import type { CommandContext } from '../command-context.ts'
 
 /**
  * Closes a play session: players' editing ends with a report, the campaign as it stands is kept whole, and the next
- * session begins with an empty ledger, chat and history.
+ * session begins with an empty ledger, chat and history, and with nothing rolled.
  */
 export function recordEditReports(context: CommandContext, reportId: string, name: string): void {
   const { draft, now } = context
@@ -19,6 +19,10 @@ export function recordEditReports(context: CommandContext, reportId: string, nam
   draft.notes = []
   journal.events = []
   delete journal.editReports
+  for (const { id, rolls } of context.before.purses) {
+    const purse = rolls?.length ? context.find('purses', id) : undefined
+    if (purse) purse.rolls = []
+  }
 }
 
 function closeEditing(context: CommandContext, reportId: string): EditReport[] {

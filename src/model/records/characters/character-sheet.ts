@@ -1,8 +1,10 @@
 import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
 import { storedCopper, storedId } from '../fields.ts'
 import { abilityKeys, skillNames } from './abilities.ts'
 
-const shortText = z.string().trim().max(120)
+const shortLength = 120
+const shortText = z.string().trim().max(shortLength)
 const filledText = shortText.min(1)
 const longText = z.string().max(12_000)
 const count = z.int().min(0).max(9999)
@@ -104,6 +106,11 @@ export const characterSheetSchema = z
       new Set(sheet.slots.map((slot) => slot.level)).size === sheet.slots.length,
     'Current HP/resources and used slots must fit their maximums; slot levels must be unique.',
   )
+
+/** As much of a text as a sheet's short fields hold, in the form in which they keep it. */
+export function shortSheetText(text: string): string {
+  return cutText(text.trim(), shortLength).trimEnd()
+}
 
 export type CharacterSheet = z.infer<typeof characterSheetSchema>
 export type TrainingEntry = z.infer<typeof trainingEntrySchema>

@@ -24,6 +24,8 @@ export const purseSchema = z.object({
   profileId: z.string().max(150).optional(),
   sheetReadOnlyForDm: z.boolean().optional(),
   attunementLimit: checkedLater<number>(),
+  /** What was rolled from the sheet since the play session began. */
+  rolls: checkedLater<unknown[]>(),
 })
 
 export type Purse = z.infer<typeof purseSchema>

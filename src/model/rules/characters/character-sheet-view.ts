@@ -1,7 +1,11 @@
 import { emptyCoins } from '../../base/money/coins.ts'
 import { byCodeUnit } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
+import {
+  type CharacterSheet,
+  type SheetEquipmentLine,
+  shortSheetText,
+} from '../../records/characters/character-sheet.ts'
 import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -22,7 +26,7 @@ export function characterSheetView(
   const sheet = purse.sheet ?? sheetFromLegacy(imported, purse.name)
   return {
     ...sheet,
-    name: purse.name,
+    name: shortSheetText(purse.name),
     portrait: purse.portrait ?? sheet.portrait,
     coins: { ...purse.coins },
     equipment: holdings

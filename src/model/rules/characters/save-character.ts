@@ -1,7 +1,7 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import {
@@ -82,8 +82,8 @@ export function applyCharacterCommand(
     draft.purses.find((candidate) => candidate.id === purse.id) ?? refuse('You do not control this character.')
   if (sheetChanged || !purse.sheet) {
     const next = sheetChanged ? sheet : current
-    saved.sheet = characterSheetSchema.parse(sheetWithoutPossessions(next))
-    saved.name = next.name
+    saved.sheet = parseOrRefuse(characterSheetSchema, sheetWithoutPossessions(next))
+    if (next.name !== current.name) saved.name = next.name
     if (next.portrait) saved.portrait = next.portrait
     else delete saved.portrait
   }

@@ -1,5 +1,5 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
@@ -60,8 +60,8 @@ export function applyLegacySheet(
   // What is stored counts, where there is any: a client can't pass a change off as having been there before.
   const baseline = stored ?? before
   const current = sheetWithoutPossessions(characterSheetView(purse, [], stored))
-  const incoming = sheetFromLegacy(sent, purse.name)
-  const old = before && sheetFromLegacy(before, purse.name)
+  const incoming = sheetFromLegacy(sent, sent.name || purse.name)
+  const old = before && sheetFromLegacy(before, before.name || purse.name)
   const next: CharacterSheet = structuredCopy(current)
   const isChanged = (source: keyof SheetReading) => !sameCanonical(baseline?.[source] ?? '', sent[source])
   const take = <F extends keyof CharacterSheet>(field: F) => {
@@ -108,8 +108,8 @@ export function applyLegacySheet(
 
   const saved =
     draft.purses.find((candidate) => candidate.id === purse.id) ?? refuse('You do not control this character.')
-  saved.sheet = characterSheetSchema.parse(next)
-  saved.name = next.name
+  saved.sheet = parseOrRefuse(characterSheetSchema, next)
+  if (next.name !== current.name) saved.name = next.name
   saved.sheetRevision = (purse.sheetRevision ?? 0) + 1
   draft.sheets = [...table.sheets.filter((sheet) => sheet.purseId !== purse.id), sent]
 }

@@ -1,11 +1,11 @@
 import { cutText } from '../../base/text.ts'
 import { abilityKeys, abilityModifier, skillAbilities, type SkillName } from '../../records/characters/abilities.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
-import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { type CharacterSheet, shortSheetText } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { legacyListsToSheet } from './sheet-lists.ts'
 
-const [shortLength, longLength] = [120, 12_000]
+const longLength = 12_000
 
 /** A whole number within its limits, out of a text that may say anything. */
 export function boundedIntegerText(text: string, least: number, most: number): number | undefined {
@@ -34,7 +34,7 @@ export function legacyNotes({ attacks, equipment, spells, proficiencies }: Sheet
 export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): CharacterSheet {
   const blank = {
     ...blankCharacterSheet(),
-    name: cutText(name.trim(), shortLength) || 'New character',
+    name: shortSheetText(name) || 'New character',
     hp: 0,
     maxHp: 0,
   }
@@ -63,12 +63,12 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
   return {
     ...blank,
     ...legacyListsToSheet(reading),
-    species: short(reading.race),
-    classes: short(reading.classLevel),
+    species: shortSheetText(reading.race),
+    classes: shortSheetText(reading.classLevel),
     level: levelFromClasses(reading.classLevel) ?? 1,
     proficiency: boundedIntegerText(reading.proficiency, 0, 20) ?? 2,
-    hitDice: short(reading.hitDice) || blank.hitDice,
-    background: short(reading.background),
+    hitDice: shortSheetText(reading.hitDice) || blank.hitDice,
+    background: shortSheetText(reading.background),
     features: cutText(reading.features, longLength),
     notes: legacyNotes(reading),
     description: describe(reading),
@@ -79,12 +79,8 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     hp: current,
     maxHp: Math.max(current, most),
     ac: /^\d+$/.test(reading.armorClass) ? Math.min(99, Number(reading.armorClass)) : blank.ac,
-    speed: short(reading.speed) || blank.speed,
+    speed: shortSheetText(reading.speed) || blank.speed,
   }
-}
-
-function short(text: string): string {
-  return cutText(text.trim(), shortLength)
 }
 
 function withinBonus(bonus: number): number {

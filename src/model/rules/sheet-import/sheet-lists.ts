@@ -1,9 +1,10 @@
 import { cutText } from '../../base/text.ts'
-import type {
-  SheetAttack,
-  SheetEquipmentLine,
-  SheetResource,
-  SheetSpell,
+import {
+  type SheetAttack,
+  type SheetEquipmentLine,
+  type SheetResource,
+  type SheetSpell,
+  shortSheetText,
 } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 
@@ -15,7 +16,6 @@ export interface SheetLists {
   resources: SheetResource[]
 }
 
-const nameLength = 120
 const longLength = 12_000
 const [mostAttacks, mostSpells, mostResources] = [50, 200, 50]
 
@@ -46,9 +46,9 @@ function readAttack(line: string): SheetAttack | undefined {
   const roll = damageRoll.exec(rest)?.[0]
   if (!roll) return undefined
   const further = rest.slice(roll.length)
-  const damage = /[\d+]/.test(further) ? cutText(rest, nameLength) : roll.replace(/\s/g, '')
+  const damage = /[\d+]/.test(further) ? shortSheetText(rest) : roll.replace(/\s/g, '')
   return {
-    name: cutText(attack, nameLength),
+    name: shortSheetText(attack),
     bonus: Math.max(-100, Math.min(100, Number(bonus))),
     damage,
     notes: cutText(line, longLength),
@@ -78,7 +78,7 @@ function readSpells(text: string): SheetSpell[] {
     if (spellLevel === undefined) return []
     return (header ? (header[3] ?? '') : line)
       .split(/[,;]/)
-      .map((name) => cutText(name.trim(), nameLength))
+      .map(shortSheetText)
       .filter(Boolean)
       .map((name) => ({
         name,
@@ -96,5 +96,5 @@ function readResource(line: string): SheetResource | undefined {
   const [, name, now, most] = /^[-•]?\s*([^:()\s](?:[^:()]*?[^:()\s])?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)/.exec(line) ?? []
   const [current, max] = [Number(now), Number(most)]
   if (!name || current > max || max > 9999) return undefined
-  return { name: cutText(name, nameLength), current, max, recovery: 'manual' }
+  return { name: shortSheetText(name), current, max, recovery: 'manual' }
 }
