@@ -6,6 +6,7 @@ import { startAccounts } from './accounts/start-accounts.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { statusOf } from './http-refusal.ts'
+import { releaseIdentityPath } from './pages.ts'
 import { reportFault } from './report-fault.ts'
 import { readServerSecret } from './secret.ts'
 import { serverFunctions } from './server-functions.ts'
@@ -43,6 +44,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   })
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
+  app.use(releaseIdentityPath, fromOtherOrigins)
   app.route('/', await serverFunctions({}))
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))

@@ -4,6 +4,9 @@ import type { Context, Hono } from 'hono'
 import { notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
 import { SettingFault } from './settings.ts'
 
+/** Tells which sources the application was built from. Whoever puts a build online writes this file beside it. */
+export const releaseIdentityPath = '/assets/release-identity.json'
+
 /** Serves the built client: its files, and for every page the shell with the page's own head written into it. */
 export async function servePages(app: Hono, folder: string): Promise<void> {
   const shell = await readFile(`${folder}/index.html`, 'utf8').catch(() => {
@@ -13,10 +16,11 @@ export async function servePages(app: Hono, folder: string): Promise<void> {
     const head = pageHeadAt(context.req.path)
     return context.html(withHead(shell, head ?? notFoundHead), head ? 200 : 404, { 'cache-control': 'no-cache' })
   }
-  // A file under /assets/ carries its content's hash in its name and never changes.
+  // Any other file under /assets/ carries its content's hash in its name and never changes.
   app.use('/assets/*', async (context, next) => {
     await next()
-    if (context.res.ok) context.header('cache-control', 'public, max-age=31536000, immutable')
+    const lifetime = context.req.path === releaseIdentityPath ? 'no-cache' : 'public, max-age=31536000, immutable'
+    if (context.res.ok) context.header('cache-control', lifetime)
   })
   app.get('/', page)
   app.get('/index.html', (context) => context.redirect('/'))

@@ -1,13 +1,14 @@
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { callServer } from '#contract/call-server.ts'
 import { notFoundHead } from '#contract/page-heads.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
-import { withHead } from './pages.ts'
+import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
 import { serverFunctions } from './server-functions.ts'
 import { reachWarning, readSettings } from './settings.ts'
@@ -92,6 +93,17 @@ describe('server functions', () => {
       'That is too much to send at once.',
     )
   })
+})
+
+test('a browser keeps the files of a build for ever, but asks anew which build is online', async () => {
+  await mkdir(join(folder, 'assets'))
+  for (const file of ['index.html', 'assets/page-1a2b3c4d.js', releaseIdentityPath])
+    await writeFile(join(folder, file), '')
+  const app = new Hono()
+  await servePages(app, folder)
+  const lifetime = async (path: string) => (await app.request(path)).headers.get('cache-control')
+  expect(await lifetime('/assets/page-1a2b3c4d.js')).toContain('immutable')
+  expect(await lifetime(releaseIdentityPath)).toBe('no-cache')
 })
 
 test('the shell carries the page’s own head, and no text breaks out of it', () => {
