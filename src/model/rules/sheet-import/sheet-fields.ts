@@ -102,8 +102,15 @@ export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
     attacks: cut(attacks(fields, first)),
     equipment: cut(first('equipment') || equipmentLines(fields)),
     spells: cut(first('spells', 'spellcasting', 'spellslist') || numberedSpells(fields)),
-    coins: readCoinCounts(Object.fromEntries(coinNames.map((coin) => [coin, first(coin, coinLabels[coin])]))),
+    coins: readCoinCounts(
+      Object.fromEntries(coinNames.map((coin) => [coin, ungrouped(first(coin, coinLabels[coin]))])),
+    ),
   }
+}
+
+/** "1,200" is a number to whoever wrote it. */
+function ungrouped(count: string): string {
+  return /^\d{1,3}(?:,\d{3})+$/.test(count) ? count.replaceAll(',', '') : count
 }
 
 type First = (...keys: string[]) => string

@@ -22,6 +22,7 @@ test('a form is read whatever its fields are called', () => {
     'Eq Qty2': '5',
     CP: 'Off',
     GP: 12.7,
+    SP: '1,200',
     Features: 'x'.repeat(5000),
   })
   expect(reading).toMatchObject({
@@ -29,7 +30,7 @@ test('a form is read whatever its fields are called', () => {
     hitPoints: '12 / 21',
     attacks: 'Dagger · +5 · 1d4+3',
     equipment: 'Torch × 5\nRope',
-    coins: { cp: 0, gp: 12 },
+    coins: { cp: 0, sp: 1200, gp: 12 },
   })
   expect(reading?.features).toHaveLength(4000)
   expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()
@@ -50,7 +51,7 @@ Equipment:
 Rope
 Iron pot
 Spells
-15 gp`
+1,500 gp`
     expect(sheetFieldsFromText(page)).toMatchObject({
       name: 'Hemi',
       classLevel: 'Cleric 2',
@@ -58,7 +59,7 @@ Spells
       hitPoints: '12 / 20',
       skills: [{ name: 'Stealth', bonus: '-1' }],
       equipment: 'Rope\nIron pot',
-      coins: { gp: 15 },
+      coins: { gp: 1500 },
     })
   })
 
