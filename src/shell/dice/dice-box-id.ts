@@ -1,0 +1,2 @@
+/** The element in which the dice roll. */
+export const diceBoxId = 'coinreckoner-dice-box'

@@ -1,0 +1,68 @@
+import { X } from 'lucide-react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import './dice.css'
+import { diceBoxId } from './dice-box-id.ts'
+import { buildDicePlan } from './dice-plan.ts'
+import { createDiceShow } from './dice-show.ts'
+import { prefersReducedMotion } from './reduced-motion.ts'
+import { type RollEvent, subscribeRolls } from '#platform/roll-bus.ts'
+import { rollCaption } from './roll-caption.ts'
+
+const loadRoller = async (themeId: string) => (await import('./dice-roller.ts')).createDiceRoller(themeId)
+
+interface DiceRollOverlayProps {
+  enabled: boolean
+  colorId: string
+}
+
+/** Shows every recorded roll as dice that land on it, and reads its result out. */
+export function DiceRollOverlay({ enabled, colorId }: DiceRollOverlayProps) {
+  const [show] = useState(() => createDiceShow(loadRoller))
+  const shown = useSyncExternalStore(show.subscribe, show.current, () => undefined)
+  const [heard, setHeard] = useState({ count: 0, text: '' })
+
+  const onRoll = useEffectEvent((roll: RollEvent) => {
+    const plan = enabled ? buildDicePlan(roll) : undefined
+    if (!plan) return
+    const caption = rollCaption(roll, plan)
+    setHeard(({ count }) => ({ count: count + 1, text: caption }))
+    if (!prefersReducedMotion()) void show.show(caption, plan, colorId)
+  })
+  useEffect(() => subscribeRolls((roll) => onRoll(roll)), [])
+  useEffect(() => show.close, [show])
+
+  const isOpen = shown !== undefined
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      // The dice lie on top: the dialog beneath them stays open.
+      event.stopPropagation()
+      show.close()
+    }
+    window.addEventListener('keydown', closeOnEscape, { capture: true })
+    return () => window.removeEventListener('keydown', closeOnEscape, { capture: true })
+  }, [isOpen, show])
+
+  return (
+    <>
+      <div className="read-aloud" role="status" aria-live="polite">
+        {/* A new element each time: the same result twice in a row is read out twice. */}
+        <span key={heard.count}>{heard.text}</span>
+      </div>
+      <div className="dice-layer" data-open={isOpen || undefined}>
+        <div id={diceBoxId} data-mismatch={shown?.mismatch || undefined} aria-hidden />
+        {shown && (
+          // A press here is none beside the dialog beneath, which would close it.
+          <div className="dice-caption" data-tone="paper" onPointerDown={(event) => event.stopPropagation()}>
+            <span className={shown.settled ? undefined : 'hint'}>{shown.caption}</span>
+            <IconButton label="Close dice" onClick={show.close}>
+              <X className="ico" aria-hidden />
+            </IconButton>
+          </div>
+        )}
+      </div>
+    </>
+  )
+}
