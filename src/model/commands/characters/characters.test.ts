@@ -6,6 +6,7 @@ import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 
@@ -82,6 +83,28 @@ test('the DM’s change of coins and goods moves the real ones, with one line', 
   expect(after.ledger).toMatchObject([
     { id: 'c-adjustment', copper: 200, summary: 'DM character-sheet adjustment: funds inventory' },
   ])
+})
+
+describe('a property on a sheet', () => {
+  const site = { propertyId: 'mill', templateKey: 'mill', enabled: true, access: 'owner', accessPurseIds: [] }
+  const journal = {
+    ...campaign().journal,
+    propertyOperations: readPropertyOperations({
+      sites: [{ ...site, capacityWeight: null, completedTemplates: [], notes: '' }],
+    }),
+  }
+  const idle = campaign({ purses: [ana()], holdings: [holding({ id: 'mill', kind: 'property' })], journal })
+  const plan = { id: 'p', kind: 'property-plan', holdingId: 'mill', income: 5, upkeep: 0, periodDays: 7, active: true }
+  const atWork = applyCommand(idle, dm, plan)
+
+  test.each<[string, (sheet: CharacterSheet) => Partial<CharacterSheet>]>([
+    ['crossed out', () => ({ equipment: [] })],
+    ['used up', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 0 })) })],
+    ['made an item', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, kind: 'item' })) })],
+  ])('is %s only when nothing depends on it, and then with its records', (_, edit) => {
+    expect(() => save(atWork, dm, edit)).toThrow('before selling or giving this property')
+    expect(save(idle, dm, edit).journal.propertyOperations?.sites).toEqual([])
+  })
 })
 
 test('two people may change different things of a sheet that both loaded', () => {

@@ -164,16 +164,20 @@ function saveEquipment(
   return [...holdings.filter((holding) => !isOwn(holding)), ...saved]
 }
 
-/** A property leaves a sheet like any other way: with nothing depending on it, and with its records. */
+/**
+ * A property leaves a sheet like any other way: with nothing depending on it, and with its records. One that was used
+ * up or made into an item is as gone as one that was crossed out.
+ */
 function dropProperties(
   table: CampaignTable,
   draft: TableDraft,
   before: readonly SheetEquipmentLine[],
   after: readonly SheetEquipmentLine[],
 ): void {
-  const kept = new Set(after.map((line) => line.id))
-  for (const { id, kind } of before) {
-    if (id === undefined || kind !== 'property' || kept.has(id)) continue
+  const isOwned = ({ kind, quantity }: SheetEquipmentLine) => kind === 'property' && quantity > 0
+  const kept = new Set(after.filter(isOwned).map((line) => line.id))
+  for (const { id } of before.filter(isOwned)) {
+    if (id === undefined || kept.has(id)) continue
     assertPropertyTransferable(table, id)
     removePropertyRecords(draft, id)
   }
