@@ -8,6 +8,7 @@ import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
+import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { SplitViewProvider } from '#shell/split/split-view-provider.tsx'
@@ -25,6 +26,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   }, [ready])
   return (
     <PreferencesProvider>
+      <SceneAmbience />
       <DiceOverlayHost />
       <RouteToaster />
       <ShellSlotsContext value={shellSlots}>

@@ -8,6 +8,8 @@ import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
 import { ColorSettings } from './color-settings.tsx'
 import { DeviceBackupsPanel } from './device-backups-panel.tsx'
 import { DisplaySettings } from './display-settings.tsx'
+import { MenuAudioSettings } from './menu-audio-settings.tsx'
+import { RollModeSettings } from './roll-mode-settings.tsx'
 import { SoundEffectsSettings } from './sound-effects-settings.tsx'
 import { StartOverSettings } from './start-over-settings.tsx'
 
@@ -25,8 +27,19 @@ export function SettingsScreen() {
             : 'Manage sound, roll mode, device backups and diagnostics. Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM action in Local Mode.'}
         </p>
         {!ready && <p role="status">Loading…</p>}
-        <FoldSection title="Sound effects">
-          <SoundEffectsSettings />
+        <FoldSection title="Sound effects" hint="Coins, music and the sounds of each scene.">
+          <div className="grid gap-8">
+            <SoundEffectsSettings />
+            <MenuAudioSettings />
+          </div>
+        </FoldSection>
+        <FoldSection
+          title="Roll mode"
+          hint={isDm && 'Physical dice or in-app dice.'}
+          anchorId="gameplay"
+          defaultOpen={!isDm}
+        >
+          <RollModeSettings />
         </FoldSection>
         {ready && isDm && <CampaignPasswordPanel />}
         {ready && <DeviceBackupsPanel />}

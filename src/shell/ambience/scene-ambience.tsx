@@ -1,0 +1,31 @@
+import { useLocation } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { sceneAudio } from './device-scene-audio.ts'
+import { sceneForPath } from './scenes.ts'
+
+/** Lets the open screen's scene be heard, as far as this device's user wants it. */
+export function SceneAmbience() {
+  const { appearance, musicEnabled, musicVolume, ambienceEnabled, ambienceVolume } = usePreferences().prefs
+  const scene = useLocation({ select: ({ pathname }) => sceneForPath(pathname) })
+  useEffect(
+    () => sceneAudio.configure({ appearance, musicEnabled, musicVolume, ambienceEnabled, ambienceVolume, scene }),
+    [appearance, musicEnabled, musicVolume, ambienceEnabled, ambienceVolume, scene],
+  )
+  useEffect(followPage, [])
+  return null
+}
+
+function followPage(): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  const unlock = ({ isTrusted }: Event) => void (isTrusted && sceneAudio.unlock())
+  window.addEventListener('pointerdown', unlock, { signal })
+  window.addEventListener('keydown', unlock, { signal })
+  document.addEventListener('visibilitychange', sceneAudio.refresh, { signal })
+  window.addEventListener('pagehide', sceneAudio.dispose, { signal })
+  return () => {
+    listening.abort()
+    sceneAudio.dispose()
+  }
+}
