@@ -1,11 +1,13 @@
 /** All that changes a campaign, in one piece of the program that is loaded once. */
 export { newPurseTemplate, removePurse, savePurse, storeNewPurse } from '#storage/ops/account-edits.ts'
+export { importSheet } from '#storage/ops/character-edits.ts'
 export * as catalog from '#storage/ops/catalog.ts'
 export { editCampaign } from '#storage/ops/edit-campaign.ts'
 export { removeHolding, saveHolding } from '#storage/ops/holding-edits.ts'
 export { decideLoan, requestLoan } from '#storage/ops/loans.ts'
 export { postListing, withdrawListing } from '#storage/ops/market-edits.ts'
 export { applyShopPrices, repriceAllShops, saveRealm } from '#storage/ops/price-edits.ts'
+export { readDeviceGoods } from '#storage/ops/read-device.ts'
 export { runDeviceBatch, runDeviceCommand } from '#storage/ops/run-command.ts'
 export { newShopTemplate, type NewShopPlan, openShopWithStock, removeShop, saveShop } from '#storage/ops/shop-edits.ts'
 export * as stock from '#storage/ops/stock-edits.ts'

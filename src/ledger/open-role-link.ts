@@ -5,11 +5,15 @@ import { showReportSummary } from '#storage/player-link/report-summary.ts'
 import { failureText } from './run.ts'
 import { publishTable } from './snapshot.ts'
 
+/** An address that was refused once is not taken up again each time the campaign shows. */
+let taken: string | undefined
+
 /** Takes in what the page's address carries: a player's report that came as a link. */
 export async function openRoleLink(): Promise<void> {
   const url = new URL(window.location.href)
   const role = url.searchParams.get('as')
-  if (role !== 'dm' && role !== 'player') return
+  if ((role !== 'dm' && role !== 'player') || url.href === taken) return
+  taken = url.href
   try {
     await takeLink(role, url.hash)
     url.searchParams.delete('as')

@@ -14,7 +14,8 @@ import { publishTable } from './snapshot.ts'
  * is shown as it is; nothing is read again.
  */
 
-const trades = new Set(['buy', 'sell', 'listing'])
+/** Commands that one hears the coins of. */
+const coinKinds = new Set(['buy', 'sell', 'listing', 'give', 'set-coins', 'post', 'coin-split', 'sale-split'])
 export const pendingText = 'Action saved as pending. Check sync status.'
 
 /** What went wrong, as the user reads it. */
@@ -24,25 +25,42 @@ export function failureText(error: unknown, fallback: string): string {
 
 /** Sends a command; a refusal throws with the sentence for the user. */
 export async function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
-  if (roomLink().joined) return roomPort().queueRoomCommand(command)
+  const outcome = roomLink().joined ? await roomPort().queueRoomCommand(command) : await commitHere(command)
+  if (outcome.status === 'committed' && coinKinds.has(command.kind)) void playSound('coins')
+  return outcome
+}
+
+async function commitHere(command: DeviceCommand): Promise<CommandOutcome> {
   const { runDeviceCommand } = await loadEngine()
   publishTable(await runDeviceCommand(command))
-  if (trades.has(command.kind)) void playSound('coins')
+  return { status: 'committed' }
+}
+
+/** Sends several commands of the clock and the finances as one: all or none, once for the batch's id. */
+export async function runBatch(batchId: string, commands: readonly DeviceCommand[]): Promise<CommandOutcome> {
+  if (roomLink().joined) return roomPort().approveInOneStep(batchId, commands)
+  const { runDeviceBatch } = await loadEngine()
+  publishTable(await runDeviceBatch(batchId, commands))
   return { status: 'committed' }
 }
 
 interface Report {
   /** Told when it worked. */
   text?: string | undefined
+  /** Told when it waits for the room. */
+  pending?: string
   /** Told when it failed without words. */
   fallback: string
 }
 
 /** Sends a command and reports how it went: true when it worked. */
-export async function reportCommand(command: DeviceCommand, { text, fallback }: Report): Promise<boolean> {
+export async function reportCommand(
+  command: DeviceCommand,
+  { text, pending = pendingText, fallback }: Report,
+): Promise<boolean> {
   try {
     const { status } = await runCommand(command)
-    if (text) toast.success(status === 'pending' ? pendingText : text)
+    if (text) toast.success(status === 'pending' ? pending : text)
     return true
   } catch (error) {
     toast.error(failureText(error, fallback))

@@ -2,11 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { followCampaign, getSnapshot, publishTable, subscribeSnapshot } from './snapshot.ts'
 
 beforeEach(emptyDevice)
-afterEach(() => setSeat(defaultSeat))
+afterEach(() => {
+  setGuestSession(false)
+  setSeat(defaultSeat)
+})
 
 test('a device that the DM hands to a player shows what that player may know, and never more', async () => {
   const table = campaign({ purses: [purse(), purse({ id: 'spy', name: 'Spy', control: 'npc' })] })
@@ -24,5 +28,15 @@ test('a device that the DM hands to a player shows what that player may know, an
   setSeat(defaultSeat)
   expect(names()).toEqual(['Ana', 'Spy'])
   leave()
+  stop()
+})
+
+test('what was written to a campaign that was left meanwhile does not show in the next one', async () => {
+  const late = await changeCampaign(() => campaign())
+  setGuestSession(true)
+  const stop = followCampaign()
+  await vi.waitFor(() => expect(getSnapshot().ready).toBe(true))
+  publishTable(late)
+  expect(getSnapshot().table?.purses).toEqual([])
   stop()
 })

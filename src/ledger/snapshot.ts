@@ -1,10 +1,13 @@
+import { toast } from 'sonner'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { readCampaign } from '#storage/db/change-table.ts'
+import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { followMessages } from '#storage/device/message-notices.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { roomPort } from '#rooms/room-port.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { onWindowFocus } from '#platform/window-focus.ts'
 
 /** The open campaign as this window's screens see it. */
 export interface Snapshot {
@@ -53,10 +56,21 @@ function followSeat(): () => void {
   })
 }
 
-/** Shows what an action of this window committed, without reading it again, and lets the other windows know. */
+/**
+ * Shows what an action of this window committed, without reading it again, and lets the other windows know. While a
+ * large campaign was written, the user may have gone over to another one: that one stays on the screen.
+ */
 export function publishTable(table: CampaignTable): void {
+  if (!isOpenCampaign(table)) return
   void present(table)
   broadcastWorkspaceEvent()
+}
+
+/** A campaign that shows already goes on showing; without one, its place tells what is wrong. */
+function tellFault(error: unknown): void {
+  const fault = error instanceof Error ? error.message : ''
+  if (snapshot.ready) toast.error(fault || 'This window could not refresh. Your draft is retained.')
+  else show({ ready: false, fault: fault || 'The ledger on this device could not be opened.' })
 }
 
 /** How long a burst of changes in other windows is gathered before one reading. */
@@ -73,17 +87,22 @@ export function followCampaign(): () => void {
       const table = await readCampaign()
       if (isOpen) await present(table)
     } catch (error) {
-      if (isOpen) show({ ...snapshot, fault: error instanceof Error ? error.message : String(error) })
+      if (isOpen) tellFault(error)
     }
   }
   let waiting: ReturnType<typeof setTimeout> | undefined
-  const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
-    if (kind !== 'data') return
+  function reloadSoon(): void {
     waiting ??= setTimeout(() => {
       waiting = undefined
-      void reload()
+      // What a room has that this device doesn't know yet comes first; the room's client tells when it can't be asked.
+      void roomPort().pollRoom().then(reload, reload)
     }, burst)
+  }
+  const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
+    if (kind === 'data') reloadSoon()
   })
+  // Phones put pages to sleep, which then miss what other windows tell.
+  const leaveFocus = onWindowFocus(reloadSoon)
   const leaveSeat = followSeat()
   void ensureDeviceCampaignReady().then(reload, reload)
   return () => {
@@ -91,6 +110,7 @@ export function followCampaign(): () => void {
     whole = undefined
     leaveSeat()
     unsubscribe()
+    leaveFocus()
     clearTimeout(waiting)
     show({ ready: false })
   }

@@ -4,6 +4,7 @@ import { getSeat, type Seat, subscribeSeat } from '#storage/device/seat.ts'
 import { type RoomLink, roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { accountActions } from './actions/accounts.ts'
 import { catalogActions } from './actions/catalog.ts'
+import { characterActions } from './actions/characters.ts'
 import { goodsActions } from './actions/goods.ts'
 import { moneyActions } from './actions/money.ts'
 import { playerFileActions } from './actions/player-files.ts'
@@ -11,7 +12,7 @@ import { sessionActions } from './actions/session.ts'
 import { shopActions } from './actions/shops.ts'
 import { tradingActions } from './actions/trading.ts'
 import { wholeCampaignActions } from './actions/whole-campaign.ts'
-import { runCommand } from './run.ts'
+import { runBatch, runCommand } from './run.ts'
 import { getSnapshot, type Snapshot, subscribeSnapshot } from './snapshot.ts'
 
 /** Whether the campaign is there, and why not. */
@@ -45,6 +46,7 @@ export function useRoomLink(): RoomLink {
 /** What screens can do to the open campaign, by name. They stay the same objects for the page's life. */
 export const ledgerActions = {
   ...accountActions,
+  ...characterActions,
   ...goodsActions,
   ...moneyActions,
   ...sessionActions,
@@ -55,6 +57,8 @@ export const ledgerActions = {
   ...playerFileActions,
   /** Sends any command; a refusal throws with the sentence for the user. */
   command: runCommand,
+  /** Sends several as one: all or none. */
+  commandBatch: runBatch,
 }
 
 export function useLedgerActions(): typeof ledgerActions {

@@ -13,6 +13,9 @@ const byName = remembered(<T extends { name: string }>(list: readonly T[]): read
   list.toSorted((a, b) => names.compare(a.name, b.name)),
 ) as <T extends { name: string }>(list: readonly T[]) => readonly T[]
 
+/** What happened last comes first. */
+const newestFirst = remembered((lines: CampaignTable['ledger']) => lines.toSorted((a, b) => b.at - a.at))
+
 const none: readonly never[] = Object.freeze([])
 const nothing = {
   journal: readJournal(undefined),
@@ -36,8 +39,14 @@ const nothing = {
 export function useLedger() {
   const { ready, table = nothing } = useSyncExternalStore(subscribeSnapshot, getSnapshot)
   return useMemo(() => {
-    const { purses, holdings, shops, stock } = table
-    const sorted = { purses: byName(purses), holdings: byName(holdings), shops: byName(shops), stock: byName(stock) }
+    const { purses, holdings, shops, stock, ledger } = table
+    const sorted = {
+      purses: byName(purses),
+      holdings: byName(holdings),
+      shops: byName(shops),
+      stock: byName(stock),
+      ledger: newestFirst(ledger),
+    }
     return { ready, ...table, ...sorted, ...ledgerActions }
   }, [ready, table])
 }

@@ -2,38 +2,56 @@ import { toast } from 'sonner'
 import type { Invention } from '#storage/ops/catalog.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import type { DeviceRecords } from '#storage/db/device-records.ts'
+import { publishGoods } from '../device-goods.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat } from '../guards.ts'
+import { failureText } from '../run.ts'
 
-async function ownCatalog() {
+type Catalog = Awaited<ReturnType<typeof loadEngine>>['catalog']
+
+/** Changes the DM's own goods or names; a refusal throws. */
+async function change<Result>(edit: (catalog: Catalog) => Promise<Result>): Promise<Result> {
   assertDmSeat()
-  return (await loadEngine()).catalog
+  const { catalog } = await loadEngine()
+  const result = await edit(catalog)
+  publishGoods()
+  return result
+}
+
+/** The same, with a report of how it went. */
+async function reportChange(edit: (catalog: Catalog) => Promise<unknown>, text?: string): Promise<boolean> {
+  try {
+    await change(edit)
+    if (text) toast.success(text)
+    return true
+  } catch (error) {
+    toast.error(failureText(error, 'That change could not be saved.'))
+    return false
+  }
 }
 
 /** The DM's own goods and names. They never leave this device, not even while it plays in a room. */
 export const catalogActions = {
   /** Tells how many the catalog didn't have yet. */
-  addGoods: async (items: readonly CatalogItem[]): Promise<number> =>
-    (await ownCatalog()).addCatalogGoods(items, assertDmSeat),
+  addGoods: (items: readonly CatalogItem[]): Promise<number> =>
+    change((catalog) => catalog.addCatalogGoods(items, assertDmSeat)),
 
-  saveGood: async (item: CatalogItem): Promise<void> => (await ownCatalog()).saveCatalogGood(item),
+  saveGood: (item: CatalogItem): Promise<boolean> => reportChange((catalog) => catalog.saveCatalogGood(item)),
 
-  deleteGood: async (id: string): Promise<void> => (await ownCatalog()).removeCatalogGood(id),
+  deleteGood: (id: string): Promise<boolean> => reportChange((catalog) => catalog.removeCatalogGood(id)),
 
   invent: async (invention: Omit<Invention, 'random'>): Promise<number> => {
-    const added = await (await ownCatalog()).inventCatalogGoods(invention)
+    const added = await change((catalog) => catalog.inventCatalogGoods(invention))
     if (added > 0) toast.success(`Added ${added} to the catalog.`)
     else toast('Nothing new to add.')
     return added
   },
 
-  restoreGoods: async (): Promise<void> => {
-    await (await ownCatalog()).restoreStarterCatalog()
-    toast.success('Starter items restored.')
-  },
+  restoreGoods: (): Promise<boolean> =>
+    reportChange((catalog) => catalog.restoreStarterCatalog(), 'Starter items restored.'),
 
-  addNames: async (entries: readonly Omit<DeviceRecords['lexicon'], 'id'>[]): Promise<number> =>
-    (await ownCatalog()).addLexiconNames(entries),
+  addNames: (entries: readonly Omit<DeviceRecords['lexicon'], 'id'>[]): Promise<number> =>
+    change((catalog) => catalog.addLexiconNames(entries)),
 
-  deleteName: async (id: string): Promise<void> => (await ownCatalog()).removeLexiconName(id),
+  deleteName: (id: string): Promise<boolean> => reportChange((catalog) => catalog.removeLexiconName(id)),
 }

@@ -3,8 +3,8 @@ import type { Coins } from '#model/base/money/coins.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { assertOwnPurse } from '../guards.ts'
@@ -25,6 +25,7 @@ export const moneyActions = {
   voidLine: async (line: LedgerLine): Promise<boolean> =>
     reportCommand(reversal(line, 'DM ledger correction.'), {
       text: 'That line was voided.',
+      pending: outcomeMessage({ status: 'pending' }),
       fallback: 'That line could not be reversed.',
     }),
 
@@ -53,7 +54,6 @@ export const moneyActions = {
     try {
       assertOwnPurse(fields.fromId)
       const { status } = await runCommand({ kind: 'give', id: commandId, ...fields })
-      void playSound('coins')
       const isShown = roomLink().joined || getSeat().role === 'dm'
       const text = 'Transfer recorded and added to party messages.'
       toastWithActions(status === 'pending' ? pendingText : text, {
@@ -117,7 +117,6 @@ async function sendSplit(
   if (isPlayerLink()) return texts.link
   try {
     const { status } = await runCommand(command)
-    if (status === 'committed') void playSound('coins')
     toast.success(status === 'committed' ? texts.done : texts.pending)
     return null
   } catch (error) {

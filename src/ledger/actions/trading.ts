@@ -3,12 +3,12 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
-import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
-import { failureText, pendingText, reportCommand, reportEdit, runCommand, runEdit, runOwnEdit } from '../run.ts'
+import { failureText, reportCommand, reportEdit, runCommand, runEdit, runOwnEdit } from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
 
 type Fields<Kind extends Command['kind']> = Omit<Extract<Command, { kind: Kind }>, 'id' | 'kind'>
@@ -47,6 +47,7 @@ export const tradingActions = {
       { kind: 'ledger-void', id: `${lineId}-undo`, target, before: canonicalJson(line), reason },
       {
         text: 'Purchase undone. The coins and the shop stock are back.',
+        pending: outcomeMessage({ status: 'pending' }),
         fallback: 'That purchase could not be undone.',
       },
     )
@@ -69,7 +70,7 @@ export const tradingActions = {
   }: Fields<'listing'> & { commandId?: string }): Promise<CommandOutcome> => {
     assertWithinLink(fields.purseId, undefined)
     const outcome = await runCommand({ kind: 'listing', id, ...fields })
-    toast.success(outcome.status === 'committed' ? 'Purchase recorded.' : pendingText)
+    toast.success(outcomeMessage(outcome, 'Purchase recorded.'))
     return outcome
   },
 

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
+import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { openCampaignDb, type StoreName } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
@@ -25,6 +26,11 @@ async function readCurrent(transaction: IDBTransaction): Promise<{ table: Campai
   const table = earlier ? shareUnchanged(earlier.table, read) : read
   known = { database, stamp: revision.stamp, table }
   return { table, revision }
+}
+
+/** Whether this is the open campaign as this window knows it: not an older version, and not another campaign's. */
+export function isOpenCampaign(table: CampaignTable): boolean {
+  return known?.table === table && known.database === campaignDatabaseName()
 }
 
 /** The campaign as it is now, whoever wrote it last. */

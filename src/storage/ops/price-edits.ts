@@ -75,7 +75,9 @@ function repriceStock(context: CommandContext, shops: readonly Shop[], catalog: 
   })
 }
 
-/** What still costs what a starter good cost once goes by that good's price of today. */
+/**
+ * What still costs what a starter good cost once goes by that good's price of today, and so does what never had a price.
+ */
 function basePrice({ baseCopper }: StockLine, item: CatalogItem | undefined): number {
-  return item && earlierPrices[item.id] === baseCopper ? item.baseCopper : baseCopper
+  return item && (baseCopper === 0 || earlierPrices[item.id] === baseCopper) ? item.baseCopper : baseCopper
 }

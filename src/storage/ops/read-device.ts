@@ -6,7 +6,6 @@ import { getPreviewSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
 import { listCatalog, listLexicon } from './catalog.ts'
-import { tableForSeat } from './table-for-seat.ts'
 
 /** The open campaign as this device has it; while the DM previews as a player, what that player would see of it. */
 export async function readDeviceTable(): Promise<CampaignTable> {
@@ -15,18 +14,16 @@ export async function readDeviceTable(): Promise<CampaignTable> {
   return preview ? previewProjection(table, preview) : table
 }
 
-export interface DeviceSnapshot {
-  table: CampaignTable
-  /** This device's own goods and names, by name. */
+/** This device's own goods and names, by name. */
+export interface DeviceGoods {
   catalog: readonly CatalogItem[]
   lexicon: readonly DeviceRecords['lexicon'][]
 }
 
-/** All that screens show of the open campaign, as far as whoever sits here may know it. */
-export async function readDeviceSnapshot(): Promise<DeviceSnapshot> {
-  const [whole, catalog, lexicon] = await Promise.all([readCampaign(), listCatalog(), listLexicon()])
-  const table = tableForSeat(whole)
-  if (!getPreviewSeat()) return { table, catalog, lexicon }
+export async function readDeviceGoods(): Promise<DeviceGoods> {
   // The DM's own goods and names would tell a player what is to come.
-  return { table, catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
+  if (getPreviewSeat())
+    return { catalog: starterCatalogItems().toSorted((a, b) => a.name.localeCompare(b.name)), lexicon: [] }
+  const [catalog, lexicon] = await Promise.all([listCatalog(), listLexicon()])
+  return { catalog, lexicon }
 }

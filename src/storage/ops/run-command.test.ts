@@ -3,7 +3,7 @@ import { openCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
-import { runDeviceCommand } from './run-command.ts'
+import { runDeviceBatch, runDeviceCommand } from './run-command.ts'
 import { seedSampleCampaign } from './seed-campaign.ts'
 
 beforeEach(emptyDevice)
@@ -55,6 +55,14 @@ describe('a command on the device', () => {
     await runDeviceCommand(purchase)
     expect(await ropesLeft()).toBe(0)
   })
+})
+
+test('a batch counts once for its id, though its commands bring none', async () => {
+  const start = [{ kind: 'session', name: 'The crypt', end: false }] as const
+  await runDeviceBatch('press-1', start)
+  await runDeviceBatch('press-1', start)
+  expect((await readCampaign()).journal.sessions).toMatchObject([{ name: 'The crypt' }])
+  await expect(runDeviceBatch('press-1', [{ ...start[0], name: 'The lair' }])).rejects.toThrow('already used')
 })
 
 test('what another window wrote is read, never overwritten', async () => {

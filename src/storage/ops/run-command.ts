@@ -1,4 +1,5 @@
 import { canonicalJson } from '#model/base/canonical-json.ts'
+import { derivedId } from '#model/base/derived-id.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
@@ -50,13 +51,15 @@ export async function runDeviceBatch(
   { check }: Pick<CommandHooks, 'check'> = {},
 ): Promise<CampaignTable> {
   must(inputs.length > 0 && inputs.every(({ kind }) => isFinanceBatchKind(kind)), 'Not a finance command batch.')
-  const commands = inputs.map(withId)
+  // A batch that is sent again holds the same commands only if their ids are the same.
+  const idAt = (index: number) => (batchId === undefined ? undefined : derivedId(batchId, `-${index + 1}`))
+  const commands = inputs.map((input, index) => withId(input, idAt(index)))
   const as = batchId === undefined ? undefined : { id: batchId, text: canonicalJson(commands.map(canonicalJson)) }
   return changeOnce({ as, check }, (table, actor) => applyCommands(table, actor, commands, () => rolledHere))
 }
 
-function withId(input: DeviceCommand): Command {
-  return parseOrRefuse(commandSchema, { ...withWholeQuantity(input), id: input.id ?? crypto.randomUUID() })
+function withId(input: DeviceCommand, otherwise: string = crypto.randomUUID()): Command {
+  return parseOrRefuse(commandSchema, { ...withWholeQuantity(input), id: input.id ?? otherwise })
 }
 
 const rolledHere: ApplyOptions = { source: 'local', random: rollD100 }

@@ -78,9 +78,11 @@ describe('prices', () => {
 
   test('follow the shop, the realm and the good of the same name', () => {
     const pot = stockLine({ id: 'pot', name: 'IRON POT', copper: 80, baseCopper: 80 })
-    const start = campaign({ stock: [stockLine(), pot] })
+    const gift = stockLine({ id: 'gift', name: 'Iron pot', copper: 0, baseCopper: 0 })
+    const start = campaign({ stock: [gift, stockLine(), pot] })
     const rich = applyEdit(start, dm, applyShopPrices(shop({ wealth: 'rich' }), [item])).table
     expect(rich.stock.map(({ copper, baseCopper }) => [copper, baseCopper])).toEqual([
+      [66, 40],
       [825, 500],
       [66, 40],
     ])
@@ -91,7 +93,7 @@ describe('prices', () => {
       return repriceAllShops([item])(context)
     })
     expect(dear.result).toBe(1)
-    expect(dear.table.stock.map(({ copper }) => copper)).toEqual([1650, 132])
+    expect(dear.table.stock.map(({ copper }) => copper)).toEqual([132, 1650, 132])
   })
 
   test('an unchanged economy leaves no trace', () =>

@@ -1,21 +1,16 @@
-import 'fake-indexeddb/auto'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { emptyCoins } from '#model/base/money/coins.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
-import { closeCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { idbRequest } from '../db/idb.ts'
 import { startPlayerPreview } from '../device/seat.ts'
 import { stopPlayerPreview } from '../state/preview.ts'
-import { readDeviceSnapshot } from './read-device.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
+import { readDeviceGoods, readDeviceTable } from './read-device.ts'
 import { runDeviceCommand } from './run-command.ts'
 import { resetDeviceCampaign, writeDeviceTable } from './whole-campaign.ts'
 
-afterEach(async () => {
-  stopPlayerPreview()
-  await closeCampaignDb()
-  await idbRequest(indexedDB.deleteDatabase('velto'))
-})
+beforeEach(emptyDevice)
+afterEach(stopPlayerPreview)
 
 const post = { id: 'once', kind: 'post', purseId: 'ana', copper: 5, summary: 'Found' } as const
 
@@ -43,14 +38,14 @@ test('after a reset everything is as on the first day', async () => {
   await changeCampaign(() => campaign())
   await runDeviceCommand(post)
   await resetDeviceCampaign()
-  const { table, catalog } = await readDeviceSnapshot()
+  const [table, { catalog }] = [await readDeviceTable(), await readDeviceGoods()]
   expect([table.shops[0]?.name, table.ledger, catalog.length]).toEqual(['Hearth & Nail', [], 97])
 })
 
 test('a preview shows nothing that its player would not know', async () => {
   await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben', nonParty: true })] }))
   startPlayerPreview({ name: 'Ana', purseIds: ['ana'] })
-  const { table } = await readDeviceSnapshot()
+  const table = await readDeviceTable()
   expect(table.purses.map(({ id, coins }) => [id, coins.gp])).toEqual([
     ['ana', 100],
     ['ben', 0],

@@ -1,0 +1,70 @@
+import { useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import { createListeners } from '#platform/listeners.ts'
+import { subscribeSeat } from '#storage/device/seat.ts'
+import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import type { DeviceGoods } from '#storage/ops/read-device.ts'
+import { loadEngine } from './engine.ts'
+
+const { subscribe, notify } = createListeners()
+let goods: DeviceGoods | undefined
+let followers = 0
+let lastReading = 0
+let stopFollowing = () => {}
+
+/**
+ * The catalog of goods and the names for the generators, which only this device has; undefined until they are read. They
+ * are read while a screen shows them, and only then.
+ */
+export function useDeviceGoods(): DeviceGoods | undefined {
+  return useSyncExternalStore(followGoods, () => goods)
+}
+
+/** Shows what this window did to them, and lets the other windows know. */
+export function publishGoods(): void {
+  void readGoods()
+  broadcastWorkspaceEvent()
+}
+
+function followGoods(listener: () => void): () => void {
+  const leave = subscribe(listener)
+  followers += 1
+  if (followers === 1) stopFollowing = followDevice()
+  return () => {
+    leave()
+    followers -= 1
+    if (followers === 0) stopFollowing()
+  }
+}
+
+function followDevice(): () => void {
+  // Another campaign has other goods, and a player whom the DM tries to be sees none of the DM's.
+  const leaveSeat = subscribeSeat(() => {
+    goods = undefined
+    notify()
+    void readGoods()
+  })
+  const leaveWindows = subscribeWorkspaceEvents(() => void readGoods())
+  void readGoods()
+  return () => {
+    leaveSeat()
+    leaveWindows()
+    lastReading += 1
+    goods = undefined
+  }
+}
+
+async function readGoods(): Promise<void> {
+  if (followers === 0) return
+  lastReading += 1
+  const reading = lastReading
+  try {
+    const { readDeviceGoods } = await loadEngine()
+    const read = await readDeviceGoods()
+    if (reading !== lastReading) return
+    goods = read
+    notify()
+  } catch {
+    if (reading === lastReading) toast.error('This view could not refresh.')
+  }
+}
