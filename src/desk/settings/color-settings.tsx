@@ -5,6 +5,7 @@ import { type Appearance, fantasyThemes, type Look, themePresets } from '#platfo
 import { Button } from '#ui/controls/button.tsx'
 import { ChipButton, ChipGroup } from '#ui/controls/chips.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
 
 const lookOf = ({ appearance, accent, ground }: Look): Look => ({ appearance, accent, ground })
 
@@ -19,6 +20,12 @@ export function ColorSettings() {
         Adventurer’s Ledger brings parchment and dark ink to light mode. Ironbound Dragon uses dark iron and antique
         brass. Your choice is saved on this device; custom colors are still available.
       </p>
+      <SwitchRow
+        label="Show fantasy backgrounds"
+        hint="Day and night scenery in submenus for these two fantasy themes. Turn off for a simpler display."
+        checked={prefs.fantasyBackgrounds}
+        onChange={(fantasyBackgrounds) => setPrefs({ fantasyBackgrounds })}
+      />
       <ChipGroup<Appearance>
         label="Mode"
         value={prefs.appearance}
@@ -44,7 +51,7 @@ export function ColorSettings() {
         <FormField label="Accent">
           <input
             type="color"
-            className="h-(--control) w-16"
+            className="input w-16 p-1"
             aria-label="Accent color"
             value={prefs.accent}
             onChange={({ currentTarget }) => setPrefs({ accent: currentTarget.value })}
@@ -53,7 +60,7 @@ export function ColorSettings() {
         <FormField label="Page">
           <input
             type="color"
-            className="h-(--control) w-16"
+            className="input w-16 p-1"
             aria-label="Page color"
             value={prefs.ground}
             onChange={({ currentTarget: { value: ground } }) =>

@@ -56,9 +56,10 @@ describe.each(themePresets.map((look) => [look.label, look] as const))('%s', (_,
     const board = ['bg', 'elevated', 'subtle']
     const paper = ['paper', 'paper-sunk']
     const pairs = [
-      ...board.flatMap((ground) => ['fg', 'lead', 'positive', 'negative', 'danger-text'].map((text) => [text, ground])),
+      ...board.flatMap((ground) =>
+        ['fg', 'muted', 'lead', 'positive', 'negative', 'danger-text'].map((text) => [text, ground]),
+      ),
       ...paper.flatMap((ground) => ['ink', 'paper-muted', 'paper-lead', 'danger'].map((text) => [text, ground])),
-      ['muted', 'bg'],
       ['on-danger', 'danger'],
     ]
     const poor = pairs.filter(([text = '', ground = '']) => contrast(of(text), of(ground)) < 4.5)

@@ -57,18 +57,5 @@ export function themeVariables(look: Look): Record<`--${string}`, string> {
     '--color-paper-negative': onPaper(negative),
     '--color-paper-select': paperSelect,
     '--color-mark-strength': pick('42%', '30%'),
-    ...sceneColours(look),
-  }
-}
-
-/** The silhouettes under a title: tones close to the ground, so that nothing on them gets hard to read. */
-function sceneColours({ appearance, accent, ground }: Look): Record<`--${string}`, string> {
-  const isDark = appearance === 'dark'
-  return {
-    '--scene-far': mixColors(ground, accent, 0.045),
-    '--scene-mid': mixColors(ground, accent, 0.115),
-    '--scene-near': mixColors(ground, accent, isDark ? 0.205 : 0.14),
-    '--scene-orb': isDark ? mixColors(ground, accent, 0.3) : mixColors(ground, white, 0.42),
-    '--scene-lit': isDark ? accent : mixColors(ground, accent, 0.36),
   }
 }

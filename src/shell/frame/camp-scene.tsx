@@ -1,5 +1,10 @@
-/** A camp at the edge of a wood, standing on the line under a title. */
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { matchFantasyTheme } from '#platform/preferences/theme-presets.ts'
+
+/** A camp at the edge of a wood, standing on the line under a title. Only the two looks with scenery show it. */
 export function CampScene() {
+  const { prefs } = usePreferences()
+  if (!prefs.fantasyBackgrounds || !matchFantasyTheme(prefs)) return null
   return (
     <svg className="scene" viewBox="0 0 1200 140" preserveAspectRatio="xMaxYMax slice" aria-hidden>
       <circle className="orb" cx="724" cy="98" r="26" />

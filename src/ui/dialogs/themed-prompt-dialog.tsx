@@ -1,4 +1,4 @@
-import { type SubmitEvent, useId, useRef, useState } from 'react'
+import { type SubmitEvent, useRef, useState } from 'react'
 import { type DialogRequest, settleDialog } from '#platform/dialogs.ts'
 import { Button } from '../controls/button.tsx'
 import { TextInput } from '../controls/text-input.tsx'
@@ -12,7 +12,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
   const [error, setError] = useState('')
   const input = useRef<HTMLInputElement>(null)
   const inputId = `themed-prompt-${id}`
-  const errorId = useId()
+  const errorId = `${inputId}-error`
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     const fault = validate?.(text)

@@ -47,7 +47,7 @@ const defaultIcons = new Map([
 ])
 const anyIcon = 'knapsack.svg'
 
-const groupOfKind = new Map<string, CategoryGroup>([
+const kindCategoryGroup = new Map<string, CategoryGroup>([
   ['spells', 'spellSchools'],
   ['creatures', 'creatureTypes'],
   ['conditions', 'conditions'],
@@ -92,7 +92,7 @@ export function resolveFantasyIcon(entry: IconEntry = {}, options: IconOptions =
     const family = name && familyIcon(rulesOfKind.get(kind) ?? [], name)
     if (family) return choice(family, category, 'family')
   }
-  const group = groupOfKind.get(kind) ?? 'itemCategories'
+  const group = kindCategoryGroup.get(kind) ?? 'itemCategories'
   const icon = categoryIcons.get(group)?.get(category) ?? defaultIcons.get(kind) ?? anyIcon
   return choice(icon, category, 'category')
 }

@@ -47,10 +47,15 @@ export function CampaignLoadingPill({ refreshRoom }: { refreshRoom: () => Promis
   if (!isLarge || !isShown) return null
   if (background === loading.startedAt)
     return (
-      <div data-campaign-loading="background" data-tone="paper" className="slip loading-pill">
+      <aside
+        aria-label="Campaign download"
+        data-campaign-loading="background"
+        data-tone="paper"
+        className="slip loading-pill"
+      >
         <p className="small figure">Loading your campaign… {largeLoadPercentText(percentOf(loading))}</p>
         <LoadingProgress progress={loading} />
-      </div>
+      </aside>
     )
   const goBack = () => {
     pauseLargeLoad(loading.code)

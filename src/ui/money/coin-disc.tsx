@@ -17,7 +17,7 @@ const marks = {
   ),
   ep: (
     <>
-      <path d="M10 1.7a8.3 8.3 0 0 1 0 16.6z" fill="var(--coin-sp)" />
+      <path d="M10 1.5a8.5 8.5 0 0 1 0 17z" fill="var(--coin-sp)" />
       <path d="M10 1.5v17" stroke="currentColor" strokeWidth="1.3" />
     </>
   ),
@@ -27,9 +27,11 @@ const marks = {
 
 /** A coin as it lies in the hand. Its mark tells the metal to whoever doesn't see the colours. */
 export function CoinDisc({ coin }: { coin: Coin }) {
+  // Electrum is gold and silver: its mark covers one half of a golden face.
+  const face = coin === 'ep' ? 'gp' : coin
   return (
     <svg viewBox="0 0 20 20" className="disc" style={{ color: `var(--coin-${coin}-edge)` }} aria-hidden>
-      <circle cx="10" cy="10" r="9" fill={`var(--coin-${coin})`} stroke="currentColor" strokeWidth="1.4" />
+      <circle cx="10" cy="10" r="9" fill={`var(--coin-${face})`} stroke="currentColor" strokeWidth="1.4" />
       {marks[coin]}
     </svg>
   )

@@ -57,7 +57,9 @@ function GiveDialog() {
           <FormField label="Reason">
             <TextInput />
           </FormField>
-          <SearchSelect label="Street" value={street} options={streets} onChange={setStreet} />
+          <FormField label="Street">
+            <SearchSelect label="Street" value={street} options={streets} onChange={setStreet} />
+          </FormField>
         </div>
         <DialogFoot>
           <Button variant="ghost" onClick={() => setOpen(false)}>
@@ -130,7 +132,9 @@ function Fields({ id }: SpecimenProps) {
           <option>Party fund · 47 gp, 1 sp</option>
         </Select>
       </FormField>
-      <SearchSelect label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
+      <FormField label="Town">
+        <SearchSelect label="Town" value={town} options={towns} onChange={setTown} placeholder="Choose a town…" />
+      </FormField>
       <SearchField label="Find an item" placeholder="Find an item…" />
       <TextArea aria-label="Notes" placeholder="What happened?" />
       <RangeField label="Sell rate" min={50} max={200} step={5} value={rate} onChange={setRate} display={`${rate}%`} />
@@ -205,6 +209,7 @@ function Money() {
           </li>
         ))}
       </ul>
+      <GreatWorth copper={4710} className="great--mid" />
       <CoinStack coins={{ cp: 4, sp: 7, ep: 1, gp: 121, pp: 2 }} />
       <p className="flex gap-4">
         <SignedAmount copper={5} label="5 cp" />
@@ -228,9 +233,21 @@ function Things() {
             </div>
             <span className="times">×1</span>
             <Worth copper={1500} />
+            <IconButton label={`Actions for ${name}`}>
+              <Ellipsis className="ico" aria-hidden />
+            </IconButton>
           </li>
         ))}
       </ul>
+      <p className="flex items-center justify-between">
+        <a href="#market" className="link">
+          <span className="arrow arrow--back">←</span> Market
+        </a>
+        <TextInput type="number" aria-label="Quantity" defaultValue={3} className="input--blank input--count" />
+        <a href="#review" className="link">
+          Review <span className="arrow">→</span>
+        </a>
+      </p>
       <p className="flex gap-2">
         {['Drugis', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr'].map((name) => (
           <Person key={name} name={name} />
