@@ -22,6 +22,6 @@ export default defineConfig({
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },
-  build: { outDir: 'dist/client', manifest: true, target: 'es2023' },
+  build: { outDir: 'dist/client', manifest: true, target: 'es2023', chunkSizeWarningLimit: 600 },
   root: fileURLToPath(new URL('.', import.meta.url)),
 })

@@ -63,7 +63,8 @@ export function importTarget(fromFile: string, specifier: string): string | unde
 }
 
 interface ImportNode {
-  source: { value: string } | null
+  /** A dynamic import can name anything; only a text can be checked. */
+  source: { value?: unknown } | null
 }
 
 interface RuleContext {
@@ -77,7 +78,8 @@ export default {
     'import-order': {
       create(context: RuleContext) {
         const check = (node: ImportNode) => {
-          const target = node.source && importTarget(context.filename, node.source.value)
+          const specifier = node.source?.value
+          const target = typeof specifier === 'string' ? importTarget(context.filename, specifier) : undefined
           const fault = target && importFault(relative(project, context.filename), target)
           if (fault) context.report({ node, message: fault })
         }
