@@ -19,7 +19,7 @@ let loading: Promise<ReleaseIdentity> | undefined
 /** Asks once for the whole page, and again after a failure. */
 export function loadReleaseIdentity(force = false): Promise<ReleaseIdentity> {
   if (loading && !force) return loading
-  const current = read(force)
+  const current = read()
   loading = current
   current.catch(() => {
     if (loading === current) loading = undefined
@@ -27,12 +27,13 @@ export function loadReleaseIdentity(force = false): Promise<ReleaseIdentity> {
   return current
 }
 
-async function read(force: boolean): Promise<ReleaseIdentity> {
+async function read(): Promise<ReleaseIdentity> {
   const response = await fetch(`${nativeApiOrigin}/assets/release-identity.json`, {
-    cache: force ? 'reload' : 'default',
+    cache: 'no-store',
+    credentials: 'omit',
   })
   const identity = response.ok ? parseReleaseIdentity(await response.json()) : undefined
-  if (!identity) throw new Error('The release could not be read.')
+  if (!identity) throw new Error('Release information unavailable')
   return identity
 }
 
