@@ -82,7 +82,11 @@ export function mergeActivityReport(
       table.sheets,
       (report.sheets ?? []).filter(({ purseId }) => isReporter(purseId)),
     ),
-    notes: mergeMessages(table.notes, report.notes ?? []),
+    // The DM has what others wrote, and nobody writes in another's name.
+    notes: mergeMessages(
+      table.notes,
+      (report.notes ?? []).filter(({ from, purseId }) => from === 'player' && isReporter(purseId)),
+    ),
   }
   const idsOf = (records: readonly { id: string }[]) => records.map(({ id }) => id)
   return {

@@ -96,12 +96,14 @@ test('a report changes neither what only the DM sets, nor accounts that the DM w
     ...report,
     purses: report.purses.map((own) => ({ ...own, attunementLimit: 10, control: 'npc' as const })),
     purseIds: ['ana', 'ben'],
+    notes: [{ id: 'n', at: 1, from: 'dm', to: 'party', purseId: '', text: 'Ana may have it all.' } as const],
   }
   await approveActivityReport(greedy)
-  const { purses: after, holdings: goods } = await readCampaign()
+  const { purses: after, holdings: goods, notes } = await readCampaign()
   expect(after[0]).toMatchObject({ attunementLimit: 2 })
   expect(after[0]).not.toHaveProperty('control')
   expect(goods.some(({ id }) => id === 'ring')).toBe(true)
+  expect(notes).toEqual([])
 })
 
 test.each<[string, (table: CampaignTable) => Partial<CampaignTable>, string]>([
