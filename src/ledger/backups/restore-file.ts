@@ -4,6 +4,7 @@ import { notABackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { checkSeatPassword, readSeatLock } from '#storage/lock/seat-lock.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { assertDmSeat } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
@@ -20,5 +21,7 @@ export async function replaceCampaign(backup: unknown): Promise<void> {
   must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')
   assertDmSeat()
   await restoreCampaignBackup(backup)
+  // Older files lack some of what a campaign has by now.
+  await ensureDeviceCampaignReady()
   publishTable(await readCampaign())
 }

@@ -12,6 +12,7 @@ import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { changeRecords } from '../db/device-records.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
+import { ensureDeviceCampaignReady } from '../ops/seed-campaign.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceBackupFileName, deviceBackupNameFromFile } from './backup-names.ts'
 import { backupSummary } from './backup-summary.ts'
@@ -86,11 +87,13 @@ describe('a file that is refused changes nothing:', () => {
   })
 })
 
-test('a file of the first version may lack the later lists', async () => {
+test('a file of the first version may lack the later lists, and gets the starter goods', async () => {
   const { catalog: _c, lexicon: _l, listings: _li, loans: _lo, sheets: _s, gifts: _g, ...file } = await exported()
   await restoreCampaignBackup({ ...file, version: 1 })
   expect(await exported()).toMatchObject({ catalog: [], lexicon: [], loans: [] })
   expect(backupSummary({ ...file, version: 1 }).counts[0]).toEqual(['Characters & purses', file.purses.length])
+  await ensureDeviceCampaignReady()
+  expect((await exported()).catalog).toHaveLength(97)
 })
 
 test('named copies stay on the device, by campaign', async () => {

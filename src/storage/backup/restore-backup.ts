@@ -53,7 +53,8 @@ function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: read
     // A campaign that was restored never gets the sample content on top.
     { id: 'seeded' },
     { id: 'catalogSeeded' },
-    { id: 'catalogRevision', n: catalogRevision },
+    // Without it, the campaign gets the starter goods when it opens: the first version's files have none.
+    ...(file.catalog ? [{ id: 'catalogRevision', n: catalogRevision }] : []),
     // Other windows know a campaign that is gone.
     { id: 'revision', stamp: crypto.randomUUID() },
   ]
