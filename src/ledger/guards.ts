@@ -6,6 +6,12 @@ export function assertDmSeat(): void {
   must(getSeat().role === 'dm', 'Only the DM can change this setting.')
 }
 
+/** What the DM changes by hand waits for the DM's turn. */
+export function assertDmTurn(): void {
+  assertTurn()
+  assertDmSeat()
+}
+
 export function assertOwnPurse(purseId: string): void {
   const seat = getSeat()
   must(seat.role === 'dm' || seat.purseIds.includes(purseId), 'That character is not yours at this table.')

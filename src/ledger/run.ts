@@ -1,12 +1,13 @@
 import { toast } from 'sonner'
 import { playSound } from '#platform/sound.ts'
+import { toastWithActions } from '#platform/toasts.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { roomPort } from '#rooms/room-port.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from './engine.ts'
-import { assertDmSeat, assertTurn } from './guards.ts'
+import { assertDmTurn, assertTurn } from './guards.ts'
 import { publishTable } from './snapshot.ts'
 
 /*
@@ -45,8 +46,12 @@ export async function runBatch(batchId: string, commands: readonly DeviceCommand
 }
 
 interface Report {
+  /** Throws where this seat may not do it. */
+  guard?: () => void
   /** Told when it worked. */
   text?: string | undefined
+  /** The way back, offered with the text. */
+  undo?: () => void
   /** Told when it waits for the room. */
   pending?: string
   /** Told when it failed without words. */
@@ -56,11 +61,13 @@ interface Report {
 /** Sends a command and reports how it went: true when it worked. */
 export async function reportCommand(
   command: DeviceCommand,
-  { text, pending = pendingText, fallback }: Report,
+  { guard, text, undo, pending = pendingText, fallback }: Report,
 ): Promise<boolean> {
   try {
+    guard?.()
     const { status } = await runCommand(command)
-    if (text) toast.success(status === 'pending' ? pending : text)
+    if (text && status === 'pending') toast.success(pending)
+    else if (text) toastWithActions(text, { undo })
     return true
   } catch (error) {
     toast.error(failureText(error, fallback))
@@ -70,13 +77,17 @@ export async function reportCommand(
 
 /** Changes the campaign by hand, as only the DM may, and gives what the edit tells; a refusal throws. */
 export async function runEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
-  assertDmSeat()
-  return runOwnEdit(edit)
+  assertDmTurn()
+  return writeEdit(edit)
 }
 
 /** The same for what players may do as well. */
 export async function runOwnEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
   assertTurn()
+  return writeEdit(edit)
+}
+
+async function writeEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
   const { editCampaign } = await loadEngine()
   const { table, result } = await editCampaign(edit)
   publishTable(table)

@@ -1,10 +1,10 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { readValue } from '#platform/device-values.ts'
-import { verifiedAccountKey } from '#rooms/account-service/account-markers.ts'
 import { ownerKey, subscribeCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { useRoomLink } from './use-ledger.ts'
 
 export interface ViewerIdentity extends Pick<Seat, 'role' | 'purseIds'> {
@@ -33,6 +33,6 @@ export function useViewerIdentity({ role, purseIds }: Seat): ViewerIdentity {
 }
 
 function isOwnCampaign(): boolean {
-  const account = readValue(verifiedAccountKey, 'sessionStorage')
+  const account = verifiedAccountId()
   return account !== null && account !== '' && account === readValue(ownerKey(getActiveCampaignId()))
 }

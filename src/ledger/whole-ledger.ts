@@ -39,14 +39,26 @@ const nothing = {
 export function useLedger() {
   const { ready, table = nothing } = useSyncExternalStore(subscribeSnapshot, getSnapshot)
   return useMemo(() => {
-    const { purses, holdings, shops, stock, ledger } = table
-    const sorted = {
-      purses: byName(purses),
-      holdings: byName(holdings),
-      shops: byName(shops),
-      stock: byName(stock),
-      ledger: newestFirst(ledger),
+    return {
+      ready,
+      ...table,
+      ...ledgerActions,
+      // Sorted when a screen asks for them: with thousands of lines, a purchase would otherwise wait for all.
+      get purses() {
+        return byName(table.purses)
+      },
+      get holdings() {
+        return byName(table.holdings)
+      },
+      get shops() {
+        return byName(table.shops)
+      },
+      get stock() {
+        return byName(table.stock)
+      },
+      get ledger() {
+        return newestFirst(table.ledger)
+      },
     }
-    return { ready, ...table, ...sorted, ...ledgerActions }
   }, [ready, table])
 }

@@ -1,9 +1,9 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
-import { verifiedAccountKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { ownerKey } from '#storage/device/campaign-registry.ts'
 import { getActiveCampaignId, pinWindowCampaignId } from '#storage/state/active-campaign.ts'
+import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { type AccountCheck, accountCheckFromError, decideCampaignOwnership } from './campaign-ownership.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
@@ -48,7 +48,7 @@ export async function checkCampaignAccess(isCurrent: () => boolean): Promise<Cam
     readValue(offlineOwnerKey),
   )
   const { owned, unchecked, verifiedAccount, offlineOwner } = decision
-  if (verifiedAccount !== undefined) keepValue(verifiedAccountKey, verifiedAccount, 'sessionStorage')
+  if (verifiedAccount !== undefined) keepVerifiedAccount(verifiedAccount)
   if (offlineOwner !== undefined) keepValue(offlineOwnerKey, offlineOwner)
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()

@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react'
-import { keepValue } from '#platform/device-values.ts'
-import { verifiedAccountKey } from '#rooms/account-service/account-markers.ts'
 import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { subscribeRoomLink } from '#storage/state/room-link.ts'
+import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './check-campaign-access.ts'
 
 /** Between two checks that only a return to the window asked for. */
@@ -38,7 +37,7 @@ export function useCampaignAccess(): CurrentAccess {
     const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
       if (kind !== 'account') return
       clearAccountSessionCache()
-      keepValue(verifiedAccountKey, null, 'sessionStorage')
+      keepVerifiedAccount(null)
       recheck()
     })
     window.addEventListener(accountChangedEvent, recheck)

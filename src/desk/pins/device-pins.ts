@@ -1,6 +1,6 @@
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { verifiedAccountKey } from '#rooms/account-service/account-markers.ts'
 import { ownerKey } from '#storage/device/campaign-registry.ts'
+import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { type DeskPin, normalizeDeskPins } from './desk-pins.ts'
 
 const copyKey = (account: string) => `coinreckon.account-shortcuts.v1.${account}.dm`
@@ -25,7 +25,7 @@ export function keepAccountPins(account: string, json: string): void {
 
 /** The pins without the account service: only for the campaign's owner, whom this window has verified before. */
 export function offlinePins(campaignId: string): DeskPin[] | undefined {
-  const account = readValue(verifiedAccountKey, 'sessionStorage')
+  const account = verifiedAccountId()
   if (!account || readValue(ownerKey(campaignId)) !== account) return undefined
   const copy = parseValue(readValue(copyKey(account)))
   return copy === undefined ? olderPins(campaignId) : normalizeDeskPins(copy, 'dm')

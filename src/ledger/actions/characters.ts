@@ -2,26 +2,22 @@ import { toast } from 'sonner'
 import type { Command } from '#model/engine/vocabulary.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { loadEngine } from '../engine.ts'
-import { assertDmSeat, assertOwnPurse, assertTurn } from '../guards.ts'
+import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { failureText, reportCommand, runOwnEdit } from '../run.ts'
 
 type XpAward = Omit<Extract<Command, { kind: 'xp-award' }>, 'id' | 'kind'>
 
 export const characterActions = {
-  awardXp: async (fields: XpAward, { commandId }: { commandId?: string } = {}): Promise<boolean> => {
-    const fallback = 'The award could not be recorded.'
-    try {
-      assertTurn()
-      assertDmSeat()
-    } catch (error) {
-      toast.error(failureText(error, fallback))
-      return false
-    }
-    return reportCommand(
+  awardXp: (fields: XpAward, { commandId }: { commandId?: string } = {}): Promise<boolean> =>
+    reportCommand(
       { kind: 'xp-award', id: commandId, ...fields },
-      { text: 'Award recorded.', pending: 'Award saved as pending. Check sync status.', fallback },
-    )
-  },
+      {
+        guard: assertDmTurn,
+        text: 'Award recorded.',
+        pending: 'Award saved as pending. Check sync status.',
+        fallback: 'The award could not be recorded.',
+      },
+    ),
 
   /** Takes over what was read from a sheet's file, and tells what the file left blank. */
   importSheet: async (purseId: string, reading: SheetReading): Promise<boolean> => {
@@ -39,5 +35,8 @@ export const characterActions = {
 
   /** Changes a sheet that came as a file; `before` is what the form began with. */
   updateSheet: (sheet: ImportedSheet, before: ImportedSheet): Promise<boolean> =>
-    reportCommand({ kind: 'sheet', sheet, before }, { fallback: 'That change could not be saved.' }),
+    reportCommand(
+      { kind: 'sheet', sheet, before },
+      { guard: () => assertOwnPurse(sheet.purseId), fallback: 'That change could not be saved.' },
+    ),
 }

@@ -5,6 +5,7 @@ import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { loadEngine } from '../engine.ts'
+import { assertDmTurn } from '../guards.ts'
 import { reportCommand, reportEdit, runEdit } from '../run.ts'
 
 type NewHolding = Pick<Holding, 'purseId' | 'name' | 'kind' | 'quantity' | 'unitCopper'> &
@@ -85,6 +86,7 @@ export const goodsActions = {
   itemIdentity: (command: IdentityCommand): Promise<boolean> => {
     const isReveal = command.kind === 'item-identify'
     return reportCommand(command, {
+      guard: assertDmTurn,
       text: isReveal
         ? 'Identified. Everyone who can see it now sees the true item.'
         : 'Saved. Players see the item as you described it.',

@@ -7,7 +7,7 @@ import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { assertOwnPurse } from '../guards.ts'
+import { assertDmSeat, assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { failureText, pendingText, reportCommand, runCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 
@@ -24,6 +24,7 @@ export const moneyActions = {
   /** Reverses a recorded movement: the way back from a slip. */
   voidLine: async (line: LedgerLine): Promise<boolean> =>
     reportCommand(reversal(line, 'DM ledger correction.'), {
+      guard: assertDmSeat,
       text: 'That line was voided.',
       pending: outcomeMessage({ status: 'pending' }),
       fallback: 'That line could not be reversed.',
@@ -33,16 +34,22 @@ export const moneyActions = {
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const id = commandId ?? crypto.randomUUID()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
-    return reportCommand(command, { fallback: 'That change could not be saved.' }).then((done) => {
-      if (done) toastWithActions('Ledger updated.', { undo: () => void undoLine(id) })
-      return done
+    return reportCommand(command, {
+      guard: assertDmTurn,
+      text: 'Ledger updated.',
+      undo: () => void undoLine(id),
+      fallback: 'That change could not be saved.',
     })
   },
 
   /** `before` are the coins that the user saw: money that came in meanwhile is never lost. */
   setPurseCoins: (purseId: string, before: Coins, coins: Coins, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const command = { kind: 'set-coins', id: commandId, purseId, before, coins } as const
-    return reportCommand(command, { text: 'Coin updated.', fallback: 'That change could not be saved.' })
+    return reportCommand(command, {
+      guard: assertDmTurn,
+      text: 'Coin updated.',
+      fallback: 'That change could not be saved.',
+    })
   },
 
   makeChange: (purseId: string, before: Coins, after: Coins, { commandId }: OnceOptions = {}): Promise<boolean> => {

@@ -4,5 +4,3 @@ export const accountTokenKey = 'coinreckon.account.token.v1'
 export const tokenInstallKey = 'coinreckon.account.token.install.v1'
 /** "yes" while an account is in use here; without it, nothing tells the server that somebody is online. */
 export const activeAccountKey = 'coinreckon.account.active'
-/** Kept for this window alone: the account that the campaign gate has verified. */
-export const verifiedAccountKey = 'coinreckon.verified-account'

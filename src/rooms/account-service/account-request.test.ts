@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
+import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
-import { accountTokenKey, activeAccountKey, tokenInstallKey, verifiedAccountKey } from './account-markers.ts'
+import { accountTokenKey, activeAccountKey, tokenInstallKey } from './account-markers.ts'
 import {
   accountChangedEvent,
   accountRequest,
@@ -48,7 +49,7 @@ describe('with our own server', () => {
     expect((await accountRequest('library')).user).toMatchObject({ id: user?.id, name: 'Ann' })
     expect(localStorage.getItem(activeAccountKey)).toBe('yes')
 
-    sessionStorage.setItem(verifiedAccountKey, user?.id ?? '')
+    keepVerifiedAccount(user?.id ?? null)
     await accountRequest('auth/sign-out', {})
     expect([localStorage.length, sessionStorage.length]).toEqual([1, 0]) // the change of character sheets stays
     expect(await accountRequest('auth/get-session')).toEqual({})

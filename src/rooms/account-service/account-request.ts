@@ -2,7 +2,8 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import type { AccountPath, OperationAt } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { accountTokenKey, activeAccountKey, verifiedAccountKey } from './account-markers.ts'
+import { keepVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { accountTokenKey, activeAccountKey } from './account-markers.ts'
 import { notifyCharacterSheetChange } from './character-sheet-change.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
 import { accountServicePorts } from './service-ports.ts'
@@ -62,7 +63,7 @@ export async function verifiedAccountRequest<Path extends AccountPath>(
   body?: In<Path>,
   signal?: AbortSignal,
 ): Promise<Out<Path>> {
-  if (!readValue(verifiedAccountKey, 'sessionStorage')) throw new AccountError('Sign in to your account first.', 401)
+  if (!verifiedAccountId()) throw new AccountError('Sign in to your account first.', 401)
   return accountRequest(operation, body, signal)
 }
 
@@ -125,7 +126,7 @@ async function send<Path extends AccountPath>(
 }
 
 function announceAccountChange(): void {
-  keepValue(verifiedAccountKey, null, 'sessionStorage')
+  keepVerifiedAccount(null)
   window.dispatchEvent(new Event(accountChangedEvent))
   broadcastWorkspaceEvent('account')
 }

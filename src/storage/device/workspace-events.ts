@@ -11,9 +11,14 @@ type Listener = (event: WorkspaceEvent) => void
 const listeners = new Set<Listener>()
 let channel: BroadcastChannel | undefined
 
+/** Without one, as where the browser allows a page no storage, each window is on its own. */
 function openChannel(): BroadcastChannel | undefined {
   if (channel || typeof BroadcastChannel === 'undefined') return channel
-  channel = new BroadcastChannel('coinreckon.workspace.v1')
+  try {
+    channel = new BroadcastChannel('coinreckon.workspace.v1')
+  } catch {
+    return undefined
+  }
   channel.onmessage = ({ data }: MessageEvent<unknown>) => {
     if (isForThisWindow(data)) for (const listener of listeners) listener(data)
   }

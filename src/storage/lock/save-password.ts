@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { hexText } from '#platform/fingerprint.ts'
 
 /** What new records and new locked saves are derived with. */
 export const passwordIterations = 210_000
@@ -9,10 +10,6 @@ export function isIterationCount(value: unknown): value is number {
 
 export function randomSalt(): string {
   return hexText(crypto.getRandomValues(new Uint8Array(16)))
-}
-
-export function hexText(bytes: Uint8Array): string {
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 /**

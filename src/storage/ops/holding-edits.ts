@@ -28,7 +28,7 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
     const isPooled = !stored && holding.pool !== undefined
     if (isPooled) assertPoolable(context.before, holding)
     const fault = attunementError(holding)
-    must(!fault, fault ?? '')
+    if (fault) refuse(fault)
     if (stored?.kind === 'property' && (holding.kind !== 'property' || holding.purseId !== stored.purseId))
       assertPropertyTransferable(context.before, stored.id)
     putRecord(context, 'holdings', holding)
@@ -76,11 +76,11 @@ function assertSound(holding: Holding): void {
     'Enter a valid quantity and value.',
   )
   const fault = usesError(holding)
-  must(!fault, fault ?? '')
+  if (fault) refuse(fault)
   if (!unidentified) return
   must(kind === 'item' && !holding.deed && !holding.property && !holding.service, 'Only an item can be unidentified.')
   const coverFault = itemDetailsError('item', { unidentified })
-  must(!coverFault, coverFault ?? '')
+  if (coverFault) refuse(coverFault)
 }
 
 /** What lies in a store or a workshop is counted there, and what lies in the pool waits for its division. */

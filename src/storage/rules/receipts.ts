@@ -1,4 +1,5 @@
 import { refuse } from '#model/base/refusal.ts'
+import { sha256Hex } from '#platform/fingerprint.ts'
 
 /** That a command's id was applied, and what it was: the same press never counts twice. */
 export interface CommandReceipt {
@@ -11,8 +12,7 @@ const keptReceipts = 1000
 
 /** The fingerprint of a command's text. */
 export async function receiptHash(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return `v2:${Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')}`
+  return `v2:${await sha256Hex(text)}`
 }
 
 export function readReceipts(record: unknown): CommandReceipt[] {

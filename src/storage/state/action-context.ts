@@ -1,7 +1,7 @@
 import { must } from '#model/base/refusal.ts'
-import { readValue } from '#platform/device-values.ts'
 import { campaignDatabaseName, getActiveCampaignId } from './active-campaign.ts'
 import { isGuestSession } from './guest-session.ts'
+import { verifiedAccountId } from './verified-account.ts'
 
 /** The campaign and account that an action began in; a long one must not end in another. */
 export interface ActionContext {
@@ -15,7 +15,7 @@ export function captureActionContext(): ActionContext {
   return Object.freeze({
     campaignId: getActiveCampaignId(),
     databaseName: campaignDatabaseName(),
-    accountId: readValue('coinreckon.verified-account', 'sessionStorage') ?? '',
+    accountId: verifiedAccountId() ?? '',
     ephemeral: isGuestSession(),
   })
 }

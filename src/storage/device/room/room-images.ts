@@ -23,11 +23,6 @@ export function roomImageRefs({ journal }: { journal: { world?: { maps: readonly
   return [...new Set(images.filter(isRoomImageRef))]
 }
 
-export async function sha256Hex(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
-}
-
 /** Whose pictures they are: two rooms of a device share none. */
 export interface RoomImageOwner {
   /** The key of the campaign's seat. */
