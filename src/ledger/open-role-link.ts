@@ -1,5 +1,5 @@
 import { toast } from 'sonner'
-import { must, refuse } from '#model/base/refusal.ts'
+import { must, Refusal, refuse } from '#model/base/refusal.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'
 import { failureText } from './run.ts'
@@ -32,7 +32,11 @@ async function takeLink(role: 'dm' | 'player', hash: string): Promise<void> {
   must(hash.startsWith('#b.'), 'That role link is incomplete. Ask the dungeon master for a new link.')
   must(getSeat().role === 'dm', 'Only the dungeon master can import an activity report.')
   const { approveActivityReport, decodePlayerLink, readCampaign } = await import('./player-link-parts.ts')
-  const report = await decodePlayerLink(hash)
+  const report = await decodePlayerLink(hash).catch((error) => {
+    // A link that lost its end on the way fails in the browser's words.
+    if (error instanceof Refusal) throw error
+    return null
+  })
   if (report?.kind !== 'velto-bill') refuse('That activity report link could not be read.')
   await approveActivityReport(report)
   showReportSummary(report)

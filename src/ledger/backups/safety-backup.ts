@@ -22,7 +22,9 @@ export async function keepSafetyBackup(): Promise<void> {
   const backups = await listDeviceBackups(campaignId)
   if (!backups.some((backup) => backup.name === name)) {
     const file = await exportDeviceCampaign()
-    if (campaignId === getActiveCampaignId()) await saveDeviceBackup({ name, campaignId, file })
+    // Another one may have been opened meanwhile: then nobody knows whose copy this is.
+    if (campaignId !== getActiveCampaignId()) return
+    await saveDeviceBackup({ name, campaignId, file })
   }
   keepValue(key, '1')
 }
