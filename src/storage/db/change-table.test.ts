@@ -125,7 +125,13 @@ describe('the snapshots of ended sessions', () => {
 
     const other = await otherWindow()
     expect((await other.readCampaign()).journal.reports).toEqual([report('2', { name: 'Renamed' }), report('3')])
+    await other.changeCampaign((table) => withReports(table, [report('2'), report('3')]))
     await other.close()
+
+    // Renamed elsewhere, a report is another one for this window; its snapshot still isn't kept twice.
+    await readCampaign()
+    await changeCampaign((table) => withReports(table, [...(table.journal.reports ?? []), report('4')]))
+    expect((await metaRecords()).filter(({ snapshot }) => snapshot !== undefined)).toHaveLength(3)
   })
 
   test('survive a change that fails while it moves them out of an older journal', async () => {

@@ -1,6 +1,6 @@
 import type { Journal } from '#model/records/journal/journal.ts'
 import { idbRequest } from './idb.ts'
-import { withoutSnapshots, withSnapshots } from './report-snapshots.ts'
+import { type StoredReport, withoutSnapshots, withSnapshots } from './report-snapshots.ts'
 
 /**
  * Each section of the journal has a record of its own: in a single one, a line in the history would write all maps
@@ -50,12 +50,19 @@ export async function writeJournal(
   const { sections = [], value } = await readRecord<JournalRecord>(meta, 'journal')
   const names = (Object.keys(after) as SectionName[]).filter((name) => after[name] !== undefined)
   const isKept = (name: SectionName) => sections.includes(name) && before[name] === after[name]
-  const reports = isKept('reports') ? undefined : withoutSnapshots(meta, before.reports, after.reports)
   const written = names.filter((name) => !isKept(name))
-  for (const name of written) meta.put({ id: recordId(name), value: name === 'reports' ? reports : after[name] })
-
   const removed = sections.filter((name) => !names.includes(name))
+  const reports =
+    written.includes('reports') || removed.includes('reports')
+      ? withoutSnapshots(meta, await readStoredReports(meta), before.reports, after.reports)
+      : undefined
+  for (const name of written) meta.put({ id: recordId(name), value: name === 'reports' ? reports : after[name] })
   for (const name of removed) meta.delete(recordId(name))
   if (value || removed.length > 0 || names.length > sections.length) meta.put({ id: 'journal', sections: names })
   return written
+}
+
+async function readStoredReports(meta: IDBObjectStore): Promise<readonly StoredReport[]> {
+  const { value = [] } = await readRecord<{ value: readonly StoredReport[] }>(meta, recordId('reports'))
+  return value
 }

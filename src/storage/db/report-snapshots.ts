@@ -6,36 +6,38 @@ import { idbRequest } from './idb.ts'
  * written again with every new one: each snapshot has a record of its own instead, which never changes, and the list as
  * it is stored only names it. Lists of older versions still hold their snapshots; the next change moves them out.
  */
-type StoredReport = Omit<CampaignReport, 'snapshot'> & { snapshot?: string; snapshotRecord?: string }
+export type StoredReport = Omit<CampaignReport, 'snapshot'> & { snapshot?: string; snapshotRecord?: string }
 
 type Reports = readonly CampaignReport[] | undefined
 
-/** The record in which the database holds a report's snapshot. */
+/** The record that a report's snapshot was read from or written to: what this window knows needn't be read again. */
 const records = new WeakMap<CampaignReport, string>()
 
-/** The reports as they are to be stored, after the snapshots of new ones were stored and those of removed ones deleted. */
-export function withoutSnapshots(meta: IDBObjectStore, before: Reports = [], after: Reports = []): StoredReport[] {
-  const earlier = new Map(before.map((report) => [report.id, report]))
-  const unused = new Set(before.flatMap((report) => records.get(report) ?? []))
-  const named = new Map<CampaignReport, string>()
-  const stored = after.map((report): StoredReport => {
+/**
+ * The reports as they are to be stored, after the snapshots of new ones were stored and those of removed ones deleted.
+ * `stored` are those that the database holds.
+ */
+export function withoutSnapshots(
+  meta: IDBObjectStore,
+  stored: readonly StoredReport[],
+  before: Reports = [],
+  after: Reports = [],
+): StoredReport[] {
+  const earlier = new Map(before.map((report) => [report.id, report.snapshot]))
+  const held = new Map(stored.map(({ id, snapshotRecord }) => [id, snapshotRecord]))
+  const next = after.map((report): StoredReport => {
     const { snapshot, ...rest } = report
-    const old = earlier.get(report.id)
-    let record = old?.snapshot === snapshot ? records.get(old) : undefined
+    let record = earlier.get(report.id) === snapshot ? held.get(report.id) : undefined
     if (record === undefined) {
       record = `report-snapshot:${crypto.randomUUID()}`
       meta.put({ id: record, snapshot })
     }
-    unused.delete(record)
-    named.set(report, record)
+    records.set(report, record)
     return { ...rest, snapshotRecord: record }
   })
-  // Not before it is written: after an undone change, the next one would take the snapshot for stored.
-  meta.transaction.addEventListener('complete', () => {
-    for (const [report, record] of named) records.set(report, record)
-  })
-  for (const record of unused) meta.delete(record)
-  return stored
+  const used = new Set(next.map(({ snapshotRecord }) => snapshotRecord))
+  for (const record of held.values()) if (record !== undefined && !used.has(record)) meta.delete(record)
+  return next
 }
 
 /** The stored reports with their snapshots back in place; those that this window knows already aren't read again. */
