@@ -48,7 +48,7 @@ export function SettingsScreen() {
             <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
               <ColorSettings />
             </FoldSection>
-            <FoldSection title="Display" hint="Dollars, and questions before something is removed.">
+            <FoldSection title="Display" hint="Dollars, and questions before removing.">
               <DisplaySettings />
             </FoldSection>
             <FoldSection title="Start over" hint="Reset display settings, or this whole campaign.">
