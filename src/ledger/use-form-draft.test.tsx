@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { useFormDraft } from './use-form-draft.ts'
 
-function form(stored: string) {
+function form(stored?: string) {
   const { result, rerender } = renderHook(({ source }) => useFormDraft(source), { initialProps: { source: stored } })
   return {
     shown: () => [result.current.value, result.current.dirty],
@@ -25,8 +25,8 @@ test('a form keeps what was typed, and follows the stored value when nothing was
   expect(name.shown()).toEqual(['Ann', false])
 })
 
-test('after a save it shows what was saved until the stored value arrives', () => {
-  const name = form('Ana')
+test.each(['Ana', undefined])('after a save over %o it shows what was saved until that arrives', (stored) => {
+  const name = form(stored)
   name.type('Anna')
   name.settle()
   expect(name.shown()).toEqual(['Anna', false])
