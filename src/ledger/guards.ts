@@ -12,14 +12,18 @@ export function assertDmTurn(): void {
   assertDmSeat()
 }
 
-export function assertOwnPurse(purseId: string): void {
+/** On a player's own device only what came with the link can be used; a room knows better itself. */
+function isUsable(id: string, list: 'purseIds' | 'shopIds'): boolean {
   const seat = getSeat()
-  must(seat.role === 'dm' || seat.purseIds.includes(purseId), 'That character is not yours at this table.')
+  return seat.role === 'dm' || roomLink().joined || seat[list].includes(id)
+}
+
+export function assertOwnPurse(purseId: string): void {
+  must(isUsable(purseId, 'purseIds'), 'That character is not yours at this table.')
 }
 
 export function assertOpenShop(shopId: string): void {
-  const seat = getSeat()
-  must(seat.role === 'dm' || seat.shopIds.includes(shopId), 'That shop was not included in your link.')
+  must(isUsable(shopId, 'shopIds'), 'That shop was not included in your link.')
 }
 
 export function assertTurn(): void {

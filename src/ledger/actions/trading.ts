@@ -13,24 +13,19 @@ import { getSnapshot, publishTable } from '../snapshot.ts'
 
 type Fields<Kind extends Command['kind']> = Omit<Extract<Command, { kind: Kind }>, 'id' | 'kind'>
 
-/** On a player's own device only what came with the link can be used; a room knows better itself. */
-function assertWithinLink(purseId: string | undefined, shopId: string | undefined): void {
-  if (roomLink().joined) return
-  if (purseId !== undefined) assertOwnPurse(purseId)
-  if (shopId !== undefined) assertOpenShop(shopId)
-}
-
 export const tradingActions = {
   /** Both throw the refusal, and the counter shows how it went. */
   buy: async ({ commandId: id, ...fields }: Fields<'buy'> & { commandId?: string }): Promise<CommandOutcome> => {
     const line = getSnapshot().table?.stock.find((candidate) => candidate.id === fields.stockId)
-    assertWithinLink(fields.purseId, line?.shopId)
+    assertOwnPurse(fields.purseId)
+    if (line) assertOpenShop(line.shopId)
     return runCommand({ kind: 'buy', id, ...fields })
   },
 
   sell: async ({ commandId: id, ...fields }: Fields<'sell'> & { commandId?: string }): Promise<CommandOutcome> => {
     const holding = getSnapshot().table?.holdings.find((candidate) => candidate.id === fields.holdingId)
-    assertWithinLink(holding?.purseId, fields.shopId)
+    assertOpenShop(fields.shopId)
+    if (holding) assertOwnPurse(holding.purseId)
     return runCommand({ kind: 'sell', id, ...fields })
   },
 
@@ -68,7 +63,7 @@ export const tradingActions = {
     commandId: id,
     ...fields
   }: Fields<'listing'> & { commandId?: string }): Promise<CommandOutcome> => {
-    assertWithinLink(fields.purseId, undefined)
+    assertOwnPurse(fields.purseId)
     const outcome = await runCommand({ kind: 'listing', id, ...fields })
     toast.success(outcomeMessage(outcome, 'Purchase recorded.'))
     return outcome
