@@ -5,6 +5,7 @@ import { followMessages } from '#storage/device/message-notices.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { subscribeRoomLink } from '#storage/state/room-link.ts'
 import { roomPort } from '#rooms/room-port.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
@@ -103,6 +104,8 @@ export function followCampaign(): () => void {
   })
   // Phones put pages to sleep, which then miss what other windows tell.
   const leaveFocus = onWindowFocus(reloadSoon)
+  // In a room, players see the maps as the table shows them.
+  const leaveRoom = subscribeRoomLink(() => void reload())
   const leaveSeat = followSeat()
   void ensureDeviceCampaignReady().then(reload, reload)
   return () => {
@@ -111,6 +114,7 @@ export function followCampaign(): () => void {
     leaveSeat()
     unsubscribe()
     leaveFocus()
+    leaveRoom()
     clearTimeout(waiting)
     show({ ready: false })
   }
