@@ -83,7 +83,10 @@ const burst = 100
  */
 export function followCampaign(): () => void {
   let isOpen = true
+  // A campaign that can't be prepared may still be readable; if not, reading it tells why.
+  const prepared = ensureDeviceCampaignReady().catch(() => undefined)
   async function reload(): Promise<void> {
+    await prepared
     try {
       const table = await readCampaign()
       if (isOpen) await present(table)
@@ -107,7 +110,7 @@ export function followCampaign(): () => void {
   // In a room, players see the maps as the table shows them.
   const leaveRoom = subscribeRoomLink(() => void reload())
   const leaveSeat = followSeat()
-  void ensureDeviceCampaignReady().then(reload, reload)
+  void reload()
   return () => {
     isOpen = false
     whole = undefined
