@@ -202,7 +202,7 @@ function Money() {
         <GreatWorth copper={88_185} />
       </p>
       <ul>
-        {[7510, 9, 65_294].map((copper) => (
+        {[7510, 9, 65_294, 12_050_007].map((copper) => (
           <li key={copper} className="flex min-h-8 justify-between border-b border-line">
             <span className="self-center">Coin</span>
             <Worth copper={copper} ruled />
