@@ -9,14 +9,14 @@ interface Ranked {
   score: number
 }
 
-/** What is searched: without accents and capitals. */
+/** Without accents and capitals. Most names are plain already, and asking is quicker than taking them apart. */
 function plain(text: string): string {
-  return text.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLocaleLowerCase()
+  const letters = /^[ -~]*$/.test(text) ? text : text.normalize('NFKD').replaceAll(/\p{M}/gu, '')
+  return letters.toLocaleLowerCase()
 }
 
 interface Index {
   label: string
-  words: readonly string[]
   /** Everything that finds the entry. */
   text: string
 }
@@ -27,16 +27,16 @@ function indexOf(entry: PaletteEntry): Index {
   const known = indexes.get(entry)
   if (known) return known
   const label = plain(entry.label)
-  const index = { label, words: label.split(wordBreak), text: plain(`${entry.label} ${entry.hint} ${entry.keywords}`) }
+  const index = { label, text: `${label} ${plain(`${entry.hint} ${entry.keywords}`)}` }
   indexes.set(entry, index)
   return index
 }
 
-function scoreOf({ label, words }: Index, query: string, first: string): number {
+function scoreOf(label: string, query: string, first: string): number {
   if (label === query) return 100
   if (label.startsWith(query)) return 60
-  if (words.some((word) => word.startsWith(first))) return 30
-  return label.includes(first) ? 15 : 0
+  if (!label.includes(first)) return 0
+  return label.split(wordBreak).some((word) => word.startsWith(first)) ? 30 : 15
 }
 
 /** The best matches, best first. Without a query: what can be done and where one can go, in the given order. */
@@ -49,7 +49,7 @@ export function rankPaletteEntries(entries: readonly PaletteEntry[], query: stri
   for (const entry of entries) {
     const index = indexOf(entry)
     if (terms.every((term) => index.text.includes(term)))
-      insert(best, { entry, score: scoreOf(index, wanted, first) - penalties[entry.group] }, limit)
+      insert(best, { entry, score: scoreOf(index.label, wanted, first) - penalties[entry.group] }, limit)
   }
   return best.map(({ entry }) => entry)
 }
