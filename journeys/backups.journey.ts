@@ -57,3 +57,29 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   await there.getByRole('link', { name: 'Desk' }).click()
   await there.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByText('6 left').waitFor()
 })
+
+test('a campaign that can’t be read any more makes room for its copy', async () => {
+  const { page, openWindow } = await travel('/settings', { asDm: true })
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByText('Backup saved on this device.').waitFor()
+  await page.evaluate(
+    () =>
+      new Promise((done) => {
+        const opening = indexedDB.open('velto')
+        opening.onsuccess = () => {
+          const damage = opening.result.transaction('meta', 'readwrite')
+          damage.objectStore('meta').put({ id: 'journal', value: { world: { maps: 'torn' } } })
+          damage.oncomplete = done
+        }
+      }),
+  )
+  await page.close()
+
+  const next = await openWindow()
+  await next.getByText('The ledger on this device could not be opened.').waitFor()
+  await next.getByRole('listitem').getByRole('button', { name: 'Load' }).first().click()
+  await next.getByRole('button', { name: 'Load backup', exact: true }).click()
+  await next.getByText('Copy restored on this device.').waitFor()
+  await next.getByRole('link', { name: 'Desk' }).click()
+  await next.getByText('Hearth & Nail').waitFor()
+})

@@ -71,7 +71,7 @@ export function publishTable(table: CampaignTable): void {
 function tellFault(error: unknown): void {
   const fault = error instanceof Error ? error.message : ''
   if (snapshot.ready) toast.error(fault || 'This window could not refresh. Your draft is retained.')
-  else show({ ready: false, fault: fault || 'The ledger on this device could not be opened.' })
+  else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
 }
 
 /** How long a burst of changes in other windows is gathered before one reading. */

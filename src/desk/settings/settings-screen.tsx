@@ -3,6 +3,7 @@ import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CampaignManager } from '../campaigns/campaign-manager.tsx'
 import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
 import { ColorSettings } from './color-settings.tsx'
@@ -16,7 +17,9 @@ import { StartOverSettings } from './start-over-settings.tsx'
 /** What this device and the open campaign can be told about how to behave. */
 export function SettingsScreen() {
   const isDm = useSeat().role === 'dm'
-  const { ready } = useLedgerState()
+  const { ready, fault } = useLedgerState()
+  // Where the campaign can't be read, its backups are the way out.
+  const isOpen = ready || fault !== undefined
   return (
     <AppShell>
       <FeatureHeader title="Settings" subtitle={isDm && `Version ${appVersion}`} />
@@ -26,7 +29,8 @@ export function SettingsScreen() {
             ? 'Manage roll mode, backups, economy settings, and appearance.'
             : 'Manage sound, roll mode, device backups and diagnostics. Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM action in Local Mode.'}
         </p>
-        {!ready && <p role="status">Loading…</p>}
+        <ErrorLine>{fault}</ErrorLine>
+        {!isOpen && <p role="status">Loading…</p>}
         <FoldSection title="Sound effects" hint="Coins, music and the sounds of each scene.">
           <div className="grid gap-8">
             <SoundEffectsSettings />
@@ -41,9 +45,9 @@ export function SettingsScreen() {
         >
           <RollModeSettings />
         </FoldSection>
-        {ready && isDm && <CampaignPasswordPanel />}
-        {ready && <DeviceBackupsPanel />}
-        {ready && isDm && (
+        {isOpen && isDm && <CampaignPasswordPanel />}
+        {isOpen && <DeviceBackupsPanel />}
+        {isOpen && isDm && (
           <>
             <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
               <ColorSettings />
