@@ -19,9 +19,8 @@ export function LedgerArt({ holding, size = 40 }: { holding: Holding; size?: num
       src={image}
       alt=""
       loading="lazy"
-      width={size}
-      height={size}
-      className="ledger-art thing object-cover"
+      style={{ width: size, height: size }}
+      className="ledger-art flex-none rounded-cut object-cover"
       onError={() => setFailed(image)}
     />
   )

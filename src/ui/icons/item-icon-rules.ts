@@ -4,13 +4,13 @@ import { iconRules } from './icon-rules.ts'
 export const itemIconRules = iconRules(`
 health-potion: potion of superior healing, potion of greater healing, potion of supreme healing, potion of healing
 standing-potion: potion, elixir, philter
-drink-me: draught, tonic, cordial
+drink-me: tincture, draught, tonic, cordial
 potion-ball: antitoxin, acid, vial
 poison-bottle: poison, venom
 remedy: salve, ointment, balm
 first-aid-kit: healer s kit, medicine, bandage
 invisible-face: ring of invisibility
-ring: ring of protection, ring
+ring: ring of protection, ring, signet
 knapsack: bag of holding, backpack, knapsack, haversack
 swap-bag: sack, bag
 shiny-purse: pouch, purse
@@ -27,6 +27,9 @@ plain-dagger: dagger, dirk, knife
 battle-axe: battleaxe, greataxe
 wood-axe: hand axe, handaxe, hatchet, axe
 warhammer: warhammer, maul
+anvil: anvil, hinge, whetstone, tongs, piton, poker
+horseshoe: horseshoe
+wood-pile: firewood
 hammer-nails: hammer, nail, nails
 flanged-mace: mace
 spiked-mace: morningstar, flail
@@ -54,17 +57,29 @@ visored-helm: helmet, helm
 crown: crown, circlet, tiara
 gauntlet: gauntlets, gauntlet
 gloves: gloves, mittens
-leather-boot: boots, boot, shoes
+socks: socks
+billed-cap: cap
+belt-buckles: buckle
+sewing-needle: needle
+yarn: twine, thread
+soap: soap
+comb: comb
+fork-knife-spoon: spoon
+empty-wood-bucket: bucket
+mason-jar: jar, crock
+tooth: tooth
+prayer-beads: beads, bead
+leather-boot: leather boots, boots, boot, shoes
 cloak: cloak, hood
 cape: mantle, cape, fur
 robe: robe, robes, vestments
 clothes: clothes, tunic, shirt, costume
-belt: belt, girdle
+belt: leather belt, belt, girdle
 bracers: bracers, bracelet
 necklace: necklace, chain, locket
-gem-pendant: amulet, pendant, talisman, periapt
+gem-pendant: cameo, amulet, pendant, talisman, periapt
 pearl-necklace: pearls, pearl
-earrings: earrings, brooch
+earrings: earrings, brooch, clasp
 cut-diamond: diamond, jewel
 emerald: emerald, jade
 gems: ruby, sapphire, opal, gem
@@ -111,15 +126,20 @@ sleeping-bag: bedroll, blanket
 cooking-pot: pot, cauldron
 waterskin: waterskin, flask
 meal: rations, ration, meal
-sliced-bread: bread, loaf, biscuit
+sliced-bread: hard tack, bread, loaf, biscuit
 cheese-wedge: cheese
+butter: butter
+egg-clutch: eggs, egg
+fish-cooked: salt fish, fish
+hot-meal: supper, breakfast, stew
+grain-bundle: oats, hay, grain
 meat: meat, ham
 beer-stein: ale, beer, mead
-wine-bottle: wine, brandy
+wine-bottle: house red, vintage, wine, brandy
 teapot-leaves: tea
 honey-jar: honey
 salt-shaker: salt, spice, spices
-herbs-bundle: herbs, herb
+herbs-bundle: herbs, herb, willow, poppy, saffron, poultice
 coins-pile: coins, coin
 gold-bar: ingot, gold bar
 horse-head: horse, pony, warhorse
@@ -130,6 +150,8 @@ old-wagon: wagon, cart, carriage
 wood-canoe: rowboat
 sailboat: ship, boat
 family-house: house, cottage, rooms
+bed: room, pallet
+stable: stabling
 key: key, keys
 holy-symbol: holy symbol, reliquary
 holy-water: holy water
