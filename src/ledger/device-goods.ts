@@ -5,6 +5,7 @@ import { subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import type { DeviceGoods } from '#storage/ops/read-device.ts'
 import { loadEngine } from './engine.ts'
+import { failureText } from './run.ts'
 
 const { subscribe, notify } = createListeners()
 let goods: DeviceGoods | undefined
@@ -64,7 +65,7 @@ async function readGoods(): Promise<void> {
     if (reading !== lastReading) return
     goods = read
     notify()
-  } catch {
-    if (reading === lastReading) toast.error('This view could not refresh.')
+  } catch (error) {
+    if (reading === lastReading) toast.error(failureText(error, 'This view could not refresh.'))
   }
 }

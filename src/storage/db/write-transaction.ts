@@ -22,7 +22,8 @@ export async function writeTransaction<T>(
   } catch (error) {
     abort(transaction)
     await written.catch(() => undefined)
-    throw error
+    // Where a full disk, say, ended it, the body only learned that its requests were dropped.
+    throw transaction.error ?? error
   }
 }
 
