@@ -54,6 +54,14 @@ test('the secret is made once, for its owner only', async () => {
   expect(await readFile(join(folder, 'secret'), 'utf8')).toBe(first)
 })
 
+test('only its owner reads the database', async () => {
+  const { db } = await connectDatabase(`file:${join(folder, 'private.db')}`)
+  await migrateDatabase(db)
+  const modes = ['private.db', 'private.db-wal'].map(async (file) => (await stat(join(folder, file))).mode & 0o777)
+  expect(await Promise.all(modes)).toEqual([0o600, 0o600])
+  await db.destroy()
+})
+
 test('a migration runs once, however often the server starts', async () => {
   const runs: string[] = []
   const migrations = { '001-first': { up: () => Promise.resolve(void runs.push('first')) } }

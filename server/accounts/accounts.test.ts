@@ -166,6 +166,12 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(await characters(ann)).toEqual([])
   })
 
+  test('many characters saved at once keep to the limit', async () => {
+    const { token } = await signUp('gil@example.org')
+    const saves = Array.from({ length: 80 }, () => server.ask('character', { token, body: character }))
+    expect((await Promise.all(saves)).filter(({ status }) => status === 200)).toHaveLength(50)
+  })
+
   test.each([
     ['text/html', 10, 'A picture must be a PNG, JPEG or WebP file.'],
     ['image/png', 350_001, 'Choose a PNG, JPEG or WebP below 350 KB.'],

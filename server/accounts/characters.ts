@@ -36,16 +36,24 @@ export async function saveCharacter(
     must(numUpdatedRows === 1n, gone)
     return
   }
-  const { count } = await db
-    .selectFrom('savedCharacter')
-    .select((select) => select.fn.countAll<number>().as('count'))
-    .where('userId', '=', userId)
-    .executeTakeFirstOrThrow()
-  must(count < mostCharacters, `Your library has room for ${mostCharacters} characters. Delete one first.`)
-  await db
-    .insertInto('savedCharacter')
-    .values({ id: randomUUID(), userId, createdAt: Date.now(), ...character })
-    .execute()
+  await db.transaction().execute(async (change) => {
+    // Holds the account until the end, so that many at once can't slip past the limit.
+    await change
+      .updateTable('user')
+      .set((value) => ({ name: value.ref('name') }))
+      .where('id', '=', userId)
+      .execute()
+    const { count } = await change
+      .selectFrom('savedCharacter')
+      .select((select) => select.fn.countAll<number>().as('count'))
+      .where('userId', '=', userId)
+      .executeTakeFirstOrThrow()
+    must(count < mostCharacters, `Your library has room for ${mostCharacters} characters. Delete one first.`)
+    await change
+      .insertInto('savedCharacter')
+      .values({ id: randomUUID(), userId, createdAt: Date.now(), ...character })
+      .execute()
+  })
 }
 
 export async function removeCharacter(db: Kysely<Schema>, userId: string, id: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { Kysely, PostgresDialect, SqliteDialect } from 'kysely'
 import type { Schema } from './schema.ts'
@@ -21,10 +21,16 @@ export async function connectDatabase(url: string): Promise<Database> {
   }
   const { default: Sqlite } = await import('better-sqlite3')
   const file = url.replace(/^file:/, '')
-  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+  if (file !== ':memory:') createForOwner(file)
   const sqlite = new Sqlite(file)
   sqlite.pragma('journal_mode = WAL')
   sqlite.pragma('synchronous = FULL')
   sqlite.pragma('foreign_keys = ON')
   return { db: new Kysely({ dialect: new SqliteDialect({ database: sqlite }) }), type: 'sqlite' }
+}
+
+/** Whoever else has an account on this machine must not read it; the files that SQLite puts beside it follow its rights. */
+function createForOwner(file: string): void {
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  closeSync(openSync(file, 'a', 0o600))
 }
