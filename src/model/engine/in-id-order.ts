@@ -47,8 +47,9 @@ function placeChanged(before: RecordList, after: RecordList): RecordList {
   const { start, endAfter, added } = listChange<Entry>(before, after)
   if (isOrdered(after, start, endAfter + 1)) return after
   if (added.length > 20) return (after as readonly Entry[]).toSorted(byId) as RecordList
-  const changed = new Set(added)
-  const list: Entry[] = (after as readonly Entry[]).filter((record) => !changed.has(record))
+  // Spread: every other way of copying a frozen list of thousands takes many times as long.
+  const list: Entry[] = [...after]
+  for (const record of added) list.splice(list.indexOf(record, start), 1)
   for (const record of added) list.splice(placeOf(record, list), 0, record)
   return list as RecordList
 }
