@@ -12,7 +12,7 @@ import { endSession as endOpenSession, openSession } from './end-session.ts'
 
 export const downtimePreference = defineCommand({
   kind: 'downtime-preference',
-  schema: z.strictObject({ days: z.int().min(0).max(3650) }),
+  schema: z.object({ days: z.int().min(0).max(3650) }),
   run(context, { days }) {
     context.assertDm()
     context.draft.journal.downtimePrompt = { enabled: days > 0, days }
@@ -50,7 +50,7 @@ export const downtimePlan = defineCommand({
 
 export const downtimeCancel = defineCommand({
   kind: 'downtime-cancel',
-  schema: z.strictObject({ downtimeId: id }),
+  schema: z.object({ downtimeId: id }),
   run(context, { downtimeId }) {
     context.assertDm()
     const receipt = context.draft.journal.finance?.downtime.find((candidate) => candidate.id === downtimeId)
@@ -62,7 +62,7 @@ export const downtimeCancel = defineCommand({
 
 export const downtimeApply = defineCommand({
   kind: 'downtime-apply',
-  schema: z.strictObject({ downtimeId: id, endSession: z.boolean() }),
+  schema: z.object({ downtimeId: id, endSession: z.boolean() }),
   run(context, { id: commandId, downtimeId, endSession }) {
     context.assertDm()
     const session = openSession(context)

@@ -13,7 +13,7 @@ import { postFinanceMovement } from './post-finance-movement.ts'
 /** Money lent within the campaign or from outside, and kept track of from now on. */
 export const financeLoan = defineCommand({
   kind: 'finance-loan',
-  schema: z.strictObject({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
+  schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
   run(context, { id: loanId, terms, principal, sourceLoanId }) {
     const finance = financeForEdit(context)
     const { purseId, lenderId, name } = terms
@@ -60,7 +60,7 @@ export const financeLoan = defineCommand({
 
 export const financeTerms = defineCommand({
   kind: 'finance-terms',
-  schema: z.strictObject({ loanId: id, terms: loanTermsSchema }),
+  schema: z.object({ loanId: id, terms: loanTermsSchema }),
   run(context, { loanId, terms }) {
     const loan = financeForEdit(context).loans.find((candidate) => candidate.id === loanId) ?? refuse('Loan not found.')
     must(
@@ -76,7 +76,7 @@ export const financeTerms = defineCommand({
   },
 })
 
-const repayment = z.strictObject({ loanId: id, copper: copper.min(1) })
+const repayment = z.object({ loanId: id, copper: copper.min(1) })
 
 export const financeRepay = defineCommand({
   kind: 'finance-repay',

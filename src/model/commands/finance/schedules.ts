@@ -19,7 +19,7 @@ function putRule({ rules }: FinanceState, stored: FinanceRule | undefined, terms
 /** An income or expense that repeats. */
 export const financeRule = defineCommand({
   kind: 'finance-rule',
-  schema: z.strictObject({ rule: financeRuleTermsSchema }),
+  schema: z.object({ rule: financeRuleTermsSchema }),
   run(context, { rule }) {
     const finance = financeForEdit(context)
     const { purseId, holdingId, name } = rule
@@ -49,7 +49,7 @@ export const financeRule = defineCommand({
 /** What a property brings in and costs, as two schedules. */
 export const propertyPlan = defineCommand({
   kind: 'property-plan',
-  schema: z.strictObject({
+  schema: z.object({
     holdingId: id,
     income: copper,
     upkeep: copper,

@@ -10,7 +10,7 @@ import { endSession } from './end-session.ts'
 /** Starts an evening of play or ends it; a new one ends the one that still goes on. */
 export const session = defineCommand({
   kind: 'session',
-  schema: z.strictObject({ name: agreementName, end: z.boolean(), downtimeId: id.optional() }),
+  schema: z.object({ name: agreementName, end: z.boolean(), downtimeId: id.optional() }),
   run(context, { id: sessionId, name, end, downtimeId }) {
     context.assertDm()
     must(
