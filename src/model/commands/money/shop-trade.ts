@@ -8,13 +8,12 @@ import { reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
 import type { DayPrices } from '../../rules/prices/day-prices.ts'
 import type { CommandContext } from '../command-context.ts'
 
-/** Players trade where they are; a vendor whom the DM hides trades with nobody. */
+/** Players trade where they are. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
 export function assertShopReachable({ actor, before }: CommandContext, shop: Shop, purseId: string): void {
   if (actor.role === 'player') {
     assertNotAboardAway(before, purseId)
     const groups = groupIdsForPurse(before, purseId, actor.purseIds)
-    // The black market's own refusal follows: a hidden vendor is no question of the way.
-    must(shopVisitable({ ...shop, blackMarket: false }, before, groups), reachRefusal(before, purseId, 'This shop'))
+    must(shopVisitable(shop, before, groups), reachRefusal(before, purseId, 'This shop'))
   }
   must(!shop.blackMarket || readWorld(before.journal.world).blackMarketActive, 'This black-market vendor is hidden.')
 }

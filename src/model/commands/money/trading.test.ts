@@ -42,7 +42,7 @@ describe('selling', () => {
       'Retrieve this item from its property first.',
     ],
     ['at a closed shop', {}, { closed: true }, 'This shop is closed.'],
-    ['at a hidden vendor', {}, { blackMarket: true }, 'This black-market vendor is hidden.'],
+    ['at a vendor whom players don’t know', {}, { blackMarket: true }, 'This shop is not available'],
     ['to a merchant who can’t pay', {}, { merchantPurse: 99 }, "Mira can't afford that."],
     ['to one who shows the purse', {}, { merchantPurse: 99, showPurse: true }, 'Mira has only 9 sp, 9 cp to spend.'],
   ])('%s is refused', (_, lot, counter, sentence) => {
