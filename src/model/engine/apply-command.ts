@@ -12,7 +12,7 @@ import { readJournal } from '../records/journal/journal.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
 import { closingSteps } from './steps/closing-steps.ts'
 import { inIdOrder } from './in-id-order.ts'
-import { commandDefinition, commandSchema } from './vocabulary.ts'
+import { type Command, commandDefinition, unknownAction } from './vocabulary.ts'
 
 /**
  * The one place where a campaign changes: applies a command and gives back the new table, or refuses with the sentence
@@ -24,8 +24,8 @@ export function applyCommand(
   input: unknown,
   options: ApplyOptions = {},
 ): CampaignTable {
-  const command = parseOrRefuse(commandSchema, input)
-  const definition = commandDefinition(command.kind) ?? refuse("This action isn't available yet.")
+  const definition = commandDefinition(input) ?? refuse(unknownAction)
+  const command = parseOrRefuse(definition.schema, input) as Command
   const before = inIdOrder(withReadJournal(table))
   const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }
 

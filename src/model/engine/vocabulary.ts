@@ -29,7 +29,7 @@ export type Command = z.output<(typeof definitions)[number]['schema']>
 export type CommandKind = Command['kind']
 
 /** Joins the definitions by their kind; two handlers for one kind would leave one of them silently unused. */
-export function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<string, CommandDefinition> {
+function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<string, CommandDefinition> {
   const kinds = new Map<string, CommandDefinition>()
   for (const command of commands) {
     if (kinds.has(command.kind)) throw new Error(`The command "${command.kind}" is defined twice.`)
@@ -40,19 +40,19 @@ export function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<stri
 
 const vocabulary = byKind(definitions as readonly unknown[] as readonly CommandDefinition[])
 
-export function commandDefinition(kind: string): CommandDefinition | undefined {
-  return vocabulary.get(kind)
+/** What carries out a command, told by its kind alone. */
+export function commandDefinition(command: unknown): CommandDefinition | undefined {
+  const kind = typeof command === 'object' && command !== null && 'kind' in command ? command.kind : undefined
+  return typeof kind === 'string' ? vocabulary.get(kind) : undefined
 }
+
+export const unknownAction = "This version of Coinreckoner doesn't know that action. Reload the page and try again."
 
 /** The single validator of every command, by its kind. */
 export const commandSchema: z.ZodType<Command> = z.unknown().transform((value, context) => {
-  const kind = typeof value === 'object' && value !== null && 'kind' in value ? value.kind : undefined
-  const definition = typeof kind === 'string' ? vocabulary.get(kind) : undefined
+  const definition = commandDefinition(value)
   if (!definition) {
-    context.addIssue({
-      code: 'custom',
-      message: "This version of Coinreckoner doesn't know that action. Reload the page and try again.",
-    })
+    context.addIssue({ code: 'custom', message: unknownAction })
     return z.NEVER
   }
   const result = definition.schema.safeParse(value)
