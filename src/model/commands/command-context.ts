@@ -1,6 +1,5 @@
 import { derivedId } from '../base/derived-id.ts'
-import { type Coins, coinsToCopper, addCopperToCoins, maxCopper } from '../base/money/coins.ts'
-import { subtractCopper } from '../base/money/pay-coins.ts'
+import { coinsAfter } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
 import { cutText } from '../base/text.ts'
 import type { Actor } from '../records/actor.ts'
@@ -58,9 +57,7 @@ export class CommandContext {
   /** Pays from an account (a negative amount) or into it. */
   changeCoins(purseId: string, copper: number): void {
     const purse = this.find('purses', purseId) ?? refuse('Account no longer exists.')
-    const total = coinsToCopper(purse.coins) + copper
-    must(Number.isSafeInteger(total) && total >= 0 && total <= maxCopper, 'Insufficient funds or invalid amount.')
-    purse.coins = coinsAfter(purse.coins, copper)
+    purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds or invalid amount.')
   }
 
   /** Books a movement of money. The command's own line takes its id; a further one takes a suffix. */
@@ -123,9 +120,4 @@ const lineTypes: Partial<Record<string, TransactionType>> = {
   listing: 'purchase',
   sell: 'sale',
   decision: 'loan',
-}
-
-function coinsAfter(coins: Coins, copper: number): Coins {
-  if (copper >= 0) return addCopperToCoins(coins, copper)
-  return subtractCopper(coins, -copper) ?? refuse('Insufficient funds or invalid amount.')
 }

@@ -1,4 +1,14 @@
-import { type Coins, coinNames, coinsToCopper, coinWorth, copperToCoins, emptyCoins } from './coins.ts'
+import { must, refuse } from '../refusal.ts'
+import {
+  addCoins,
+  type Coins,
+  coinNames,
+  coinsToCopper,
+  coinWorth,
+  copperToCoins,
+  emptyCoins,
+  maxCopper,
+} from './coins.ts'
 
 /**
  * Takes an exact amount out of a purse, smallest coins first, or gives null when the purse is short.
@@ -31,4 +41,12 @@ export function subtractCopper(coins: Coins, copper: number): Coins | null {
   const rest = copperToCoins(change)
   for (const coin of coinNames) after[coin] += rest[coin]
   return after
+}
+
+/** A purse that received an amount, or paid it when it is negative; `sentence` refuses a balance that can't be. */
+export function coinsAfter(coins: Coins, copper: number, sentence: string, most = maxCopper): Coins {
+  const total = coinsToCopper(coins) + copper
+  must(Number.isSafeInteger(total) && total >= 0 && total <= most, sentence)
+  if (copper >= 0) return addCoins(coins, copperToCoins(copper))
+  return subtractCopper(coins, -copper) ?? refuse(sentence)
 }

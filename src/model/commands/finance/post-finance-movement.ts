@@ -1,6 +1,6 @@
-import { addCopperToCoins, coinsToCopper } from '../../base/money/coins.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
-import { subtractCopper } from '../../base/money/pay-coins.ts'
+import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -25,8 +25,7 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   const short = `Insufficient funds: ${purse.name} holds only ${formatCopper(held)}, not ${formatCopper(-copper)}.`
   if (held + copper < 0) refuse(short)
   checkFinanceAmount(held + copper)
-  purse.coins =
-    copper < 0 ? (subtractCopper(purse.coins, -copper) ?? refuse(short)) : addCopperToCoins(purse.coins, copper)
+  purse.coins = coinsAfter(purse.coins, copper, short)
   const transactionType = transfer ? 'transfer' : 'payment'
   context.writeLedgerLine({ id, purseId, summary: `Finance: ${text}`, copper, transactionType })
 }

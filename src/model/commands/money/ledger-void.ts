@@ -1,8 +1,7 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
-import { addCoins, type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
-import { subtractCopper } from '../../base/money/pay-coins.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { coinsAfter } from '../../base/money/pay-coins.ts'
+import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { isPurchase, recordedPurchase, refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
@@ -84,15 +83,6 @@ function returnPurchase(context: CommandContext, line: LedgerLine): void {
 
 function returnCoins(context: CommandContext, purseId: string, copper: number): void {
   const purse = context.find('purses', purseId) ?? refuseReversal('This account no longer exists.')
-  const total = coinsToCopper(purse.coins) + copper
-  must(
-    Number.isSafeInteger(total) && total >= 0,
-    'That account cannot cover reversing this line, or its balance would exceed the supported limit.',
-  )
-  purse.coins = coinsAfter(purse.coins, copper)
-}
-
-function coinsAfter(coins: Coins, copper: number): Coins {
-  if (copper >= 0) return addCoins(coins, copperToCoins(copper))
-  return subtractCopper(coins, -copper) ?? refuse('That account cannot cover reversing this line.')
+  const short = 'That account cannot cover reversing this line, or its balance would exceed the supported limit.'
+  purse.coins = coinsAfter(purse.coins, copper, short, Number.MAX_SAFE_INTEGER)
 }

@@ -1,6 +1,6 @@
-import { addCopperToCoins, coinsToCopper, maxCopper } from '../../base/money/coins.ts'
-import { subtractCopper } from '../../base/money/pay-coins.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { maxCopper } from '../../base/money/coins.ts'
+import { coinsAfter } from '../../base/money/pay-coins.ts'
+import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
@@ -22,12 +22,7 @@ export const post = defineCommand({
   run(context, { purseId, copper, summary }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
-    const total = coinsToCopper(purse.coins) + copper
-    must(Number.isSafeInteger(total) && total >= 0 && total <= maxCopper, 'Insufficient funds.')
-    purse.coins =
-      copper > 0
-        ? addCopperToCoins(purse.coins, copper)
-        : (subtractCopper(purse.coins, -copper) ?? refuse('Insufficient funds.'))
+    purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds.')
     context.writeLedgerLine({ purseId, summary, copper })
   },
 })
