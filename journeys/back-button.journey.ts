@@ -3,15 +3,20 @@ import { phone, travel } from './travel.ts'
 
 /** The phone app's bridge, as far as the Back button needs it. */
 function withBackButton(): void {
-  const page = window as unknown as { Capacitor: object; pressBack: () => void; hasExited?: boolean }
+  const page = window as unknown as {
+    Capacitor: object
+    pressBack: () => void
+    hasExited?: boolean
+    navigation: { canGoBack: boolean }
+  }
   page.Capacitor = {
     isNativePlatform: () => false,
     getPlatform: () => 'web',
     isPluginAvailable: () => false,
     Plugins: {
       App: {
-        addListener: async (event: string, listener: () => void) => {
-          if (event === 'backButton') page.pressBack = listener
+        addListener: async (event: string, listener: (press: { canGoBack: boolean }) => void) => {
+          if (event === 'backButton') page.pressBack = () => listener({ canGoBack: page.navigation.canGoBack })
           return { remove: async () => {} }
         },
         exitApp: async () => {
@@ -40,9 +45,23 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await page.getByText('Pack mule').waitFor()
 
   await page.getByRole('link', { name: 'Desk' }).click()
-  await page.getByRole('heading', { name: 'Desk' }).waitFor()
+  await page.getByRole('link', { name: 'Party', exact: true }).click()
+  await page.getByRole('tab', { name: 'Funds' }).click()
+  await page.getByRole('link', { name: 'Party fund' }).click()
+  const gold = page.getByRole('textbox', { name: 'Gold' })
+  const question = page.getByRole('alertdialog')
+  await gold.fill('99')
+  // The first step back stays on the screen, so the draft isn't in danger yet.
   await press()
-  await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+  await page.waitForURL(({ hash }) => hash === '')
+  await press()
+  await question.getByRole('button', { name: 'Keep editing' }).click()
+  await question.waitFor({ state: 'hidden' })
+  expect(await gold.inputValue()).toBe('99')
+  await page.waitForURL('**/party')
+  await press()
+  await question.getByRole('button', { name: 'Discard changes' }).click()
+  await page.getByRole('heading', { name: 'Desk' }).waitFor()
   expect(await page.evaluate('window.hasExited')).toBeUndefined()
 })
 

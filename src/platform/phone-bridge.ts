@@ -4,7 +4,8 @@ interface PluginListener {
 
 /** The app's life on the phone. */
 export interface AppPlugin {
-  addListener(event: 'resume' | 'backButton', listener: () => void): Promise<PluginListener>
+  addListener(event: 'resume', listener: () => void): Promise<PluginListener>
+  addListener(event: 'backButton', listener: (press: { canGoBack: boolean }) => void): Promise<PluginListener>
   exitApp(): Promise<void>
 }
 
@@ -26,6 +27,7 @@ export interface OwnerWidgetPlugin {
 
 interface StatusBarPlugin {
   setStyle(options: { style: 'LIGHT' | 'DARK' }): Promise<void>
+  setOverlaysWebView(options: { overlay: boolean }): Promise<void>
 }
 
 /** The phone's own knowledge of its network. */
@@ -68,6 +70,11 @@ export function setStatusBarStyle(appearance: 'light' | 'dark'): void {
   const style = appearance === 'light' ? 'LIGHT' : 'DARK'
   // Some phones have no such bar to style.
   globalThis.Capacitor?.Plugins.StatusBar?.setStyle({ style }).catch(() => {})
+}
+
+/** Gives the page the ground behind the phone's clock and battery. */
+export function overlayStatusBar(): void {
+  globalThis.Capacitor?.Plugins.StatusBar?.setOverlaysWebView({ overlay: true }).catch(() => {})
 }
 
 export function hasOwnerWidget(): boolean {

@@ -44,7 +44,11 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
 
 function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {
   return (
-    <div role="status" aria-label="Account check" className="banner fixed inset-x-0 bottom-0 z-(--z-tabbar)">
+    <div
+      role="status"
+      aria-label="Account check"
+      className="banner fixed right-0 bottom-(--tabbar-below,0px) left-(--tabbar-beside,0px) z-(--z-tabbar)"
+    >
       <p>
         Your account could not be checked just now. This device's campaign stays open; Coinreckoner checks again when
         you reconnect or come back to this window.

@@ -26,7 +26,7 @@ function topmostOverlay(): Element | undefined {
 function closeOverlay(overlay: Element): boolean {
   const close = overlay.querySelector<HTMLElement>('[aria-label="Close"], [data-dialog-cancel]')
   if (close) close.click()
-  else if (overlay.matches('[role="menu"]'))
+  else if (overlay.closest('[data-radix-popper-content-wrapper]'))
     overlay.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   else return false
   return true

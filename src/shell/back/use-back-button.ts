@@ -1,7 +1,7 @@
-import { useCanGoBack, useRouter } from '@tanstack/react-router'
-import { useEffect, useEffectEvent } from 'react'
+import { useRouter } from '@tanstack/react-router'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { toast } from 'sonner'
-import { appPlugin } from '#platform/phone-bridge.ts'
+import { type AppPlugin, appPlugin } from '#platform/phone-bridge.ts'
 import { guardContextChange } from '../drafts/context-guard.ts'
 import { backExitDecision } from './back-exit.ts'
 import { closeTopmostLayer } from './close-topmost-layer.ts'
@@ -11,29 +11,24 @@ const exitPaths = new Set(['/welcome', '/downloads', '/account'])
 /** The phone's Back button: closes what lies on top, goes back, and leaves the app at the second press. */
 export function useBackButton(pathname: string): void {
   const { history } = useRouter()
-  const canGoBack = useCanGoBack()
-  const press = useEffectEvent((exit: () => void, lastPress: number | undefined): number | undefined => {
-    if (closeTopmostLayer()) return lastPress
-    let warnedAt = lastPress
-    const goBack = () => {
-      const now = Date.now()
-      if (canGoBack) history.back()
-      else if (backExitDecision({ campaignOpen: !exitPaths.has(pathname), lastPress }, now) === 'exit') exit()
-      else {
-        warnedAt = now
-        toast('Press back again to exit', { id: 'back-exit', duration: 2000 })
-      }
-    }
-    if (guardContextChange(goBack)) goBack()
-    return warnedAt
+  const lastPress = useRef<number>(undefined)
+  const press = useEffectEvent((app: AppPlugin, canGoBack: boolean) => {
+    if (closeTopmostLayer()) return
+    // On the way to another screen, the router asks about drafts.
+    if (canGoBack) return history.back()
+    const exit = () => void app.exitApp()
+    // Who gives up a draft in order to leave needs no second press.
+    if (!guardContextChange(exit)) return
+    const now = Date.now()
+    const campaignOpen = !exitPaths.has(pathname)
+    if (backExitDecision({ campaignOpen, lastPress: lastPress.current }, now) === 'exit') return exit()
+    lastPress.current = now
+    toast('Press back again to exit', { id: 'back-exit', duration: 2000 })
   })
   useEffect(() => {
     const app = appPlugin()
     if (!app) return undefined
-    let lastPress: number | undefined
-    const listening = app.addListener('backButton', () => {
-      lastPress = press(() => void app.exitApp(), lastPress)
-    })
+    const listening = app.addListener('backButton', ({ canGoBack }) => press(app, canGoBack))
     return () => void listening.then((listener) => listener.remove())
   }, [])
 }

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { overlayStatusBar } from '#platform/phone-bridge.ts'
 import { classNames } from '#ui/class-names.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
@@ -41,6 +42,7 @@ function MainShell({ children }: { children: ReactNode }) {
   useBackButton(pathname)
   useRecentCampaign()
   useWindowTitle()
+  useEffect(overlayStatusBar, [])
   return (
     <div className={classNames('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
       <a className="skip" href="#main" onClick={skipToContent}>
