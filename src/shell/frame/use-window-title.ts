@@ -16,7 +16,8 @@ export function useWindowTitle(): void {
     const before = document.title
     document.title = title
     return () => {
-      document.title = before
+      // A page without this frame has named itself by now.
+      if (document.title === title) document.title = before
     }
   }, [title])
 }
