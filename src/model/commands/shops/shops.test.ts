@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { campaign, dm, player, shop } from '../../testing/campaign.ts'
@@ -37,4 +37,43 @@ test('a schedule holds from today on, and leaves the door as it is when it ends'
   expect(shut.shops[0]).toMatchObject({ closed: true, schedule: { lastRestockDay: 13 } })
   expect(applyCommand(table, dm, schedule([6])).shops[0]?.closed).toBe(false)
   expect(applyCommand(shut, dm, { ...schedule(null), id: 'd' }).shops).toEqual([shop({ closed: true })])
+})
+
+describe('the black market', () => {
+  const hide = { id: 'v', kind: 'shop-black-market', shopId: 'shop', before: { hidden: false, premium: 1.5 } }
+  const vendor = applyCommand(campaign(), dm, { ...hide, hidden: true, premium: 2 })
+  const show = { id: 's', kind: 'black-market', before: false, active: true }
+  const buy = { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+
+  test('trades at its own prices, and only while the DM shows it', () => {
+    expect(() => applyCommand(vendor, dm, buy)).toThrow('This black-market vendor is hidden.')
+    const shown = applyCommand(vendor, dm, show)
+    expect(applyCommand(shown, player('ana'), buy).ledger[0]?.copper).toBe(-1000)
+    expect(() => applyCommand(shown, dm, show)).toThrow('Black-market availability changed.')
+    expect(shown.journal.events.map(({ id, summary }) => [id, summary])).toEqual([
+      ['v-event', 'Vendor availability rules updated.'],
+      ['s-event', 'Black market available'],
+    ])
+  })
+
+  test('tells players its markup as the DM likes', () => {
+    const display = (before: string, after: string) => ({
+      id: 'd',
+      kind: 'black-market-markup',
+      before,
+      display: after,
+    })
+    const percentages = applyCommand(vendor, dm, display('descriptions', 'percentages'))
+    expect(percentages.journal.blackMarketMarkup).toBe('percentages')
+    const words = applyCommand(percentages, dm, { ...display('percentages', 'descriptions'), id: 'e' })
+    expect('blackMarketMarkup' in words.journal).toBe(false)
+  })
+
+  test.each([
+    ['a player asks', player('ana'), show, 'Only the DM can perform this action.'],
+    ['the vendor changed meanwhile', dm, { ...hide, hidden: true, premium: 3 }, 'Vendor configuration changed.'],
+    ['it would be no dearer', dm, { ...hide, hidden: true, premium: 1 }, '"premium" must be at least 1.01.'],
+  ])('stays as it is when %s', (_, actor, command, sentence) => {
+    expect(() => applyCommand(vendor, actor, command)).toThrow(sentence)
+  })
 })

@@ -4,7 +4,7 @@ import { escapeXml, wrapText } from './deed-text.ts'
 
 function deedRows(deed: Deed, units: number): [label: string, value: string][] {
   const { totalCopper, purchasedQuantity, unitCopper, campaignDay, purchasedAt, transferId, previousDeedId } = deed
-  const date = new Date(purchasedAt).toISOString().slice(0, 10)
+  const date = new Date(purchasedAt).toISOString().replace(/T.*/, '')
   const rows: [string, string][] = [
     ['PROPERTY', deed.propertyName],
     ['LOCATION AT PURCHASE', deed.location],

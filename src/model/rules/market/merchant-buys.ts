@@ -34,5 +34,6 @@ export function assertMerchantBuys(holding: Holding, shop: Shop): void {
 
 /** The category a stock line is priced by. */
 export function stockCategory(line: Pick<StockLine, 'category'>, shop: Pick<Shop, 'category'>): string {
-  return line.category ?? (shop.category === 'mixed' ? 'general' : shop.category)
+  const category = line.category ?? shop.category
+  return category === 'mixed' ? 'general' : category
 }

@@ -47,7 +47,7 @@ export function barterValuationBreakdown(coinsToAdd: number, detail: BarterDetai
     {
       key: 'received',
       label: `${npcName} values your side at ${copperText(received)}`,
-      copper: -Math.min(owed, received),
+      copper: 0 - Math.min(owed, received),
       dmOnly: true,
     },
   ]

@@ -1,7 +1,6 @@
+import type { MarkupMode } from '../../records/shops/markup-mode.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-
-/** Whether players are told a markup as a percentage or in words. */
-export type MarkupMode = 'percentages' | 'descriptions'
+import { factorPercent } from './price-breakdown.ts'
 
 export function blackMarketMarkupMode(journal: { blackMarketMarkup?: unknown }): MarkupMode {
   return journal.blackMarketMarkup === 'percentages' ? 'percentages' : 'descriptions'
@@ -21,10 +20,8 @@ export const markupLabels: readonly (readonly [atMost: number, label: string])[]
   [Number.POSITIVE_INFINITY, 'Highway Robbery'],
 ]
 
-/** Percent over the ordinary price, with one decimal. */
-export function markupPercent(premium: number): number {
-  return Math.round((premium - 1) * 1000) / 10
-}
+/** Percent over the ordinary price. */
+export const markupPercent = factorPercent
 
 export function markupLabel(premium: number): string {
   const percent = markupPercent(premium)

@@ -1,6 +1,7 @@
 import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { type PricedShop, shopAskingPrice } from './asking-price.ts'
-import { type MarkupMode, markupLabel, markupPercentText, shopBlackMarketPremium } from './black-market.ts'
+import type { MarkupMode } from '../../records/shops/markup-mode.ts'
+import { markupLabel, markupPercentText, shopBlackMarketPremium } from './black-market.ts'
 import { charismaLine } from './negotiator.ts'
 import { factorPercent, type Negotiator, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
 import { factionMultiplier, type FactionPriceEntry, marketEventMultiplier, type PriceEvent } from './price-rates.ts'

@@ -40,16 +40,25 @@ export const randomPlaceCommands: readonly CommandMaker[] = [
     kind: 'shop-schedule',
     shopId: chance.pick(openShops),
     schedule:
-      chance.below(4) === 0
+      chance.below(2) === 0
         ? null
         : {
             cycleDays: 7,
-            openDays: chance.below(4) ? [0, 3] : [5],
+            openDays: chance.below(4) ? [0, 1, 3, 4, 6] : [5],
             restockEveryDays: 0,
             restockQuantity: 1,
             lastRestockDay: 0,
           },
   }),
+  (table, chance) => {
+    const shop = table.shops.find(({ id }) => id === 'smith')
+    const before = { hidden: shop?.blackMarket ?? false, premium: shop?.blackMarketPremium ?? 1.5 }
+    return { kind: 'shop-black-market', shopId: shop?.id, before, hidden: chance.below(3) === 0, premium: 2 }
+  },
+  ({ journal }, chance) => {
+    const before = journal.world?.blackMarketActive ?? false
+    return { kind: 'black-market', before, active: chance.below(2) === 0 }
+  },
   ({ listings }, chance) => {
     const before = listings.find(({ id }) => id === 'farm')
     const after = { ...before, copper: 500 + chance.below(900), quantity: 3 }

@@ -1,0 +1,68 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { markupModeSchema } from '../../records/shops/markup-mode.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { blackMarketMarkupMode, shopBlackMarketPremium } from '../../rules/prices/black-market.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** The DM shows the black market to the players, or hides it with all its vendors. */
+export const blackMarket = defineCommand({
+  kind: 'black-market',
+  schema: z.object({ before: z.boolean(), active: z.boolean() }),
+  run(context, { before, active }) {
+    context.assertDm()
+    must(
+      (context.before.journal.world?.blackMarketActive ?? false) === before,
+      'Black-market availability changed. Refresh before toggling.',
+    )
+    context.draft.journal.world ??= emptyWorld()
+    context.draft.journal.world.blackMarketActive = active
+    tell(context, `Black market ${active ? 'available' : 'hidden'}`)
+  },
+})
+
+/** The DM decides whether players read a vendor's markup in words or as a percentage. */
+export const blackMarketMarkup = defineCommand({
+  kind: 'black-market-markup',
+  schema: z.object({ before: markupModeSchema, display: markupModeSchema }),
+  run(context, { before, display }) {
+    context.assertDm()
+    must(
+      blackMarketMarkupMode(context.before.journal) === before,
+      'Black-market markup display changed. Refresh before changing it.',
+    )
+    if (display === 'percentages') context.draft.journal.blackMarketMarkup = display
+    else delete context.draft.journal.blackMarketMarkup
+    tell(context, `Players see black-market markup as ${display}`)
+  },
+})
+
+/** The DM makes a shop a black-market vendor, or an ordinary shop again. */
+export const shopBlackMarket = defineCommand({
+  kind: 'shop-black-market',
+  schema: z.object({
+    shopId: id,
+    before: z.object({ hidden: z.boolean(), premium: z.number() }),
+    hidden: z.boolean(),
+    premium: z.number().min(1.01).max(100),
+  }),
+  run(context, { shopId, before, hidden, premium }) {
+    context.assertDm()
+    const shop = context.find('shops', shopId) ?? refuse('Shop no longer exists.')
+    must(
+      sameCanonical({ hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }, before),
+      'Vendor configuration changed. Reload before saving.',
+    )
+    shop.blackMarket = hidden
+    shop.blackMarketPremium = premium
+    tell(context, 'Vendor availability rules updated.')
+  },
+})
+
+function tell(context: CommandContext, summary: string): void {
+  context.writeEvent({ id: derivedId(context.run.command.id, '-event'), summary })
+}
