@@ -17,6 +17,8 @@ function faultSentence(issue: z.core.$ZodRawIssue): string {
         ? `${field} is missing.`
         : `${field} must be ${typeWords[issue.expected] ?? issue.expected}.`
     case 'too_small':
+      if (issue.minimum === 1 && (issue.origin === 'string' || issue.origin === 'array'))
+        return `${field} can't be empty.`
       return issue.origin === 'string'
         ? `${field} needs at least ${issue.minimum} characters.`
         : issue.origin === 'array'

@@ -70,7 +70,12 @@ test.each([
 test.each([
   ['a service nobody offers', npcSchema, { ...npc, services: ['bakery'] }, '"services.0" must be one of'],
   ['words for no occasion', npcSchema, { ...npc, barter: { lines: { sing: 'La' } } }, 'sing'],
-  ['a blank message', npcConversationThreadSchema, { ...thread, messages: [{ ...message, text: ' ' }] }, 'at least 1'],
+  [
+    'a blank message',
+    npcConversationThreadSchema,
+    { ...thread, messages: [{ ...message, text: ' ' }] },
+    "can't be empty",
+  ],
   [
     'three dice',
     barterAttemptSchema,
@@ -91,7 +96,7 @@ test.each([
   ],
   ['another kind of file', npcImportDocumentSchema, { ...document, format: 'coinreckon.shops' }, '"format"'],
   ['a newer file', npcImportDocumentSchema, { ...document, schemaVersion: 2 }, '"schemaVersion"'],
-  ['a file of nobody', npcImportDocumentSchema, { ...document, npcs: [] }, '"npcs" needs at least 1 entries.'],
+  ['a file of nobody', npcImportDocumentSchema, { ...document, npcs: [] }, '"npcs" can\'t be empty.'],
   [
     'a strange field of an item',
     npcImportDocumentSchema,
