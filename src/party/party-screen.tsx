@@ -35,6 +35,14 @@ export function PartyScreen() {
   const canSplit = isDm || joined
 
   const { section, setSection, action, setAction } = useAddressedState(isDm)
+  const { createPurse } = useLedgerActions()
+  const [newId, setNewId] = useState<string>()
+  const add = async (kind: Purse['kind']) => {
+    const id = await createPurse(kind)
+    if (!id) return
+    setSection('funds')
+    setNewId(id)
+  }
   const start = (id: PartyActionId, with_: PartyActionStart = {}) => {
     setSection('funds')
     setAction({ id, ...with_ })
@@ -49,7 +57,16 @@ export function PartyScreen() {
   return (
     <AppShell>
       <FeatureHeader title={isDm ? 'Party' : 'Inventory & purse'} primary={isDm && <PreviewAsPlayerDialog />}>
-        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={setSection} />
+        <Tabs
+          label="Party sections"
+          prefix="party"
+          tabs={tabs}
+          current={section}
+          onChange={(next) => {
+            setNewId(undefined)
+            setSection(next)
+          }}
+        />
       </FeatureHeader>
       <div className="content" {...tabPanel('party', section)}>
         <ErrorLine>{fault}</ErrorLine>
@@ -58,6 +75,8 @@ export function PartyScreen() {
           <Characters
             purses={purses}
             isLocked={isLocked}
+            onAdd={add}
+            onFunds={() => setSection('funds')}
             onInventory={(purseId) => {
               setSection('funds')
               // The purse stands on the other section, which has to be there first.
@@ -65,7 +84,10 @@ export function PartyScreen() {
             }}
           />
         )}
-        {table && section === 'funds' && purses.length === 0 && (isDm ? <FirstAccounts /> : <NoCharacter />)}
+        {table &&
+          section === 'funds' &&
+          purses.length === 0 &&
+          (isDm ? <FirstAccounts isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
         {table && section === 'funds' && purses.length > 0 && (
           <div className="book">
             <CombinedWealth purses={purses} holdings={table.holdings} />
@@ -91,6 +113,8 @@ export function PartyScreen() {
               isDm={isDm}
               isLocked={isLocked}
               canSplit={canSplit}
+              newId={newId}
+              onAdd={add}
               onAction={start}
             />
           </div>
@@ -139,42 +163,53 @@ function ActionForm({ purses, action: { id, ...started }, isLocked, onDone }: Ac
   return direct && isLocked ? <p>{sharedEdits}</p> : <Form purses={purses} onDone={onDone} {...started} />
 }
 
-interface CharactersProps {
-  purses: readonly Purse[]
+interface FirstAccountsProps {
   isLocked: boolean
+  onAdd: (kind: Purse['kind']) => Promise<void>
+}
+
+interface CharactersProps extends FirstAccountsProps {
+  purses: readonly Purse[]
+  onFunds: () => void
   onInventory: (purseId: string) => void
 }
 
-function Characters({ purses, isLocked, onInventory }: CharactersProps) {
+function Characters({ purses, isLocked, onAdd, onFunds, onInventory }: CharactersProps) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
   const characters = purses.filter((purse) => purse.kind === 'character')
-  if (characters.length === 0) return <FirstAccounts />
+  if (characters.length === 0) return <FirstAccounts isLocked={isLocked} onAdd={onAdd} />
   return (
-    <ul className="profiles">
-      {characters.map((purse) => (
-        <ProfileCard
-          key={purse.id}
-          purse={purse}
-          imported={sheets.find((sheet) => sheet.purseId === purse.id)}
-          isLocked={isLocked}
-          onInventory={() => onInventory(purse.id)}
-        />
-      ))}
-    </ul>
+    <>
+      <ul className="profiles">
+        {characters.map((purse) => (
+          <ProfileCard
+            key={purse.id}
+            purse={purse}
+            imported={sheets.find((sheet) => sheet.purseId === purse.id)}
+            isLocked={isLocked}
+            onInventory={() => onInventory(purse.id)}
+          />
+        ))}
+      </ul>
+      <Button variant="secondary" className="mt-6" onClick={onFunds}>
+        Add characters & party funds
+      </Button>
+    </>
   )
 }
 
 /** Where an empty campaign begins. */
-function FirstAccounts() {
-  const { createPurse } = useLedgerActions()
+function FirstAccounts({ isLocked, onAdd }: FirstAccountsProps) {
   return (
     <EmptyState
       title="Who is at your table?"
       body="Add the characters, and a fund for what the party owns together."
       action={
         <div className="mt-2 flex flex-wrap justify-center gap-2">
-          <Button onClick={() => void createPurse('character')}>Add character</Button>
-          <Button variant="secondary" onClick={() => void createPurse('party')}>
+          <Button disabled={isLocked} onClick={() => void onAdd('character')}>
+            Add character
+          </Button>
+          <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
             Add party fund
           </Button>
         </div>

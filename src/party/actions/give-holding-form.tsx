@@ -69,7 +69,11 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               <Select
                 aria-label="Give from"
                 value={from.id}
-                onChange={({ currentTarget }) => setFrom(currentTarget.value)}
+                onChange={({ currentTarget }) => {
+                  setFrom(currentTarget.value)
+                  setItem('')
+                  setQuantity('1')
+                }}
               >
                 {purses.map((purse) => (
                   <option key={purse.id} value={purse.id}>
@@ -79,7 +83,12 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               </Select>
             </FormField>
             <FormField label="To">
-              <Select aria-label="Give to" value={to.id} onChange={({ currentTarget }) => setTo(currentTarget.value)}>
+              <Select
+                aria-label="Give to"
+                data-autofocus
+                value={to.id}
+                onChange={({ currentTarget }) => setTo(currentTarget.value)}
+              >
                 {recipients.map((purse) => (
                   <option key={purse.id} value={purse.id}>
                     {purse.name}
@@ -100,7 +109,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               onChange={({ currentTarget }) => setCoins(currentTarget.value)}
             />
           </FormField>
-          <div className="grid grid-cols-[1fr_6rem] gap-3">
+          <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3' : 'grid'}>
             <FormField label="Holding">
               <Select
                 aria-label="Holding to give"

@@ -24,6 +24,7 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
   const { level, classes, hp, maxHp, ac, ...sheet } = characterSheetView(purse, [], imported)
   const xp = purse.sheet?.xp ?? (parseLegacyExperience(imported) || undefined)
   const progress = { ...sheet, level, xp }
+  const experience = xpProgressText(progress)
   const ready = pendingLevel(progress)
   const allowEditing = async (allowed: boolean) => {
     try {
@@ -40,10 +41,12 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
         <p className="small hint">
           {purse.sheet ? `Level ${level}${classes && ` · ${classes}`}` : imported?.classLevel || 'Character'}
         </p>
-        <p className="small hint">
-          {xpProgressText(progress)}
-          {ready !== null && <strong className="gain"> Ready to level up: level {ready}</strong>}
-        </p>
+        {(experience || ready !== null) && (
+          <p className="small hint">
+            {experience}
+            {ready !== null && <strong className="gain"> Ready to level up: level {ready}</strong>}
+          </p>
+        )}
       </div>
       <div className="profile-health">
         <p className="small flex items-center gap-3">

@@ -32,7 +32,7 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
       <p className="small hint">
         Book rates: 10 cp = 1 sp, 5 sp = 1 ep, 10 sp = 1 gp, 10 gp = 1 pp. The worth never changes.
       </p>
-      <div className="grid grid-cols-[5rem_1fr_1fr] gap-2">
+      <div className="grid grid-cols-[5rem_1fr] gap-2">
         <FormField label="Coins">
           <TextInput
             aria-label="Coins to exchange"
@@ -54,19 +54,21 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
             ))}
           </Select>
         </FormField>
-        <FormField label="For">
-          <Select
-            aria-label="Exchange for"
-            value={to}
-            onChange={({ currentTarget }) => setTo(currentTarget.value as Coin)}
-          >
-            {choices.map((coin) => (
-              <option key={coin} value={coin}>
-                {coinLabels[coin]} ({coin})
-              </option>
-            ))}
-          </Select>
-        </FormField>
+        <div className="col-start-2">
+          <FormField label="For">
+            <Select
+              aria-label="Exchange for"
+              value={to}
+              onChange={({ currentTarget }) => setTo(currentTarget.value as Coin)}
+            >
+              {choices.map((coin) => (
+                <option key={coin} value={coin}>
+                  {coinLabels[coin]} ({coin})
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
       </div>
       <p role="status" className="small">
         {previewText()}

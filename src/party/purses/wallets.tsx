@@ -1,6 +1,6 @@
 import { Coins, HandCoins, ReceiptText } from 'lucide-react'
 import { useState } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -19,20 +19,17 @@ interface WalletsProps {
   isDm: boolean
   isLocked: boolean
   canSplit: boolean
+  /** The account that was just added: its purse opens, to be named. */
+  newId: string | undefined
+  onAdd: (kind: Purse['kind']) => Promise<void>
   onAction: (action: PartyActionId, start?: PartyActionStart) => void
 }
 
 /** Each account with what it is worth, its purse behind it, and what can be done with the party's money. */
-export function Wallets({ purses, holdings, isDm, isLocked, canSplit, onAction }: WalletsProps) {
+export function Wallets(props: WalletsProps) {
+  const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onAction } = props
   const loans = useLedgerValue((table) => table.loans) ?? []
   const pending = isDm ? loans.filter((loan) => loan.status === 'pending') : []
-  const { createPurse } = useLedgerActions()
-  const [newId, setNewId] = useState<string>()
-  const add = async (kind: Purse['kind']) => {
-    const id = await createPurse(kind)
-    if (id) setNewId(id)
-  }
-  const isEmpty = purses.length === 0
   return (
     <Disclosure
       className="wallets sheet"
@@ -82,12 +79,12 @@ export function Wallets({ purses, holdings, isDm, isLocked, canSplit, onAction }
       <p className="say mt-4">
         10 copper = 1 silver. 10 silver = 1 gold. 10 gold = 1 platinum. Electrum is half a gold.
       </p>
-      {isDm && !isEmpty && (
+      {isDm && (
         <div className="my-4 flex flex-wrap gap-2">
-          <Button variant="secondary" disabled={isLocked} onClick={() => void add('character')}>
+          <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('character')}>
             Add character
           </Button>
-          <Button variant="secondary" disabled={isLocked} onClick={() => void add('party')}>
+          <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
             Add party fund
           </Button>
         </div>
@@ -101,7 +98,7 @@ export function Wallets({ purses, holdings, isDm, isLocked, canSplit, onAction }
       {purses.map((purse) => (
         <PurseFold key={purse.id} purse={purse} isNew={purse.id === newId} />
       ))}
-      {isDm && !isEmpty && (
+      {isDm && (
         <div className="deeds">
           <Deed icon={<HandCoins />} label="Give" onClick={() => onAction('give')} />
           {canSplit && <Deed icon={<Coins />} label="Split coins" onClick={() => onAction('split')} />}
@@ -118,12 +115,13 @@ function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   return (
     <Disclosure
       id={`purse-${purse.id}`}
+      variant="inline"
       className="purse scroll-mt-24"
       open={isNew}
       onToggle={() => setWasOpen(true)}
       summary={
         <span className="flex justify-between gap-4">
-          {purse.name} <span className="small hint font-normal">Manage funds +</span>
+          {purse.name} <span className="text-button">Manage funds +</span>
         </span>
       }
     >

@@ -152,7 +152,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
         <div>
           <FormField
             label="Amount"
-            hint={`${isOver ? 'More than the balance. ' : ''}Type a smaller amount, for example 50 gp.`}
+            hint={isOver ? 'More than the balance.' : 'Type a smaller amount, for example 50 gp.'}
           >
             <TextInput
               aria-label="Amount to split"

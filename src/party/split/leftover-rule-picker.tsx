@@ -37,9 +37,11 @@ export function LeftoverRulePicker(props: LeftoverRulePickerProps) {
   const usual = defaultRemainderRule(table)
   return (
     <fieldset>
-      <legend className="font-semibold">Leftover copper</legend>
-      <p className="small hint">{leadText(plan)}</p>
-      <div role="radiogroup" aria-label="Leftover copper rule" className="leftovers">
+      <legend className="mr-4 font-semibold sm:float-left">Leftover copper</legend>
+      <p>
+        <span className="small hint">{leadText(plan)}</span>
+      </p>
+      <div role="radiogroup" aria-label="Leftover copper rule" className="leftovers clear-both">
         {(Object.keys(titles) as RemainderRule[]).map((option) => (
           <div key={option}>
             <RadioRow

@@ -39,7 +39,7 @@ export function SplitRecipientPicker(props: SplitRecipientPickerProps) {
   )
   return (
     <fieldset>
-      <legend className="float-left mr-4 font-semibold">{legend}</legend>
+      <legend className="mr-4 font-semibold sm:float-left">{legend}</legend>
       {party.length > 1 && (
         <span className="flex flex-wrap gap-x-4">
           <button type="button" className="text-button" onClick={() => choose(new Set(party.map((purse) => purse.id)))}>
