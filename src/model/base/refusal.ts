@@ -21,10 +21,5 @@ export function must(condition: unknown, sentence: string): asserts condition {
 export function parseOrRefuse<S extends z.ZodType>(schema: S, value: unknown): z.output<S> {
   const result = schema.safeParse(value)
   if (result.success) return result.data
-  throw new Refusal(firstFault(result.error), { cause: result.error })
-}
-
-/** The first fault's sentence; a union's fault lies in the member that came closest. */
-export function firstFault(error: z.ZodError): string {
-  return error.issues[0]?.message ?? 'This record isn’t valid.'
+  throw new Refusal(result.error.issues[0]?.message ?? "This record isn't valid.", { cause: result.error })
 }
