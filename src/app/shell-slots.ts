@@ -2,11 +2,13 @@ import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { SettingsLink } from '#shell/frame/settings-link.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
+import { readAppUrl } from '#shell/links/app-paths.ts'
 import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
 import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.tsx'
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
+import { featureContents } from './feature-contents.ts'
 
 /** Other campaigns are looked for seldom. */
 const CampaignSwitcher = lazy(async () => ({
@@ -14,11 +16,17 @@ const CampaignSwitcher = lazy(async () => ({
 }))
 
 /** The places that have a screen by now. */
-const built = new Set(['/', '/party', '/settings', '/account'])
+const built = new Set([
+  '/',
+  '/party',
+  '/settings',
+  '/account',
+  ...Object.keys(featureContents).map((id) => `/features/${id}`),
+])
 
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
-  hasScreen: (href) => built.has(href.split('?')[0] ?? ''),
+  hasScreen: (href) => built.has(readAppUrl(href).pathname),
   CampaignSwitcher,
   headerStates: [SessionChip, SessionSheetHost, CommandPaletteHost],
   headerTools: [CommandPaletteTrigger, SettingsLink],

@@ -43,8 +43,14 @@ const featureSections: Record<FeatureId, string> = {
   visibility: 'Players & permissions',
 }
 
+interface FeatureScreenProps {
+  contents: FeatureContents
+  /** Lets the DM keep a feature at hand. */
+  Pin: ComponentType<{ feature: FeatureId }>
+}
+
 /** The page of one feature, with the way back to where the user came from. */
-export function FeatureScreen({ contents }: { contents: FeatureContents }) {
+export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const { role, purseIds } = useSeat()
   const { code = '' } = useRoomLink()
   const { feature } = useParams({ strict: false })
@@ -55,7 +61,11 @@ export function FeatureScreen({ contents }: { contents: FeatureContents }) {
   const screenKey = [getActiveCampaignId(), code, role, purseIds.join(','), feature].join(':')
   return (
     <AppShell>
-      <FeatureHeader eyebrow={id && featureSections[id]} title={id ? featureTitle(id, dm) : 'Feature unavailable'} />
+      <FeatureHeader
+        eyebrow={id && featureSections[id]}
+        title={id ? featureTitle(id, dm) : 'Feature unavailable'}
+        primary={id && dm && contents[id] && <Pin feature={id} />}
+      />
       <div key={screenKey} className="content grid gap-6">
         {id && isOpenTo(id, dm) ? (
           <FeatureContent Content={contents[id]} dm={dm} />

@@ -45,6 +45,7 @@ describe('the way back', () => {
 test.each([
   ['/', 'Desk', 'Home'],
   ['/?view=sheet', 'Desk', 'Character'],
+  ['/?view=constructor', 'Desk', 'Home'],
   ['/features/quests', 'Quests', 'Quest log'],
   ['/party', 'Party', 'Party & inventory'],
   ['/shop/a1', 'Shop', 'Shop'],

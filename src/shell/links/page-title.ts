@@ -23,15 +23,22 @@ const titles: Readonly<Record<string, string>> = {
   '/downloads': 'Downloads',
   '/updates': 'Changelog',
 }
-const openedTitles: Readonly<Record<string, string>> = { shop: 'Shop', book: 'Book', read: 'Reading' }
-const homeTitles: Readonly<Record<string, string>> = { overview: 'Campaign overview', sheet: 'Character' }
+const openedTitles = new Map([
+  ['shop', 'Shop'],
+  ['book', 'Book'],
+  ['read', 'Reading'],
+])
+const homeTitles = new Map([
+  ['overview', 'Campaign overview'],
+  ['sheet', 'Character'],
+])
 
 /** What a screen is called, for the DM or for a player. */
 export function pageTitle(href: string, dm: boolean): string {
   const { pathname, searchParams } = readAppUrl(href)
   const [, top = '', id] = pathname.split('/')
   if (top === 'features' && isFeatureId(id)) return featureTitle(id, dm)
-  if (pathname === '/') return dm ? 'Desk' : (homeTitles[searchParams.get('view') ?? ''] ?? 'Home')
+  if (pathname === '/') return dm ? 'Desk' : (homeTitles.get(searchParams.get('view') ?? '') ?? 'Home')
   if (pathname === '/party') return dm ? 'Party' : 'Party & inventory'
-  return titles[pathname] ?? (id === undefined ? undefined : openedTitles[top]) ?? 'Home'
+  return titles[pathname] ?? (id === undefined ? undefined : openedTitles.get(top)) ?? 'Home'
 }
