@@ -12,7 +12,7 @@ const closingTime = 5000
 try {
   const settings = readSettings(process.env)
   const running = await startApp(settings)
-  await servePages(running.app, resolve(import.meta.dirname, '../dist/client'))
+  await servePages(running.app, resolve(import.meta.dirname, '../dist/client'), settings)
   const server = serve(
     {
       fetch: running.app.fetch,

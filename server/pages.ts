@@ -2,19 +2,24 @@ import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
-import { SettingFault } from './settings.ts'
+import { pagePolicy } from './page-policy.ts'
+import { SettingFault, type Settings } from './settings.ts'
 
 /** Tells which sources the application was built from. Whoever puts a build online writes this file beside it. */
 export const releaseIdentityPath = '/assets/release-identity.json'
 
 /** Serves the built client: its files, and for every page the shell with the page's own head written into it. */
-export async function servePages(app: Hono, folder: string): Promise<void> {
+export async function servePages(app: Hono, folder: string, settings: Settings): Promise<void> {
   const shell = await readFile(`${folder}/index.html`, 'utf8').catch(() => {
     throw new SettingFault("The application isn't built yet. Start it with npm start, which builds it first.")
   })
+  const policyAt = pagePolicy(shell, settings.hostingPlatform)
   const page = (context: Context) => {
     const head = pageHeadAt(context.req.path)
-    return context.html(withHead(shell, head ?? notFoundHead), head ? 200 : 404, { 'cache-control': 'no-cache' })
+    return context.html(withHead(shell, head ?? notFoundHead), head ? 200 : 404, {
+      'cache-control': 'no-cache',
+      'content-security-policy': policyAt(new URL(context.req.url).hostname),
+    })
   }
   // Any other file under /assets/ carries its content's hash in its name and never changes.
   app.use('/assets/*', async (context, next) => {

@@ -8,6 +8,7 @@ import { notFoundHead } from '#contract/page-heads.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
+import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
 import { serverFunctions } from './server-functions.ts'
@@ -108,10 +109,21 @@ test('a browser keeps the files of a build for ever, but asks anew which build i
   for (const file of ['index.html', 'assets/page-1a2b3c4d.js', releaseIdentityPath])
     await writeFile(join(folder, file), '')
   const app = new Hono()
-  await servePages(app, folder)
+  await servePages(app, folder, readSettings({}))
   const lifetime = async (path: string) => (await app.request(path)).headers.get('cache-control')
   expect(await lifetime('/assets/page-1a2b3c4d.js')).toContain('immutable')
   expect(await lifetime(releaseIdentityPath)).toBe('no-cache')
+})
+
+test('a page runs only the scripts it came with, and only those who may steer it frame it', () => {
+  const shell = '<script>alert(\'ours\')</script><script type="module" src="/a.js"></script>'
+  const policyAt = pagePolicy(shell, readSettings({ VITE_HOST_DOMAIN: 'host.example' }).hostingPlatform)
+  const framed = (host: string) => policyAt(host).split('frame-ancestors ')[1]
+  expect(policyAt('play.example')).toMatch(/^script-src 'self' https:\S+ 'sha256-[\w+/]{43}=' 'wasm-unsafe-eval';/)
+  expect(framed('play.example')).toBe(
+    "'self' http://localhost:* http://127.0.0.1:* http://host.example:* http://*.host.example:*",
+  )
+  expect(framed('a1.preview.my.site')).toMatch(/ http:\/\/my\.site:\* http:\/\/edit\.my\.site:\*$/)
 })
 
 test('the shell carries the page’s own head, and no text breaks out of it', () => {

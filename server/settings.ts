@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { createSecureContext } from 'node:tls'
+import type { HostingPlatform } from '#contract/framing-hosts.ts'
 import { z } from '#model/base/schema.ts'
 import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
 
@@ -25,6 +26,9 @@ const environment = z.object({
     .default([]),
   TURNSTILE_SECRET: text.optional(),
   TURNSTILE_SITE_KEY: text.optional(),
+  VITE_HOST_DOMAIN: text.default(''),
+  VITE_HOST_SANDBOX_DOMAIN: text.default(''),
+  VITE_HOST_LABEL: text.default('edit'),
 })
 
 const expectations: Record<string, string> = {
@@ -46,6 +50,8 @@ export interface Settings {
   allowedOrigins: string[]
   /** The human-check service's keys; with them, signing in needs a solved check. */
   humanCheck?: { secret: string; siteKey: string }
+  /** The same that the pages were built with. */
+  hostingPlatform: HostingPlatform
 }
 
 /** Reads the settings from the environment; an empty one counts as not set. */
@@ -72,6 +78,11 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
     trustedProxies,
     allowedOrigins: result.data.ALLOWED_ORIGINS,
     humanCheck: readHumanCheck(result.data.TURNSTILE_SECRET, result.data.TURNSTILE_SITE_KEY),
+    hostingPlatform: {
+      domain: result.data.VITE_HOST_DOMAIN,
+      sandboxDomain: result.data.VITE_HOST_SANDBOX_DOMAIN,
+      hostLabel: result.data.VITE_HOST_LABEL,
+    },
   }
 }
 

@@ -1,7 +1,9 @@
 import { must } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 
-const verifyAddress = 'https://challenges.cloudflare.com/turnstile/v0/siteverify'
+/** Where the service's script for pages lives, too. */
+export const humanCheckOrigin = 'https://challenges.cloudflare.com'
+const verifyAddress = `${humanCheckOrigin}/turnstile/v0/siteverify`
 const patience = 10_000
 const verdict = z.object({ success: z.boolean() })
 

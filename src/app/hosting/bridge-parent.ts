@@ -1,22 +1,10 @@
-/** The hosting platform whose editor may frame a preview of this application: settings of the build. */
-export interface HostingPlatform {
-  /** Its own domain. */
-  domain: string
-  /** Where it serves applications while they are being made. */
-  sandboxDomain: string
-  /** What stands in front of a site's domain where its editor lives. */
-  hostLabel: string
-}
+import { framingHosts, type HostingPlatform } from '#contract/framing-hosts.ts'
 
 interface Framing {
   isTop: boolean
   referrer: string
   ancestorOrigin?: string
   hostname: string
-}
-
-function belongsTo(hostname: string, domain: string): boolean {
-  return domain !== '' && (hostname === domain || hostname.endsWith(`.${domain}`))
 }
 
 function readOrigin(candidate: string): URL | null {
@@ -27,16 +15,12 @@ function readOrigin(candidate: string): URL | null {
 /** The framing page that may steer this one, or undefined. */
 export function pickBridgeParentOrigin(
   { isTop, referrer, ancestorOrigin, hostname }: Framing,
-  { domain, sandboxDomain, hostLabel }: HostingPlatform,
+  platform: HostingPlatform,
 ): string | undefined {
   if (isTop) return undefined
-  const page = hostname.toLowerCase()
-  const [, site] = /^[^.]+?\.preview\.(.+\..+)$/.exec(page) ?? []
-  const isAllowed = ({ hostname: host }: URL) =>
-    belongsTo(host, domain) ||
-    ['localhost', '127.0.0.1', '[::1]'].includes(host) ||
-    belongsTo(page, sandboxDomain) ||
-    (site !== undefined && (host === site || host === `${hostLabel}.${site}`))
+  const hosts = framingHosts(hostname.toLowerCase(), platform)
+  const isAllowed = (url: URL) =>
+    hosts.some((host) => (host.startsWith('*') ? url.hostname.endsWith(host.slice(1)) : url.hostname === host))
   return [referrer, ancestorOrigin]
     .filter((candidate) => !!candidate)
     .map((candidate) => readOrigin(candidate ?? ''))
