@@ -58,7 +58,9 @@ function assertMayApprove(): void {
   must(readStoredSeat().role === 'dm', 'Only the DM can approve a player activity report.')
 }
 
+/** Accounts go by the names that the DM knows them by: a report could pass one account off as another. */
 function reviewText({ purses, holdings, gifts = [] }: ActivityReport, table: CampaignTable): string {
+  const nameOf = (id: string, given: string) => table.purses.find((purse) => purse.id === id)?.name ?? given
   const goods = (purseId: string) =>
     holdings
       .filter((holding) => holding.purseId === purseId)
@@ -70,11 +72,12 @@ function reviewText({ purses, holdings, gifts = [] }: ActivityReport, table: Cam
       const held = table.purses.find((purse) => purse.id === id)
       const before = formatCopper(held ? coinsToCopper(held.coins) : 0)
       const inventory = goods(id) || 'empty'
-      return `${name}: ${before} → ${formatCopper(coinsToCopper(coins))}\nInventory after import: ${inventory}`
+      return `${nameOf(id, name)}: ${before} → ${formatCopper(coinsToCopper(coins))}\nInventory after import: ${inventory}`
     }),
-    ...gifts.map(({ fromName, toName, copper, holding }) => {
+    ...gifts.map(({ fromId, fromName, toId, toName, copper, holding }) => {
       const item = holding && `; ${holding.quantity} × ${holding.name} (${formatCopper(holding.unitCopper)} each)`
-      return `Transfer from ${fromName} to ${toName}: ${formatCopper(copper)}${item ?? ''}`
+      const [giver, receiver] = [nameOf(fromId, fromName), nameOf(toId, toName)]
+      return `Transfer from ${giver} to ${receiver}: ${formatCopper(copper)}${item ?? ''}`
     }),
     'Only approve funds and items authorized by your campaign.',
   ].join('\n\n')

@@ -106,6 +106,22 @@ test('a report changes neither what only the DM sets, nor accounts that the DM w
   expect(notes).toEqual([])
 })
 
+test('the DM reads the names of the campaign, whatever the report calls them', async () => {
+  const report = await playedReport()
+  await onDevice(dmTable)
+  const confirm = vi.fn<(text: string) => boolean>(() => true)
+  vi.stubGlobal('confirm', confirm)
+  const toHerself = report.gifts?.map((gift) => ({ ...gift, toId: 'ana' }))
+  await approveActivityReport({
+    ...report,
+    purses: report.purses.map((own) => ({ ...own, name: 'Ben' })),
+    gifts: toHerself,
+  })
+  const text = confirm.mock.calls[0]?.[0]
+  expect(text).toContain('Ana: 100 gp → 94 gp')
+  expect(text).toContain('Transfer from Ana to Ana: 1 gp; 1 × Rope (1 gp each)')
+})
+
 test.each<[string, (table: CampaignTable) => Partial<CampaignTable>, string]>([
   [
     'coins',
