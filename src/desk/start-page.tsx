@@ -48,7 +48,7 @@ export function StartPage() {
 
   return (
     <AppShell>
-      <FeatureHeader title="Desk" />
+      <FeatureHeader title={isDm ? 'Desk' : 'Home'} />
       <div className="content max-w-3xl">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening your campaign…</p>}
