@@ -46,6 +46,7 @@ test('an unchanged cover leaves no trace, and a new one keeps the ids of what me
 test.each([
   ['a player asks', table, player('ana'), unidentify, 'Only the DM'],
   ['it is a property', campaign({ holdings: [{ ...wand, kind: 'property' }] }), dm, unidentify, 'Only an item can be'],
+  ['it is a service', campaign({ holdings: [{ ...wand, notes: ' Service ' }] }), dm, unidentify, 'Only an item can be'],
   ['the cover changed', covered, dm, unidentify, 'What players are told about this item changed.'],
   ['the truth is known', table, dm, identify, 'This item is already identified.'],
   ['another cover was seen', covered, dm, { ...identify, before: { name: 'A rod' } }, 'What players are told'],

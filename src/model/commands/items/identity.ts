@@ -4,6 +4,7 @@ import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
 import { identifyHolding } from '../../rules/items/identify-holding.ts'
+import { isServiceHolding } from '../../rules/market/merchant-buys.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 
 const changedElsewhere = 'What players are told about this item changed. Review it again.'
@@ -20,7 +21,7 @@ export const itemUnidentify = defineCommand({
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('This item no longer exists.')
     must(
-      holding.kind === 'item' && !holding.deed && !holding.property && !holding.service,
+      holding.kind === 'item' && !holding.deed && !holding.property && !isServiceHolding(holding),
       'Only an item can be unidentified.',
     )
     must(sameCanonical(holding.unidentified, before), changedElsewhere)

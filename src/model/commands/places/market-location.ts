@@ -32,6 +32,8 @@ export const marketLocation = defineCommand({
     if (current?.kind === 'city') followCity(context, current, after)
 
     const { journal } = context.draft
+    const hasExchange = journal.tradeEconomy?.exchanges.some((exchange) => exchange.locationId === locationId)
+    must(after || !hasExchange, 'The exchange location is missing.')
     journal.market ??= emptyMarket()
     journal.market.locations = [...locations.filter((location) => location !== current), ...(after ? [after] : [])]
     if ((!after || !isSettlementKind(after)) && clearSettlementProfile(journal, locationId))
@@ -47,11 +49,6 @@ export const marketLocation = defineCommand({
 
 /** The city's own exchange goes by its name, and goes with it. */
 function followCity({ draft, before }: CommandContext, city: MarketLocation, after: MarketLocation | null): void {
-  if (after?.kind === 'city') {
-    if (after.name !== city.name) renameDefaultCityExchanges(draft, before, city, after)
-    return
-  }
-  removeUntouchedCityExchanges(draft, before, city)
-  const isLeft = draft.journal.tradeEconomy?.exchanges.some((exchange) => exchange.locationId === city.id)
-  must(after || !isLeft, 'The exchange location is missing.')
+  if (after?.kind !== 'city') removeUntouchedCityExchanges(draft, before, city)
+  else if (after.name !== city.name) renameDefaultCityExchanges(draft, before, city, after)
 }

@@ -64,7 +64,10 @@ describe('a place', () => {
     })
     const kept = applyCommand(funded, dm, save(harbour, { ...harbour, name: 'Haven' }, 'd'))
     expect(kept.journal.tradeEconomy?.exchanges[0]?.name).toBe('Harbour Trade Exchange')
-    expect(() => applyCommand(funded, dm, save(harbour, null, 'd'))).toThrow('The exchange location is missing.')
+    const town: MarketLocation = { ...harbour, kind: 'town' }
+    const shrunk = applyCommand(funded, dm, save(harbour, town, 'd'))
+    for (const [table, place] of [[funded, harbour] as const, [shrunk, town] as const])
+      expect(() => applyCommand(table, dm, save(place, null, 'e'))).toThrow('The exchange location is missing.')
   })
 
   test.each<[string, Partial<Omit<CampaignTable, 'journal'>>, Partial<Journal>]>([
