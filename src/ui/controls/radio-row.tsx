@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { classNames } from '../class-names.ts'
 
 interface RadioRowProps {
   /** All rows of one question share it. */
@@ -12,11 +13,18 @@ interface RadioRowProps {
 
 export function RadioRow({ name, label, hint, checked, onChoose, disabled }: RadioRowProps) {
   return (
-    <label className="check">
-      <input type="radio" name={name} checked={checked} disabled={disabled} onChange={onChoose} />
-      <span className="text">
+    <label className={classNames('checkbox-row', disabled && 'is-disabled')}>
+      <input
+        type="radio"
+        className="checkbox-box"
+        name={name}
+        checked={checked}
+        disabled={disabled}
+        onChange={onChoose}
+      />
+      <span className="checkbox-text">
         {label}
-        {hint && <span className="help">{hint}</span>}
+        {hint && <span className="checkbox-hint">{hint}</span>}
       </span>
     </label>
   )
