@@ -44,6 +44,8 @@ test('the DM goes everywhere by keyboard alone', async () => {
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await keyboard.type('gd')
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
+  // The Tab key goes on from the new screen, not from the top of the window.
+  await page.locator('main:focus').waitFor()
 })
 
 test('the pins that the DM chooses on a phone stand on every device', async () => {

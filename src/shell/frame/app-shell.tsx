@@ -16,6 +16,7 @@ import { HeaderBar } from './header-bar.tsx'
 import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
 import { useShellSlots } from './shell-slots.ts'
+import { useArrivalFocus } from './use-arrival-focus.ts'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
 
@@ -26,9 +27,12 @@ export function AppShell({ children }: { children: ReactNode }) {
 
 function PaneShell({ children }: { children: ReactNode }) {
   const { host } = useSplitView()
+  const screen = useArrivalFocus()
   return (
     <ScrollBoxContext value={host}>
-      <main className="screen">{children}</main>
+      <main ref={screen} tabIndex={-1} className="screen">
+        {children}
+      </main>
     </ScrollBoxContext>
   )
 }
@@ -39,6 +43,7 @@ function MainShell({ children }: { children: ReactNode }) {
   const { open } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
   const { notices } = useShellSlots()
+  const screen = useArrivalFocus()
   useBackButton(pathname)
   useRecentCampaign()
   useWindowTitle()
@@ -55,7 +60,7 @@ function MainShell({ children }: { children: ReactNode }) {
           <Notice key={index} />
         ))}
         <SplitWorkspace>
-          <main id="main" tabIndex={-1} className="screen">
+          <main ref={screen} id="main" tabIndex={-1} className="screen">
             {children}
           </main>
         </SplitWorkspace>
