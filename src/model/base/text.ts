@@ -15,3 +15,8 @@ export function joinNames(names: readonly string[]): string {
 export function byCodeUnit(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0
 }
+
+/** The order of records that every device agrees on. */
+export function byId(a: { readonly id: string }, b: { readonly id: string }): number {
+  return byCodeUnit(a.id, b.id)
+}

@@ -14,19 +14,10 @@ const indexLocations = remembered((market: ReturnType<typeof readMarket>) => byI
 
 export const knownLocations = (table: CampaignTable) => indexLocations(readMarket(table.journal.market))
 
-/** What ships and exchanges have to do with the world's people. */
-interface Neighbours {
-  fleet?: {
-    vessels: readonly { propertyId: string }[]
-    aboard: readonly { returnInParty: boolean; returnGroupId?: string }[]
-  }
-  tradeEconomy?: { exchanges: readonly { purseId: string }[] }
-}
-
 /** What the world's checks look up, by id. */
 export function indexCampaign(table: CampaignTable) {
   const world = readWorld(table.journal.world)
-  const { fleet, tradeEconomy } = table.journal as Neighbours
+  const { fleet, tradeEconomy } = table.journal
   return {
     table,
     world,

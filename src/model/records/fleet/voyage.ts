@@ -44,3 +44,10 @@ export const voyageSchema = z.strictObject({
 })
 
 export type Voyage = z.infer<typeof voyageSchema>
+
+const endedStatuses: readonly Voyage['status'][] = ['arrived', 'cancelled', 'dm-overridden', 'denied']
+
+/** Something is still to come of the voyage. */
+export function isOpenVoyage({ status }: Pick<Voyage, 'status'>): boolean {
+  return !endedStatuses.includes(status)
+}

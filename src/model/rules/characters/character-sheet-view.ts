@@ -1,5 +1,5 @@
 import { emptyCoins } from '../../base/money/coins.ts'
-import { byCodeUnit } from '../../base/text.ts'
+import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import {
   type CharacterSheet,
@@ -31,7 +31,7 @@ export function characterSheetView(
     coins: { ...purse.coins },
     equipment: holdings
       .filter((holding) => holding.purseId === purse.id && isCarried(holding))
-      .toSorted((a, b) => byCodeUnit(a.id, b.id))
+      .toSorted(byId)
       .map(equipmentLine),
   }
 }

@@ -1,8 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { byCodeUnit } from '../../base/text.ts'
-
-const byId = (a: { id: string }, b: { id: string }) => byCodeUnit(a.id, b.id)
+import { byId } from '../../base/text.ts'
 
 /** What an import of properties is planned against: the same text on every device. */
 export function propertyImportFingerprint({ purses, holdings, listings, journal }: CampaignTable): string {

@@ -3,6 +3,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 
 /** Refuses to let a property go while people, goods, work or money still depend on it. */
 export function assertPropertyTransferable(table: CampaignTable, propertyId: string): void {
@@ -27,8 +28,6 @@ export function assertPropertyTransferable(table: CampaignTable, propertyId: str
   )
 }
 
-const endedVoyages = ['arrived', 'cancelled', 'dm-overridden', 'denied']
-
 function assertShipTransferable(table: CampaignTable, propertyId: string): void {
   const { vessels, facilities, voyages, aboard } = readFleet(table.journal.fleet)
   const berths = new Set<string | null>(
@@ -36,7 +35,7 @@ function assertShipTransferable(table: CampaignTable, propertyId: string): void 
   )
   const busy =
     aboard.some((entry) => entry.propertyId === propertyId) ||
-    voyages.some((voyage) => voyage.propertyId === propertyId && !endedVoyages.includes(voyage.status)) ||
+    voyages.some((voyage) => voyage.propertyId === propertyId && isOpenVoyage(voyage)) ||
     vessels.some((vessel) => vessel.propertyId === propertyId && vessel.arrearsCopper > 0) ||
     vessels.some((vessel) => berths.has(vessel.facilityId))
   must(

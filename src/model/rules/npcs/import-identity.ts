@@ -1,12 +1,12 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { byCodeUnit } from '../../base/text.ts'
+import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 
 /** What an import of people was prepared on: when any of it changed, the import has to be reviewed anew. */
 export function npcImportFingerprint({ purses, journal }: CampaignTable): string {
   return canonicalJson({
     npcs: journal.world?.npcs ?? [],
-    purses: purses.map(({ id, name }) => ({ id, name })).toSorted((a, b) => byCodeUnit(a.id, b.id)),
+    purses: purses.map(({ id, name }) => ({ id, name })).toSorted(byId),
     market: journal.market,
   })
 }

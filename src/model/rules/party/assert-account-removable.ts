@@ -3,6 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import { isOpenServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -75,16 +76,12 @@ function assertNoServices({ journal }: CampaignTable, purseId: string): void {
   )
 }
 
-const endedVoyages = ['arrived', 'cancelled', 'denied', 'dm-overridden']
-
 function assertNotTravelling({ journal }: CampaignTable, purseId: string): void {
   const { aboard, voyages } = readFleet(journal.fleet)
   must(
     !aboard.some((entry) => entry.purseId === purseId) &&
       !voyages.some(
-        (voyage) =>
-          !endedVoyages.includes(voyage.status) &&
-          (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
+        (voyage) => isOpenVoyage(voyage) && (voyage.payerId === purseId || voyage.crewPurseIds.includes(purseId)),
       ),
     'Resolve this character’s ship placement and voyages before removing its account.',
   )

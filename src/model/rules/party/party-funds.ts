@@ -1,5 +1,5 @@
 import { remembered } from '../../base/remembered.ts'
-import { byCodeUnit } from '../../base/text.ts'
+import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
@@ -17,7 +17,7 @@ export function isExchangeTreasury(table: CampaignTable, purseId: string): boole
 export function partyFunds(table: CampaignTable): Purse[] {
   return table.purses
     .filter((purse) => purse.kind === 'party' && !purse.nonParty && !isExchangeTreasury(table, purse.id))
-    .toSorted((a, b) => byCodeUnit(a.id, b.id))
+    .toSorted(byId)
 }
 
 /**

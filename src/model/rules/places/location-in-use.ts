@@ -1,10 +1,8 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
-import type { Voyage } from '../../records/fleet/voyage.ts'
+import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-
-const endedVoyages: readonly Voyage['status'][] = ['arrived', 'cancelled', 'dm-overridden', 'denied']
 
 /** Whether anybody or anything stands at a place, or is on the way to or from it. */
 export function isLocationInUse(table: CampaignTable, locationId: string): boolean {
@@ -25,8 +23,7 @@ export function isLocationInUse(table: CampaignTable, locationId: string): boole
     maps.some((map) => isHere(map) || map.anchors.some(isHere)) ||
     characterPositions.some((position) => isHere(position) || position.downtime?.returnLocationId === locationId) ||
     voyages.some(
-      ({ status, originId, destinationId }) =>
-        !endedVoyages.includes(status) && (originId === locationId || destinationId === locationId),
+      (voyage) => isOpenVoyage(voyage) && (voyage.originId === locationId || voyage.destinationId === locationId),
     )
   )
 }

@@ -1,9 +1,7 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { byCodeUnit } from '../../base/text.ts'
+import { byId } from '../../base/text.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-
-const byId = (a: { id: string }, b: { id: string }) => byCodeUnit(a.id, b.id)
 
 /** The names that an import is planned against: the same text on every device, whatever its language. */
 export function nameImportFingerprint(

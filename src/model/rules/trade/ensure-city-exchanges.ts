@@ -1,5 +1,5 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
-import { byCodeUnit } from '../../base/text.ts'
+import { byId } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../../records/trade/trade-economy.ts'
@@ -25,13 +25,11 @@ function missingExchanges(table: CampaignTable): TradeExchange[] {
   if (cities.length === 0) return []
 
   const taken = new Set([...table.purses.map(({ id }) => id), ...exchanges.flatMap(({ id, purseId }) => [id, purseId])])
-  return cities
-    .toSorted((a, b) => byCodeUnit(a.id, b.id))
-    .map((city) => {
-      const id = freeExchangeId(cityExchangeId(city.id), taken)
-      taken.add(id).add(treasuryId(id))
-      return defaultCityExchange(city, id, treasuryId(id))
-    })
+  return cities.toSorted(byId).map((city) => {
+    const id = freeExchangeId(cityExchangeId(city.id), taken)
+    taken.add(id).add(treasuryId(id))
+    return defaultCityExchange(city, id, treasuryId(id))
+  })
 }
 
 const treasuryId = (exchangeId: string) => `${exchangeId}-treasury`

@@ -1,6 +1,7 @@
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { isServiceHolding } from '../market/merchant-buys.ts'
 import { partyFunds } from '../party/party-funds.ts'
 
 /** Only what the party owns together, and has at hand, can be divided. */
@@ -9,7 +10,10 @@ export function assertPoolable(table: CampaignTable, holding: Holding): void {
     partyFunds(table).some((fund) => fund.id === holding.purseId),
     'Only items held by a party fund can go in the treasure pool.',
   )
-  must(holding.kind === 'item' && !holding.service && !holding.deed, 'Only physical items can go in the treasure pool.')
+  must(
+    holding.kind === 'item' && !holding.deed && !isServiceHolding(holding),
+    'Only physical items can go in the treasure pool.',
+  )
   must(
     !holding.custody && !holding.reservedFor,
     'Retrieve this item from its property first; stored or reserved goods cannot go in the pool.',
