@@ -60,12 +60,20 @@ describe('a property', () => {
     expect(() => applyCommand(named, dm, { ...details, name: 'X', notes: '' })).toThrow('Property details changed.')
   })
 
-  test('that floats isn’t carried elsewhere by hand', () => {
+  test('that floats, or has a dock, isn’t carried elsewhere by hand', () => {
     const berth = { mode: 'docked', facilityId: null, arrearsCopper: 0, expenseRemainder: 0 } as const
     const vessel = { ...defaultShipConfig(), ...berth, installed: [], propertyId: 'mill', dmNotes: '' }
-    const afloat = campaign({ holdings: [mill], journal: { fleet: { ...emptyFleet(), vessels: [vessel] } } })
-    expect(() => applyCommand(afloat, dm, { ...profile, locationId: 'x' })).toThrow('Use ship travel')
-    expect(applyCommand(afloat, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
+    const terms = { slots: 1, maxLengthFeet: 90, maxDimensions: '', dockCopper: 0, dryCopper: 0, yardCopper: 0 }
+    const works = { repair: true, upgrades: true, public: true, accessPurseIds: [] }
+    const yard = { ...terms, ...works, id: 'yard', name: 'Yard', propertyId: 'mill', locationId: 'coast' }
+    for (const [fleet, sentence] of [
+      [{ ...emptyFleet(), vessels: [vessel] }, 'Use ship travel'],
+      [{ ...emptyFleet(), facilities: [yard] }, "A dock or shipyard needs its property's current location."],
+    ] as const) {
+      const ashore = campaign({ holdings: [mill], journal: { fleet } })
+      expect(() => applyCommand(ashore, dm, { ...profile, locationId: 'x' })).toThrow(sentence)
+      expect(applyCommand(ashore, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
+    }
   })
 })
 

@@ -2,6 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, name } from '../../records/fields.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { propertyParticularsSchema } from '../../records/property/property-particulars.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -21,11 +22,7 @@ export const propertyProfile = defineCommand({
       sameCanonical({ locationId: location, property: holding.property ?? null }, before),
       'Property location or features changed elsewhere. Reload before saving.',
     )
-    const isShip = context.before.journal.fleet?.vessels.some((vessel) => vessel.propertyId === holdingId)
-    must(
-      !isShip || locationId === location,
-      'Use ship travel or DM Teleport Ship to move this vessel and its occupants.',
-    )
+    if (locationId !== location) assertNothingStaysBehind(context, holdingId)
     if (locationId === null) delete holding.locationId
     else holding.locationId = locationId
     if (property === null) delete holding.property
@@ -36,6 +33,19 @@ export const propertyProfile = defineCommand({
     })
   },
 })
+
+/** Ships and whoever is aboard, and the ships in a dock, are where the property is. */
+function assertNothingStaysBehind({ before }: CommandContext, propertyId: string): void {
+  const { vessels, facilities } = readFleet(before.journal.fleet)
+  must(
+    !vessels.some((vessel) => vessel.propertyId === propertyId),
+    'Use ship travel or DM Teleport Ship to move this vessel and its occupants.',
+  )
+  must(
+    !facilities.some((facility) => facility.propertyId === propertyId),
+    "A dock or shipyard needs its property's current location.",
+  )
+}
 
 /** Whoever owns a property may name and describe it. */
 export const propertyDetails = defineCommand({
