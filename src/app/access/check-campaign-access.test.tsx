@@ -33,6 +33,17 @@ test('an owner who could not be checked is the DM again as soon as that succeeds
   expect((await check(undefined))?.owned).toBe(true)
 })
 
+test('an owner gets in although the connection never answers', async () => {
+  await check('ann')
+  vi.useFakeTimers()
+  clearAccountSessionCache()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const access = checkCampaignAccess(() => true)
+  await vi.advanceTimersByTimeAsync(8000)
+  vi.useRealTimers()
+  expect(await access).toMatchObject({ owned: true, unchecked: true })
+})
+
 test('signing out ends a preview and closes the campaign', async () => {
   await check('ann')
   startPlayerPreview({ name: 'Ben', purseIds: ['b'] })

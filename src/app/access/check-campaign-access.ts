@@ -23,7 +23,22 @@ export function isReconnecting(): boolean {
   return readValue(reconnectKey, 'sessionStorage') !== null
 }
 
-async function askAccount(): Promise<{ check: AccountCheck; library?: AccountLibrary }> {
+interface AccountAnswer {
+  check: AccountCheck
+  library?: AccountLibrary
+}
+
+/** A bad connection may never answer, and nobody should wait long for a campaign that is on the device. */
+const patience = 8000
+
+function askInTime(): Promise<AccountAnswer> {
+  const tooLate = new Promise<AccountAnswer>((done) => {
+    setTimeout(done, patience, { check: { result: 'unknown' } })
+  })
+  return Promise.race([askAccount(), tooLate])
+}
+
+async function askAccount(): Promise<AccountAnswer> {
   try {
     const { user } = await accountRequest('auth/get-session')
     if (!user) return { check: { result: 'signed-out' } }
@@ -40,7 +55,7 @@ async function askAccount(): Promise<{ check: AccountCheck; library?: AccountLib
  */
 export async function checkCampaignAccess(isCurrent: () => boolean): Promise<CampaignAccess | undefined> {
   pinWindowCampaignId()
-  const { check, library } = await askAccount()
+  const { check, library } = await askInTime()
   if (!isCurrent()) return undefined
   const decision = decideCampaignOwnership(
     check,
