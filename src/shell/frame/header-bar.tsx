@@ -2,7 +2,6 @@ import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
 import { Suspense, useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
-import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
 import { runWithContextGuard } from '../drafts/context-guard.ts'
 import { SplitLayoutControls } from '../split/split-layout-controls.tsx'
@@ -13,8 +12,7 @@ import { useHeaderAway } from './use-header-away.ts'
 
 /** Which campaign this is and who sits here, with the tools that every screen has. */
 export function HeaderBar() {
-  const { headerStates, headerTools, Settings } = useShellSlots()
-  const [isManaging, setManaging] = useState(false)
+  const { headerStates, headerTools } = useShellSlots()
   const bar = useRef<HTMLElement>(null)
   const { open: isSplit } = useSplitView()
   const isMap = useLocation({ select: ({ pathname }) => pathname === '/maps' })
@@ -32,21 +30,6 @@ export function HeaderBar() {
         {headerTools.map((Tool, index) => (
           <Tool key={index} />
         ))}
-        {Settings && (
-          <>
-            <button
-              type="button"
-              className="btn btn--bare btn--square"
-              aria-label="Settings & Management"
-              aria-haspopup="dialog"
-              aria-expanded={isManaging}
-              onClick={() => setManaging(true)}
-            >
-              <NavigationEmblem icon="Settings" size={23} />
-            </button>
-            <Settings open={isManaging} onOpenChange={setManaging} />
-          </>
-        )}
       </div>
     </header>
   )

@@ -14,7 +14,6 @@ export interface ShellSlots {
   hasScreen: (href: string) => boolean
   /** Chooses among the campaigns of this device. */
   CampaignSwitcher?: ComponentType<SlotDialogProps>
-  Settings?: ComponentType<SlotDialogProps>
   /** Stand in the header, in this order. */
   headerStates: readonly ComponentType[]
   headerTools: readonly ComponentType[]

@@ -1,5 +1,4 @@
 import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useState } from 'react'
-import { classNames } from '#ui/class-names.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { PaneDivider } from './pane-divider.tsx'
 import { PaneHead } from './pane-head.tsx'
@@ -12,17 +11,11 @@ import { paneLabel } from './workspace-screens.ts'
 
 const dividerWidth = 20
 
-interface SplitWorkspaceProps {
-  children: ReactNode
-  /** Of the left pane, while there are two. */
-  primaryClassName?: string | undefined
-}
-
 /**
  * The screen, with a second one beside it while the view is split. What surrounds the screen is nested alike in both
  * cases: splitting the view must not draw it anew, or its drafts would be lost.
  */
-export function SplitWorkspace({ children, primaryClassName }: SplitWorkspaceProps) {
+export function SplitWorkspace({ children }: { children: ReactNode }) {
   const { open, ratio: wanted, setRatio, fullWidth, primaryHref, secondaryHref } = useSplitView()
   const [element, setElement] = useState<HTMLElement | null>(null)
   const [scrollBox, setScrollBox] = useState<HTMLElement | null>(null)
@@ -35,7 +28,7 @@ export function SplitWorkspace({ children, primaryClassName }: SplitWorkspacePro
       data-full={(open && fullWidth) || undefined}
       style={{ '--pane-ratio': ratio } as CSSProperties}
     >
-      <Pane side="primary" href={primaryHref} className={primaryClassName}>
+      <Pane side="primary" href={primaryHref}>
         <div ref={setScrollBox} className={open ? 'split-scroll' : 'contents'} data-split-scroll="primary">
           <ScrollBoxContext value={open ? scrollBox : null}>
             <PaneSideContext value={open ? 'primary' : undefined}>{children}</PaneSideContext>
@@ -57,11 +50,10 @@ export function SplitWorkspace({ children, primaryClassName }: SplitWorkspacePro
 interface PaneProps {
   side: PaneSide
   href: string
-  className?: string | undefined
   children: ReactNode
 }
 
-function Pane({ side, href, className, children }: PaneProps) {
+function Pane({ side, href, children }: PaneProps) {
   const { open, dm, focused } = useSplitView()
   const track = usePaneFocusTracker(side)
   const marks = open && {
@@ -72,7 +64,7 @@ function Pane({ side, href, className, children }: PaneProps) {
     'data-focused': focused === side || undefined,
   }
   return (
-    <div ref={track} className={open ? classNames('split-pane', className) : 'contents'} {...marks}>
+    <div ref={track} className={open ? 'split-pane' : 'contents'} {...marks}>
       {open && <PaneHead side={side} href={href} />}
       <div className={open ? 'split-body' : 'contents'}>{children}</div>
     </div>
