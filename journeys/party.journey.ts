@@ -41,6 +41,19 @@ describe.each([
   })
 })
 
+test('an address opens what it names, and a closed dialog stays closed', async () => {
+  const { page } = await travel('/party?action=pay', { asDm: true })
+  const dialog = page.getByRole('dialog', { name: 'Record a payment' })
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('link', { name: 'Hemi' }).click()
+  const name = page.getByLabel('Funds name')
+  await name.waitFor()
+  expect(await name.inputValue()).toBe('Hemi')
+  expect(await dialog.count()).toBe(0)
+  await page.reload()
+  await name.waitFor()
+})
+
 test('a player’s eyes see the player’s own, and can’t touch it', async () => {
   const { page } = await travel('/party', { asDm: true })
   await page.getByRole('button', { name: 'Preview as player' }).click()

@@ -47,7 +47,11 @@ export function DeedThumbnail({ deed, quantity = 1, size = 40 }: DeedThumbnailPr
           <dd className="break-all">{transactionId}</dd>
         </dl>
         <DialogFoot>
-          <AppLink href="/party?section=funds&action=give" className={buttonClass('ghost')}>
+          <AppLink
+            href="/party?section=funds&action=give"
+            className={buttonClass('ghost')}
+            onClick={() => setOpen(false)}
+          >
             Transfer through Give to a player
           </AppLink>
           <Button variant="secondary" onClick={() => setOpen(false)}>

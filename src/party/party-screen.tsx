@@ -1,23 +1,23 @@
-import { useLocation } from '@tanstack/react-router'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { purseAnchorId } from '#shell/links/anchors.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
-import { isPartyAction, type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
+import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { ProfileCard } from './characters/profile-card.tsx'
 import { CombinedWealth } from './combined-wealth.tsx'
 import { InventoryList } from './inventory/inventory-list.tsx'
-import { type PartySection, sectionOfAddress } from './party-section.ts'
 import { PurseStrip } from './purses/purse-strip.tsx'
 import { openPurse, Wallets } from './purses/wallets.tsx'
 import { shownAccounts } from './shown-accounts.ts'
+import { type PartySection, type StartedAction, usePartyAddress } from './use-party-address.ts'
 import './party.css'
 
 const sharedEdits =
@@ -34,7 +34,12 @@ export function PartyScreen() {
   const isLocked = !isDm || (joined && !mine)
   const canSplit = isDm || joined
 
-  const { section, setSection, action, setAction } = useAddressedState(isDm)
+  const { asked, setSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
+  const section = isDm ? chosen.section : 'funds'
+  const isLoaded = table !== undefined
+  useEffect(() => {
+    if (isLoaded && asked.hash.startsWith('purse-')) openPurse(asked.hash)
+  }, [isLoaded, asked.hash])
   const { createPurse } = useLedgerActions()
   const [newId, setNewId] = useState<string>()
   const add = async (kind: Purse['kind']) => {
@@ -56,7 +61,10 @@ export function PartyScreen() {
 
   return (
     <AppShell>
-      <FeatureHeader title={isDm ? 'Party' : 'Inventory & purse'} primary={isDm && <PreviewAsPlayerDialog />}>
+      <FeatureHeader
+        title={isDm ? 'Party' : 'Inventory & purse'}
+        primary={isDm && <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />}
+      >
         <Tabs
           label="Party sections"
           prefix="party"
@@ -80,7 +88,7 @@ export function PartyScreen() {
             onInventory={(purseId) => {
               setSection('funds')
               // The purse stands on the other section, which has to be there first.
-              setTimeout(() => openPurse(purseId), 50)
+              setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
             }}
           />
         )}
@@ -121,34 +129,12 @@ export function PartyScreen() {
         )}
       </div>
       {table && action && (
-        <ThemedDialog open title={partyActions[action.id].title} onOpenChange={(open) => !open && setAction(undefined)}>
-          <ActionForm purses={purses} action={action} isLocked={isLocked} onDone={() => setAction(undefined)} />
+        <ThemedDialog open title={partyActions[action.id].title} onOpenChange={(open) => !open && closeAction()}>
+          <ActionForm purses={purses} action={action} isLocked={isLocked} onDone={closeAction} />
         </ThemedDialog>
       )}
     </AppShell>
   )
-}
-
-type StartedAction = PartyActionStart & { id: PartyActionId }
-
-/** What is open. An address that asks for a section or an action gets it; otherwise the user's choice stays. */
-function useAddressedState(isDm: boolean) {
-  const address = useLocation({
-    select: ({ search, hash }) => {
-      const { section = '', action = '' } = search as Partial<Record<string, string>>
-      return JSON.stringify({ section, action, hash })
-    },
-  })
-  const [followed, setFollowed] = useState('')
-  const [section, setSection] = useState<PartySection>('characters')
-  const [action, setAction] = useState<StartedAction>()
-  if (followed !== address) {
-    const asked = JSON.parse(address) as { section: string; action: string; hash: string }
-    setFollowed(address)
-    setSection(sectionOfAddress(asked) ?? section)
-    setAction(isPartyAction(asked.action) ? { id: asked.action } : undefined)
-  }
-  return { section: isDm ? section : ('funds' as const), setSection, action, setAction }
 }
 
 interface ActionFormProps {

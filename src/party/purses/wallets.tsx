@@ -1,12 +1,15 @@
-import { Coins, HandCoins, ReceiptText } from 'lucide-react'
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { purseAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { Person } from '#ui/icons/person.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import type { PartyActionId, PartyActionStart } from '../actions/party-actions.ts'
@@ -42,9 +45,9 @@ export function Wallets(props: WalletsProps) {
         {purses.map((purse) => (
           <li key={purse.id} className="account">
             <AccountPicture purse={purse} />
-            <a href={`#purse-${purse.id}`} onClick={() => openPurse(purse.id)}>
+            <AppLink href={`#${purseAnchorId(purse.id)}`} onClick={() => openPurse(purseAnchorId(purse.id))}>
               {purse.name}
-            </a>
+            </AppLink>
             {canSplit && purse.kind === 'party' ? (
               <Button
                 variant="secondary"
@@ -90,7 +93,7 @@ export function Wallets(props: WalletsProps) {
         </div>
       )}
       {!isDm && (
-        <p className="small mt-2">
+        <p className="small my-2">
           You can spend only the characters on your link. You can give coins or holdings to the other players named on
           that link.
         </p>
@@ -100,9 +103,9 @@ export function Wallets(props: WalletsProps) {
       ))}
       {isDm && (
         <div className="deeds">
-          <Deed icon={<HandCoins />} label="Give" onClick={() => onAction('give')} />
-          {canSplit && <Deed icon={<Coins />} label="Split coins" onClick={() => onAction('split')} />}
-          <Deed icon={<ReceiptText />} label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
+          <Deed label="Give" onClick={() => onAction('give')} />
+          {canSplit && <Deed label="Split coins" onClick={() => onAction('split')} />}
+          <Deed label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
         </div>
       )}
     </Disclosure>
@@ -114,7 +117,7 @@ function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const [wasOpen, setWasOpen] = useState(isNew)
   return (
     <Disclosure
-      id={`purse-${purse.id}`}
+      id={purseAnchorId(purse.id)}
       variant="inline"
       className="purse scroll-mt-24"
       open={isNew}
@@ -136,25 +139,24 @@ function AccountPicture({ purse }: { purse: Purse }) {
 }
 
 interface DeedProps {
-  icon: React.ReactNode
-  label: string
+  label: NavigationIcon
   onClick: () => void
   disabled?: boolean
 }
 
-function Deed({ icon, label, onClick, disabled }: DeedProps) {
+function Deed({ label, onClick, disabled }: DeedProps) {
   return (
     <button type="button" className="deed" onClick={onClick} disabled={disabled}>
-      {icon}
+      <NavigationEmblem icon={label} />
       {label}
     </button>
   )
 }
 
-/** Opens a purse's details and brings them into view. */
-export function openPurse(purseId: string): void {
-  const details = document.getElementById(`purse-${purseId}`)
-  if (!(details instanceof HTMLDetailsElement)) return
-  details.open = true
-  details.scrollIntoView({ block: 'start' })
+/** Opens a purse's details, with all that they are folded into, and brings them into view. */
+export function openPurse(anchorId: string): void {
+  const purse = document.getElementById(anchorId)
+  for (let fold = purse?.closest('details'); fold; fold = fold.parentElement?.closest('details')) fold.open = true
+  // What it holds is drawn only now, and decides how far the page can scroll.
+  setTimeout(() => purse?.scrollIntoView({ block: 'start' }), 50)
 }

@@ -70,7 +70,8 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
 
-  const source = sources.find((purse) => purse.id === sourceId) ?? first
+  // Coins spent elsewhere meanwhile never make another purse pay: the chosen one stays, and has too little.
+  const source = table.purses.find((purse) => purse.id === sourceId) ?? first
   const eligible = new Set(eligibleSplitRecipients(table, role).map((purse) => purse.id))
   const recipientIds = ticked.filter((id) => eligible.has(id))
   const copper = amount.trim() ? parseCoinText(amount) : null
@@ -112,7 +113,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
     setConfirming(false)
   }
 
-  if (isConfirming && plan && !isOver)
+  if (isConfirming && plan && !isOver && source.id === sourceId)
     return (
       <SplitConfirmation
         plan={plan}
@@ -141,7 +142,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
               setAmount(balanceText(sources.find((purse) => purse.id === currentTarget.value) ?? first))
             }}
           >
-            {sources.map((purse) => (
+            {(sources.includes(source) ? sources : [source, ...sources]).map((purse) => (
               <option key={purse.id} value={purse.id}>
                 {purse.name}
                 {purse.kind === 'party' && ' · party fund'} · {balanceText(purse)}

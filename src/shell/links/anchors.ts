@@ -1,4 +1,5 @@
 /** Where links find a record on its screen: the id of its element. */
+export const purseAnchorId = (id: string) => `purse-${encodeURIComponent(id)}`
 export const holdingAnchorId = (id: string) => `holding-${encodeURIComponent(id)}`
 export const propertyAnchorId = (id: string) => `property-${encodeURIComponent(id)}`
 export const loanAnchorId = (id: string) => `loan-${encodeURIComponent(id)}`

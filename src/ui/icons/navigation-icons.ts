@@ -36,6 +36,9 @@ export const navigationIcons = {
   Help: 'book-pile',
   Notifications: 'ringing-bell',
   Privacy: 'round-shield',
+  Give: 'receive-money',
+  'Split coins': 'two-coins',
+  Payment: 'pay-money',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons
