@@ -6,6 +6,7 @@ import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { libraryCommands } from '../commands/library/index.ts'
 import { moneyCommands } from '../commands/money/index.ts'
+import { npcCommands } from '../commands/npcs/index.ts'
 import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
@@ -19,6 +20,7 @@ const definitions = [
   ...financeCommands,
   ...journalCommands,
   ...placeCommands,
+  ...npcCommands,
   ...shopCommands,
   ...propertyCommands,
   ...libraryCommands,

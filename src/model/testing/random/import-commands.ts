@@ -1,5 +1,6 @@
 import { readMarket } from '../../records/places/market-state.ts'
 import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
+import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
 import type { CommandMaker } from './command-maker.ts'
 
@@ -21,6 +22,13 @@ export const randomImports: readonly CommandMaker[] = [
     owners: { owner: chance.pick(table.purses.filter(({ kind }) => kind === 'character'))?.id },
     locations: {},
   }),
+  (table, chance) => {
+    const locationId = chance.pick(readMarket(table.journal.market).locations)?.id
+    const goods = { name: 'Map', quantity: 2, unitCopper: 30, notes: '' }
+    const npcs = [{ name: `Stranger ${chance.below(99)}`, description: '', locationId, copper: 0, inventory: [goods] }]
+    const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs }
+    return { kind: 'npc-import', before: npcImportFingerprint(table), document }
+  },
 ]
 
 /** A mill with a barn that somebody owns, and one for sale. */

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
+import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+
+const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
+const table = campaign({ journal: { market: { locations: [inn], currentLocationId: null } } })
+const maps = { name: 'Map', quantity: 2, unitCopper: 30, notes: '' }
+const mira = { name: ' Mira ', description: 'Sells maps.', locationId: 'inn', copper: 250, inventory: [maps] }
+const tom = { name: 'Tom', description: '', locationId: 'inn' }
+const command = (...npcs: object[]) => ({
+  id: 'i',
+  kind: 'npc-import',
+  before: npcImportFingerprint(table),
+  document: { format: 'coinreckon.npcs', schemaVersion: 1, npcs },
+})
+
+test('imported people come with money and goods, under the same ids wherever the command runs', () => {
+  const after = applyCommand(table, dm, command(mira, tom))
+  const [first, second] = after.journal.world?.npcs ?? []
+  expect([first, second]).toMatchObject([
+    { name: 'Mira', visible: true },
+    { name: 'Tom', controllerPurseId: null },
+  ])
+  const miraPurse = { id: first?.id, name: 'Mira', control: 'npc', nonParty: true, coins: { gp: 2, sp: 5 } }
+  expect(after.purses.slice(-2)).toMatchObject([miraPurse, { id: second?.id }])
+  expect(after.holdings.at(-1)).toMatchObject({ ...maps, id: `${first?.id}-item-0`, purseId: first?.id, kind: 'item' })
+  expect(applyCommand(table, dm, command(mira, tom)).journal.world).toEqual(after.journal.world)
+  const again = { ...command(mira, tom), before: npcImportFingerprint(after) }
+  expect(() => applyCommand(after, dm, again)).toThrow('NPC ID already exists.')
+})
+
+test.each([
+  ['by a player', player('ana'), table, [tom], 'Only the DM can perform this action.'],
+  [
+    'prepared before somebody was renamed',
+    dm,
+    { ...table, purses: [purse({ name: 'Anna' })] },
+    [tom],
+    'Review a fresh',
+  ],
+  [
+    'with one stranger to all places',
+    dm,
+    table,
+    [mira, { ...tom, locationId: 'x' }],
+    'account or location is invalid.',
+  ],
+  ['spoken for by nobody', dm, table, [{ ...tom, controllerPurseId: 'x' }], 'Choose an existing player character'],
+])('an import %s is refused', (_, actor, campaignNow, npcs, sentence) => {
+  expect(() => applyCommand(campaignNow, actor, command(...npcs))).toThrow(sentence)
+})
