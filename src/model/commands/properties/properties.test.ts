@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
-import { emptyFleet } from '../../records/fleet/fleet-state.ts'
+import { emptyFleet, type FleetState } from '../../records/fleet/fleet-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
 import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
 import { campaign, dm, holding, player } from '../../testing/campaign.ts'
@@ -66,10 +66,11 @@ describe('a property', () => {
     const terms = { slots: 1, maxLengthFeet: 90, maxDimensions: '', dockCopper: 0, dryCopper: 0, yardCopper: 0 }
     const works = { repair: true, upgrades: true, public: true, accessPurseIds: [] }
     const yard = { ...terms, ...works, id: 'yard', name: 'Yard', propertyId: 'mill', locationId: 'coast' }
-    for (const [fleet, sentence] of [
+    const hindrances: [FleetState, string][] = [
       [{ ...emptyFleet(), vessels: [vessel] }, 'Use ship travel'],
       [{ ...emptyFleet(), facilities: [yard] }, "A dock or shipyard needs its property's current location."],
-    ] as const) {
+    ]
+    for (const [fleet, sentence] of hindrances) {
       const ashore = campaign({ holdings: [mill], journal: { fleet } })
       expect(() => applyCommand(ashore, dm, { ...profile, locationId: 'x' })).toThrow(sentence)
       expect(applyCommand(ashore, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
