@@ -5,7 +5,7 @@ import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
-import { parseLegacyExperience, pendingLevel, xpProgressText } from '#model/rules/characters/experience.ts'
+import { parseLegacyExperience, readyLevel, xpProgressText } from '#model/rules/characters/experience.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -25,7 +25,7 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
   const xp = purse.sheet?.xp ?? (parseLegacyExperience(imported) || undefined)
   const progress = { ...sheet, level, xp }
   const experience = xpProgressText(progress)
-  const ready = pendingLevel(progress)
+  const ready = readyLevel(progress)
   const allowEditing = async (allowed: boolean) => {
     try {
       await command({ kind: 'character-editing', purseId: purse.id, allowed })

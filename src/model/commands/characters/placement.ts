@@ -9,7 +9,7 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import { type CharacterPosition, characterPositionSchema } from '../../records/party/character-position.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { purseSheet } from '../../rules/characters/character-sheet-view.ts'
+import { awardSheet } from '../../rules/characters/character-sheet-view.ts'
 import { campaignMinute, minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { detachFromGroup } from '../../rules/party/group-members.ts'
@@ -133,7 +133,7 @@ function disembark({ before, draft }: CommandContext, purseId: string): void {
 /** Companions are awarded and levelled like everybody in the party, so they need a sheet. */
 function openSheet(context: CommandContext, stored: Purse): void {
   const npc = readWorld(context.before.journal.world).npcs.find((candidate) => candidate.id === stored.id)
-  const sheet = { ...purseSheet(context.before, stored), description: npc?.description ?? '' }
+  const sheet = { ...awardSheet(context.before, stored), description: npc?.description ?? '' }
   const purse = context.find('purses', stored.id)
   if (purse) Object.assign(purse, { sheet, sheetRevision: (stored.sheetRevision ?? 0) + 1 } satisfies Partial<Purse>)
 }

@@ -2,7 +2,7 @@ import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { id } from '../../records/fields.ts'
-import { purseSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
 import { maxXpAward, planXpAward, xpAwardSummary } from '../../rules/characters/plan-xp-award.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -23,7 +23,7 @@ export const xpAward = defineCommand({
       const stored = context.before.purses.find((purse) => purse.id === purseId)
       const purse = context.find('purses', purseId)
       if (!stored || !purse) refuse('Account no longer exists.')
-      const sheet = sheetWithoutPossessions(purseSheet(context.before, stored))
+      const sheet = sheetWithoutPossessions(awardSheet(context.before, stored))
       const earned = award.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
       purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
       purse.sheetRevision = (purse.sheetRevision ?? 0) + 1

@@ -51,7 +51,7 @@ export function importedSheetOf({ sheets }: Pick<CampaignTable, 'sheets'>, purse
 }
 
 /** The sheet that an award is written on, whether or not the character has a structured one yet. */
-export function purseSheet(table: CampaignTable, purse: Purse): CharacterSheet {
+export function awardSheet(table: CampaignTable, purse: Purse): CharacterSheet {
   if (purse.sheet) return purse.sheet
   return sheetWithoutPossessions(characterSheetView(purse, [], importedSheetOf(table, purse.id)))
 }

@@ -26,7 +26,7 @@ export function nextLevelXp(level: number): number | null {
 type Progress = Pick<CharacterSheet, 'level' | 'xp' | 'milestoneLevel'>
 
 /** The level that a character may rise to, if any. */
-export function pendingLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): number | null {
+export function readyLevel({ level, xp = 0, milestoneLevel = 0 }: Progress): number | null {
   const earned = Math.max(levelForXp(xp), milestoneLevel)
   return earned > level ? Math.min(highestLevel, earned) : null
 }

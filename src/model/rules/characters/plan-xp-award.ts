@@ -4,8 +4,8 @@ import { joinNames } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
-import { purseSheet } from './character-sheet-view.ts'
-import { characterXp, highestLevel, maxLegacyExperience, pendingLevel } from './experience.ts'
+import { awardSheet } from './character-sheet-view.ts'
+import { characterXp, highestLevel, maxLegacyExperience, readyLevel } from './experience.ts'
 
 export const maxXpAward = 1_000_000
 
@@ -65,19 +65,19 @@ export function planXpAward(table: CampaignTable, input: XpAwardInput): XpAwardP
     'That total is too small to split among them. Award more or choose who gets it.',
   )
   const shares = purses.map((purse): XpShare => {
-    const sheet = purseSheet(table, purse)
+    const sheet = awardSheet(table, purse)
     const { id: purseId, name } = purse
     if (unit === 'milestone') {
       const before = Math.max(sheet.milestoneLevel ?? sheet.level, sheet.level)
       const after = Math.min(highestLevel, before + amount)
-      const ready = pendingLevel({ ...sheet, milestoneLevel: after })
+      const ready = readyLevel({ ...sheet, milestoneLevel: after })
       return { purseId, name, gain: amount, before, after, level: sheet.level, ready }
     }
     const gain = base + (purseId === remainderTo ? remainder : 0)
     const before = characterXp(table, purse)
     const after = before + gain
     must(after <= maxLegacyExperience, `${name} can't hold more than ${formatCount(maxLegacyExperience)} XP.`)
-    return { purseId, name, gain, before, after, level: sheet.level, ready: pendingLevel({ ...sheet, xp: after }) }
+    return { purseId, name, gain, before, after, level: sheet.level, ready: readyLevel({ ...sheet, xp: after }) }
   })
   return {
     unit,
