@@ -3,6 +3,8 @@ import type { KeyboardEvent, ReactNode } from 'react'
 export interface TabItem<Id extends string> {
   id: Id
   label: ReactNode
+  /** What is read aloud, where that says more than the label. */
+  name?: string
   /** A figure that waits behind the tab. */
   count?: number
 }
@@ -28,11 +30,12 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, prefix
   }
   return (
     <div className="tabs" role="tablist" aria-label={label}>
-      {tabs.map(({ id, label: text, count = 0 }, index) => (
+      {tabs.map(({ id, label: text, name, count = 0 }, index) => (
         <button
           key={id}
           type="button"
           role="tab"
+          aria-label={name}
           className="tab"
           id={`${prefix}-tab-${id}`}
           aria-selected={id === current}

@@ -1,6 +1,6 @@
-import { useLocation } from '@tanstack/react-router'
+import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { toast, Toaster } from 'sonner'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 
@@ -13,15 +13,17 @@ const icons = {
 /** Where short messages appear. They belong to the screen that sent them, and leave with it. */
 export function RouteToaster() {
   const { appearance } = usePreferences().prefs
-  const address = useLocation({ select: ({ href }) => href })
-  const last = useRef(address)
+  const { history } = useRouter()
   useEffect(() => {
-    if (last.current === address) return
-    last.current = address
-    for (const message of toast.getToasts()) {
-      if (!('type' in message) || message.type !== 'loading') toast.dismiss(message.id)
-    }
-  }, [address])
+    let last = history.location
+    return history.subscribe(({ location, action }) => {
+      // A dialog that closes takes its name out of the address: what it achieved is still to be read.
+      const isSamePlace = action.type === 'REPLACE' && location.pathname === last.pathname
+      const isLeft = location.href !== last.href && !isSamePlace
+      last = location
+      if (isLeft) dismissMessages()
+    })
+  }, [history])
   return (
     <Toaster
       theme={appearance}
@@ -32,4 +34,10 @@ export function RouteToaster() {
       toastOptions={{ unstyled: true, className: 'toast' }}
     />
   )
+}
+
+function dismissMessages(): void {
+  for (const message of toast.getToasts()) {
+    if (!('type' in message) || message.type !== 'loading') toast.dismiss(message.id)
+  }
 }

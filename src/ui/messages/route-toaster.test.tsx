@@ -1,0 +1,23 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render } from '@testing-library/react'
+import { toast } from 'sonner'
+import { expect, test } from 'vitest'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { RouteToaster } from './route-toaster.tsx'
+
+test('messages leave with their screen, not with the dialog that sent them', async () => {
+  const history = createMemoryHistory({ initialEntries: ['/party?action=split'] })
+  const routeTree = createRootRoute({ component: RouteToaster })
+  const router = createRouter({ routeTree, history })
+  await router.load()
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  const shown = () => toast.getToasts().map(({ id }) => id)
+  act(() => {
+    toast.success('Coins split.', { id: 'split' })
+    toast.loading('Saving…', { id: 'saving' })
+  })
+  act(() => history.replace('/party'))
+  expect(shown()).toEqual(['split', 'saving'])
+  act(() => history.push('/maps'))
+  expect(shown()).toEqual(['saving'])
+})
