@@ -127,6 +127,9 @@ function Fields({ id }: SpecimenProps) {
         </FormField>
         <ErrorLine id={`${id}-error`}>More than the balance.</ErrorLine>
       </div>
+      <FormField label="Keeper">
+        <TextInput disabled defaultValue="Nedda Pell" />
+      </FormField>
       <FormField label="Paying from">
         <Select>
           <option>Party fund · 47 gp, 1 sp</option>
