@@ -29,7 +29,7 @@ export function AccountPage() {
   }
 
   return (
-    <main className="mx-auto grid max-w-5xl gap-8 px-4 py-8">
+    <main className="mx-auto grid max-w-5xl gap-8 px-4 pt-[calc(2rem+env(safe-area-inset-top))] pb-8">
       <header className="grid gap-2">
         <p className="caps hint">CAMPAIGNS &amp; CHARACTERS</p>
         <h1 className="title">{user ? 'My account' : 'Your Coinreckoner account'}</h1>

@@ -1,6 +1,6 @@
 import { type AnyRouter, RouterProvider, useLocation, useRouter } from '@tanstack/react-router'
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { createPortal, flushSync } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { confirmPaneClose } from '../drafts/context-guard.ts'
@@ -37,7 +37,15 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
   const [fullWidth, setFullWidth] = useState<PaneSide | null>(null)
   const [host] = useState(createPaneHost)
   const open = pane !== null
-  useFocusKey(open, focused, focus)
+  useFocusKey(open, () => {
+    const other = focused === 'primary' ? 'secondary' : 'primary'
+    // A pane that isn't in sight can't be gone to.
+    flushSync(() => {
+      focus(other)
+      if (fullWidth) setFullWidth(other)
+    })
+    document.querySelector<HTMLElement>(`[data-split-pane="${other}"]`)?.focus()
+  })
   if (!open && (focused !== 'primary' || fullWidth)) {
     focus('primary')
     setFullWidth(null)
@@ -126,17 +134,15 @@ function useSplitLayout() {
 }
 
 /** F6 goes over to the other pane, as it does between the parts of any window. */
-function useFocusKey(open: boolean, focused: PaneSide, focus: (side: PaneSide) => void): void {
+function useFocusKey(open: boolean, goOver: () => void): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'F6' || event.altKey || event.ctrlKey || event.metaKey) return
+    event.preventDefault()
+    goOver()
+  })
   useEffect(() => {
     if (!open) return undefined
-    const change = (event: KeyboardEvent) => {
-      if (event.key !== 'F6' || event.altKey || event.ctrlKey || event.metaKey) return
-      event.preventDefault()
-      const other = focused === 'primary' ? 'secondary' : 'primary'
-      focus(other)
-      document.querySelector<HTMLElement>(`[data-split-pane="${other}"]`)?.focus()
-    }
-    window.addEventListener('keydown', change)
-    return () => window.removeEventListener('keydown', change)
-  }, [open, focused, focus])
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [open])
 }
