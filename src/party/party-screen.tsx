@@ -9,7 +9,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { ProfileCard } from './characters/profile-card.tsx'
 import { CombinedWealth } from './combined-wealth.tsx'
@@ -52,12 +52,12 @@ export function PartyScreen() {
     setSection('funds')
     setAction({ id, ...with_ })
   }
-  const tabs: { id: PartySection; label: string }[] = isDm
+  const tabs: TabItem<PartySection>[] = isDm
     ? [
         { id: 'characters', label: 'Characters' },
         { id: 'funds', label: 'Funds & inventory' },
       ]
-    : [{ id: 'funds', label: 'Inventory' }]
+    : [{ id: 'funds', label: 'Inventory', name: 'Inventory & purse' }]
 
   return (
     <AppShell>

@@ -12,7 +12,7 @@ const failed = 'Could not save portrait'
 export function PortraitPicker({ purse }: { purse: Purse }) {
   const [isSaving, setSaving] = useState(false)
   const { command } = useLedgerActions()
-  const { joined } = useRoomLink()
+  const { joined, live } = useRoomLink()
   const choose = async (input: HTMLInputElement) => {
     const file = input.files?.[0]
     // So that the same file can be chosen again.
@@ -22,8 +22,10 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
     try {
       const portrait = await portraitFromFile(file)
       const { status } = await command({ kind: 'portrait', purseId: purse.id, portrait })
-      if (status === 'pending') toast('Portrait queued for your turn. Submit the turn to sync it.')
-      else toast.success(joined ? 'Portrait saved' : 'Portrait saved on this device')
+      if (status === 'committed') toast.success(joined ? 'Portrait saved' : 'Portrait saved on this device')
+      else if (live)
+        toast.warning('Portrait kept on this device. It has not synced to the campaign. Open Multiplayer to retry.')
+      else toast('Portrait queued for your turn. Submit the turn to sync it.')
     } catch (error) {
       toast.error(failureText(error, failed))
     } finally {
