@@ -124,6 +124,7 @@ test('a page runs only the scripts it came with, and only those who may steer it
     "'self' http://localhost:* http://127.0.0.1:* http://host.example:* http://*.host.example:*",
   )
   expect(framed('a1.preview.my.site')).toMatch(/ http:\/\/my\.site:\* http:\/\/edit\.my\.site:\*$/)
+  expect(framed('a1.preview.my.site;script-src')).toBe(framed('play.example'))
 })
 
 test('the shell carries the page’s own head, and no text breaks out of it', () => {

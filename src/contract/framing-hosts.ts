@@ -15,7 +15,7 @@ function belongsTo(hostname: string, domain: string): boolean {
 /** The hosts whose pages may frame the page of a host and steer it; an asterisk stands for any name. */
 export function framingHosts(hostname: string, { domain, sandboxDomain, hostLabel }: HostingPlatform): string[] {
   if (belongsTo(hostname, sandboxDomain)) return ['*']
-  const [, site] = /^[^.]+?\.preview\.(.+\..+)$/.exec(hostname) ?? []
+  const [, site] = /^[^.]+?\.preview\.([\w-]+(?:\.[\w-]+)+)$/.exec(hostname) ?? []
   return [
     'localhost',
     '127.0.0.1',
