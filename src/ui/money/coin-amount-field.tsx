@@ -56,7 +56,10 @@ export function CoinAmountField(props: CoinAmountFieldProps) {
         className="text-button justify-self-start"
         disabled={disabled}
         aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        onClick={() => {
+          setOpen(!isOpen)
+          setTyped({ text: '', value })
+        }}
       >
         {isOpen ? 'Hide denomination entry' : 'Enter gold, silver or other coins'}
       </button>
