@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
@@ -35,8 +35,12 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
     setBusy(false)
   }
   const isReady = Boolean(purse && copper && note.trim())
+  const pay = (event: SubmitEvent) => {
+    event.preventDefault()
+    void send(-1)
+  }
   return (
-    <div className="grid gap-3">
+    <form className="grid gap-3" onSubmit={pay}>
       <FormField label="Account">
         <Select
           aria-label="Funds for the payment"
@@ -76,10 +80,10 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
         <Button variant="secondary" disabled={isBusy || !isReady} onClick={() => void send(1)}>
           Receive funds
         </Button>
-        <Button disabled={isBusy || !isReady} onClick={() => void send(-1)}>
+        <Button type="submit" disabled={isBusy || !isReady}>
           Pay funds
         </Button>
       </DialogFoot>
-    </div>
+    </form>
   )
 }
