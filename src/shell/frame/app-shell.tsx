@@ -2,7 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { type ReactNode, useEffect } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
-import { classNames } from '#ui/class-names.ts'
+import { clsx } from 'clsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { ActivityReportReview } from '../review/activity-report-review.tsx'
@@ -49,7 +49,7 @@ function MainShell({ children }: { children: ReactNode }) {
   useWindowTitle()
   useEffect(overlayStatusBar, [])
   return (
-    <div className={classNames('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
+    <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
       <a className="skip" href="#main" onClick={skipToContent}>
         Skip to content
       </a>

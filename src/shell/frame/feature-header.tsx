@@ -1,6 +1,6 @@
 import { DropdownMenu } from 'radix-ui'
 import type { ReactNode } from 'react'
-import { classNames } from '#ui/class-names.ts'
+import { clsx } from 'clsx'
 import { ActionMenu, type MenuAction, MenuItem } from '#ui/menus/action-menu.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { CampScene } from './camp-scene.tsx'
@@ -31,7 +31,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
   const { eyebrow, title, subtitle, primary, overflow = [], overflowLabel = 'More actions', className } = props
   const items = overflow.filter((item) => item !== false && item !== null && item !== undefined)
   return (
-    <header className={classNames('place feature-header', className)}>
+    <header className={clsx('place feature-header', className)}>
       <CampScene />
       <div className="place-head">
         <div>

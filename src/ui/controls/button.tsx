@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
@@ -18,7 +18,7 @@ export interface ButtonProps extends ComponentPropsWithRef<'button'> {
 
 /** The class names of a button, for links that look like one. */
 export function buttonClass(variant: ButtonVariant = 'primary', className?: string): string {
-  return classNames('btn', looks[variant], className)
+  return clsx('btn', looks[variant], className)
 }
 
 /** Sends no form unless its type says so. */

@@ -1,5 +1,5 @@
 import type { ChangeEvent, ReactNode } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 
 interface CheckboxRowProps {
   label: ReactNode
@@ -21,7 +21,7 @@ export function CheckboxRow({
   ...rest
 }: CheckboxRowProps) {
   return (
-    <label className={classNames('checkbox-row', disabled && 'is-disabled', className)}>
+    <label className={clsx('checkbox-row', disabled && 'is-disabled', className)}>
       <input
         type="checkbox"
         className="checkbox-box"

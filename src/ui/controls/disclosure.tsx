@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import type { ComponentPropsWithRef, ReactNode } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 
 interface DisclosureProps extends ComponentPropsWithRef<'details'> {
   summary: ReactNode
@@ -15,13 +15,13 @@ export function Disclosure(props: DisclosureProps) {
   const title = <span className="disclosure-title">{summary}</span>
   const chevron = <ChevronDown className="ico disclosure-chevron" aria-hidden />
   return (
-    <details className={classNames('disclosure', `disclosure-${variant}`, className)} {...rest}>
-      <summary className={classNames('disclosure-summary', summaryClassName)}>
+    <details className={clsx('disclosure', `disclosure-${variant}`, className)} {...rest}>
+      <summary className={clsx('disclosure-summary', summaryClassName)}>
         {variant === 'inline' && chevron}
         {title}
         {variant === 'section' && chevron}
       </summary>
-      <div className={classNames('disclosure-body', bodyClassName)}>{children}</div>
+      <div className={clsx('disclosure-body', bodyClassName)}>{children}</div>
     </details>
   )
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 
 interface RadioRowProps {
   /** All rows of one question share it. */
@@ -13,7 +13,7 @@ interface RadioRowProps {
 
 export function RadioRow({ name, label, hint, checked, onChoose, disabled }: RadioRowProps) {
   return (
-    <label className={classNames('checkbox-row', disabled && 'is-disabled')}>
+    <label className={clsx('checkbox-row', disabled && 'is-disabled')}>
       <input
         type="radio"
         className="checkbox-box"

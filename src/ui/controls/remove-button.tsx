@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { ConfirmDialog } from '../dialogs/confirm-dialog.tsx'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 
 interface RemoveButtonProps {
   label: string
@@ -19,7 +19,7 @@ export function RemoveButton({ label, title, body, onRemove, className }: Remove
     <>
       <button
         type="button"
-        className={classNames('text-button text-alarm', className)}
+        className={clsx('text-button text-alarm', className)}
         onClick={() => (confirmRemoves ? setAsking(true) : onRemove())}
       >
         {label}

@@ -1,7 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 
 export function TextInput({ tone, className, ...rest }: ComponentPropsWithRef<'input'> & { tone?: Tone }) {
-  return <input data-tone={tone} className={classNames('input', className)} {...rest} />
+  return <input data-tone={tone} className={clsx('input', className)} {...rest} />
 }

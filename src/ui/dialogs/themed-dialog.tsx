@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import { PortalContainerContext } from './portal-container.ts'
 import { useReturnFocus } from './use-return-focus.ts'
 
@@ -27,6 +27,11 @@ function focusMarked(event: Event): void {
   field.focus()
 }
 
+/** A message lies above the dialog: pressing its Undo is no press beside the dialog, which would close it. */
+function keepForMessages(event: Event): void {
+  if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]')) event.preventDefault()
+}
+
 /** A modal dialog. Its buttons belong into a `DialogFoot`, which stays in sight. */
 export function ThemedDialog(props: ThemedDialogProps) {
   const { open, onOpenChange, title, children, returnFocus, container, ...marks } = props
@@ -36,16 +41,17 @@ export function ThemedDialog(props: ThemedDialogProps) {
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal container={container ?? around}>
-        <Dialog.Overlay className={classNames('modal-overlay', isQuestion)} />
+        <Dialog.Overlay className={clsx('modal-overlay', isQuestion)} />
         <Dialog.Content
           {...marks}
-          className={classNames('modal-pop', isQuestion)}
+          className={clsx('modal-pop', isQuestion)}
           aria-describedby={undefined}
           onOpenAutoFocus={(event) => {
             remember()
             focusMarked(event)
           }}
           onCloseAutoFocus={giveBack}
+          onInteractOutside={keepForMessages}
         >
           <div className="modal-head">
             <Dialog.Title className="heading">{title}</Dialog.Title>

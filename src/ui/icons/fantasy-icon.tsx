@@ -1,5 +1,5 @@
 import { type CSSProperties, useEffect, useSyncExternalStore } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import { getIconLookup, loadIconLookup, subscribeIconLookup } from './icon-lookup.ts'
 import type { NavigationIcon } from './navigation-icons.ts'
 import { type IconEntry, resolveFantasyIcon } from './resolve-fantasy-icon.ts'
@@ -24,7 +24,7 @@ export function FantasyIcon({ entry, ui, categoryOnly = false, className, size =
   const style = { '--icon-color': color, '--icon-size': `${size}px` } as CSSProperties
   const mask = `url("${src}")`
   return (
-    <span aria-hidden className={classNames('fantasy-icon', className)} data-icon={icon} style={style}>
+    <span aria-hidden className={clsx('fantasy-icon', className)} data-icon={icon} style={style}>
       <span className="fantasy-icon-glyph" style={{ maskImage: mask, WebkitMaskImage: mask }} />
     </span>
   )

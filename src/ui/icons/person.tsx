@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import { iconFolder } from './resolve-fantasy-icon.ts'
 import { personEmblems } from './person-emblems.ts'
 
@@ -16,7 +16,7 @@ interface PersonProps {
 
 /** Somebody's portrait. Who has none gets a face and a coat that stay the same everywhere. */
 export function Person({ name, portrait, small = false }: PersonProps) {
-  const className = classNames('who', small && 'who--small')
+  const className = clsx('who', small && 'who--small')
   const [missing, setMissing] = useState<string>()
   if (portrait && portrait !== defaultPortrait && portrait !== missing)
     return <img src={portrait} alt="" className={className} onError={() => setMissing(portrait)} />

@@ -1,7 +1,7 @@
 import { Ellipsis } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 
 export interface MenuAction {
@@ -50,7 +50,7 @@ export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMe
 export function MenuItem({ label, onSelect, tone, disabledReason }: MenuAction) {
   return (
     <DropdownMenu.Item
-      className={classNames('menu-item', tone === 'danger' && 'menu-item--danger')}
+      className={clsx('menu-item', tone === 'danger' && 'menu-item--danger')}
       disabled={disabledReason !== undefined}
       onSelect={onSelect}
     >

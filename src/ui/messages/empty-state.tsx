@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 
 interface EmptyStateProps {
   title: string
@@ -12,7 +12,7 @@ interface EmptyStateProps {
 /** Stands where a list will be. */
 export function EmptyState({ title, body, action, icon, className }: EmptyStateProps) {
   return (
-    <div className={classNames('empty', className)}>
+    <div className={clsx('empty', className)}>
       {icon && <span aria-hidden>{icon}</span>}
       <h2 className="subheading">{title}</h2>
       {body && <p>{body}</p>}

@@ -1,5 +1,5 @@
 import { formatCount } from '#model/base/money/money-text.ts'
-import { classNames } from '../class-names.ts'
+import { clsx } from 'clsx'
 import { CoinDisc } from './coin-disc.tsx'
 
 /** The parts of a worth that aren't nought; at least one. */
@@ -26,7 +26,7 @@ interface WorthProps {
 /** A worth in figures. It always reads "47 gp, 1 sp", whatever is drawn. */
 export function Worth({ copper, ruled = false, sign = copper < 0 ? '\u2212' : '', className }: WorthProps) {
   return (
-    <span className={classNames('cash', ruled && 'cash--ruled', className)}>
+    <span className={clsx('cash', ruled && 'cash--ruled', className)}>
       {partsOf(copper).flatMap(({ coin, count }, index) => [
         index > 0 && (
           <span key={`${coin}-sep`} className="sep">
@@ -45,7 +45,7 @@ export function Worth({ copper, ruled = false, sign = copper < 0 ? '\u2212' : ''
 /** The one great sum of a view. */
 export function GreatWorth({ copper, className }: { copper: number; className?: string }) {
   return (
-    <span className={classNames('great', className)}>
+    <span className={clsx('great', className)}>
       {partsOf(copper).map(({ coin, count }, index) => (
         <span key={coin}>
           {index === 0 && copper < 0 && '\u2212'}
