@@ -44,6 +44,11 @@ describe.each([
 test('an address opens what it names, and a closed dialog stays closed', async () => {
   const { page } = await travel('/party?action=pay', { asDm: true })
   const dialog = page.getByRole('dialog', { name: 'Record a payment' })
+  await dialog.getByLabel('Payment amount').fill('1 gp')
+  await dialog.getByLabel('Payment note').fill('Toll')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('That line was voided.').waitFor()
   await dialog.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('link', { name: 'Hemi' }).click()
   const name = page.getByLabel('Funds name')
