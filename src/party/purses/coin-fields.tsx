@@ -31,6 +31,8 @@ export function CoinFields({ purse }: { purse: Purse }) {
   const [draft, setDraft] = useState<Draft>()
   const { setPurseCoins, makeChange } = useLedgerActions()
   const current = draft && !sameCoins(draft.coins, stored) ? draft : undefined
+  // Counts that are stored by now are no draft any more, not even after the next payment.
+  if (draft && !current) setDraft(undefined)
   const coins = current?.coins ?? stored
   useDraftGuard(current !== undefined, 'coin')
   const note = coinNote(coins)
