@@ -36,6 +36,9 @@ export function PartyScreen() {
 
   const { asked, setSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
   const section = isDm ? chosen.section : 'funds'
+  // Once seen, money and goods stay on the page: what was typed there outlives a look at the characters.
+  const [hasFunds, setHasFunds] = useState(false)
+  if (section === 'funds' && !hasFunds) setHasFunds(true)
   const isLoaded = table !== undefined
   useEffect(() => {
     if (isLoaded && asked.hash.startsWith('purse-')) openPurse(asked.hash)
@@ -65,16 +68,7 @@ export function PartyScreen() {
         title={isDm ? 'Party' : 'Inventory & purse'}
         primary={isDm && <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />}
       >
-        <Tabs
-          label="Party sections"
-          prefix="party"
-          tabs={tabs}
-          current={section}
-          onChange={(next) => {
-            setNewId(undefined)
-            setSection(next)
-          }}
-        />
+        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={setSection} />
       </FeatureHeader>
       <div className="content" {...tabPanel('party', section)}>
         <ErrorLine>{fault}</ErrorLine>
@@ -96,8 +90,8 @@ export function PartyScreen() {
           section === 'funds' &&
           purses.length === 0 &&
           (isDm ? <FirstAccounts isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
-        {table && section === 'funds' && purses.length > 0 && (
-          <div className="book">
+        {table && hasFunds && purses.length > 0 && (
+          <div className="book" hidden={section !== 'funds'}>
             <CombinedWealth purses={purses} holdings={table.holdings} />
             <div className="inventory">
               {!isDm && (
