@@ -175,6 +175,18 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
 }
 
 async function read<S extends z.ZodType>(context: Context, schema: S): Promise<z.output<S>> {
-  const body: unknown = await context.req.json().catch(() => refuse('This request is unreadable.'))
-  return parseOrRefuse(schema, body)
+  return parseOrRefuse(schema, parseBody(await context.req.text()))
+}
+
+function parseBody(text: string): unknown {
+  try {
+    return JSON.parse(text, withoutNul)
+  } catch {
+    return refuse('This request is unreadable.')
+  }
+}
+
+/** What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. */
+function withoutNul(_key: string, value: unknown): unknown {
+  return typeof value === 'string' ? value.replaceAll('\0', '') : value
 }

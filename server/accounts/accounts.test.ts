@@ -152,7 +152,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
 
   test('saved characters belong to their account', async () => {
     const characters = async (token: string) => (await server.ask('library', { token })).answer.characters
-    await server.ask('character', { token: ann, body: character })
+    await server.ask('character', { token: ann, body: { ...character, description: 'A \0bard.' } })
     const [saved] = await characters(ann)
     expect(saved).toMatchObject(character)
     const gone = { status: 400, answer: { error: 'This character is no longer in your library. Refresh the page.' } }
