@@ -25,7 +25,7 @@ export function emblemFiles(): Map<string, string> {
   const names = new Set([
     ...[...Object.values(navigationIcons), ...personEmblems].map((name) => `${name}.svg`),
     ...[...categoryIcons.values()].flatMap((group) => [...group.values()]),
-    ...[...itemIconRules, ...creatureIconRules].map(([, icon]) => icon),
+    ...[...itemIconRules.values(), ...creatureIconRules.values()].map(({ icon }) => icon),
     ...['magic-swirl', 'hydra', 'aura'].map((name) => `${name}.svg`),
   ])
   const files = new Map([['ATTRIBUTION.txt', credits]])

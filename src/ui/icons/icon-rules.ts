@@ -1,14 +1,15 @@
-/** A phrase in a name, and the emblem it stands for. */
-export type IconRule = readonly [phrase: string, icon: string]
+/** Phrases of names, each with the emblem it stands for and how much it says. */
+export type IconRules = ReadonlyMap<string, { icon: string; weight: number }>
 
-/** Lines of an emblem and its phrases, as rules: the longest phrase first, since it says the most. */
-export function iconRules(text: string): IconRule[] {
+/** Lines of an emblem and its phrases, as rules: the longest phrase says the most, and of equal ones the first. */
+export function iconRules(text: string): IconRules {
   const rules = text
     .trim()
     .split('\n')
     .flatMap((line) => {
       const [icon = '', phrases = ''] = line.split(':')
-      return phrases.split(',').map((phrase): IconRule => [phrase.trim(), `${icon.trim()}.svg`])
+      return phrases.split(',').map((phrase) => ({ phrase: phrase.trim(), icon: `${icon.trim()}.svg` }))
     })
-  return rules.toSorted(([a], [b]) => b.length - a.length)
+    .toSorted((a, b) => b.phrase.length - a.phrase.length)
+  return new Map(rules.toReversed().map(({ phrase, icon }, weight) => [phrase, { icon, weight }]))
 }

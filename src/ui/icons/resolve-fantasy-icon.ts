@@ -1,7 +1,7 @@
 import { categoryColours, type CategoryGroup, categoryIcons, defaultIconColor } from './category-icons.ts'
 import { creatureIconRules } from './creature-icon-rules.ts'
 import { getIconLookup, type IconLookup, type IconRecord } from './icon-lookup.ts'
-import type { IconRule } from './icon-rules.ts'
+import type { IconRules } from './icon-rules.ts'
 import { itemIconRules } from './item-icon-rules.ts'
 import { type NavigationIcon, navigationIcons } from './navigation-icons.ts'
 
@@ -68,7 +68,7 @@ const shopKindCategory = new Map([
   ['mixed', 'trade-good'],
 ])
 
-const rulesOfKind = new Map<string, readonly IconRule[]>([
+const rulesOfKind = new Map<string, IconRules>([
   ['items', itemIconRules],
   ['magicitems', itemIconRules],
   ['creatures', creatureIconRules],
@@ -89,7 +89,7 @@ export function resolveFantasyIcon(entry: IconEntry = {}, options: IconOptions =
     const name = normalizeIconName(entry.name ?? '')
     const named = name && nameRecord(lookup, kind, name)
     if (named) return choice(named.icon, named.category, 'name')
-    const family = name && familyIcon(rulesOfKind.get(kind) ?? [], name)
+    const family = name && familyIcon(rulesOfKind.get(kind), name.split(' '))
     if (family) return choice(family, category, 'family')
   }
   const group = kindCategoryGroup.get(kind) ?? 'itemCategories'
@@ -136,9 +136,15 @@ function nameRecord(lookup: IconLookup | null, kind: string, name: string): Icon
   return inKind(kind) ?? (kind === 'items' ? inKind('magicitems') : undefined)
 }
 
-function familyIcon(rules: readonly IconRule[], name: string): string | undefined {
-  const find = (text: string) => rules.find(([phrase]) => ` ${text} `.includes(` ${phrase} `))?.[1]
-  return find(name) ?? find(name.split(' ').map(singular).join(' '))
+function familyIcon(rules: IconRules | undefined, words: readonly string[]): string | undefined {
+  return rules && (iconOfPhrase(rules, words) ?? iconOfPhrase(rules, words.map(singular)))
+}
+
+/** Looks up each run of words. Trying all the phrases instead would slow down every redraw of a long list. */
+function iconOfPhrase(rules: IconRules, words: readonly string[]): string | undefined {
+  const runs = words.flatMap((_, start) => words.slice(start).map((_word, end) => words.slice(start, start + end + 1)))
+  const told = runs.flatMap((run) => rules.get(run.join(' ')) ?? [])
+  return told.toSorted((a, b) => b.weight - a.weight)[0]?.icon
 }
 
 function singular(word: string): string {
