@@ -12,6 +12,7 @@ export default defineConfig({
     pool: 'threads',
     // Only what hangs fails for its time: a busy machine is no fault.
     testTimeout: 120_000,
+    expect: { poll: { timeout: 60_000 } },
     projects: [
       {
         extends: true,
@@ -20,7 +21,12 @@ export default defineConfig({
       {
         extends: true,
         plugins: plugins(),
-        test: { name: 'screens', environment: 'happy-dom', include: ['src/**/*.test.tsx'] },
+        test: {
+          name: 'screens',
+          environment: 'happy-dom',
+          include: ['src/**/*.test.tsx'],
+          setupFiles: ['tools/set-up-screen-tests.ts'],
+        },
       },
       {
         extends: true,

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -17,13 +17,13 @@ test('a device that the DM hands to a player shows what that player may know, an
   const shown: string[] = []
   const names = () => getSnapshot().table?.purses.map(({ name }) => name)
   const stop = followCampaign()
-  await vi.waitFor(() => expect(getSnapshot().ready).toBe(true))
+  await expect.poll(() => getSnapshot().ready).toBe(true)
   publishTable(await changeCampaign(() => table))
   expect(names()).toEqual(['Ana', 'Spy'])
   const leave = subscribeSnapshot(() => shown.push(...(names() ?? [])))
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   publishTable(table)
-  await vi.waitFor(() => expect(names()).toEqual(['Ana']))
+  await expect.poll(names).toEqual(['Ana'])
   expect(shown).not.toContain('Spy')
   setSeat(defaultSeat)
   expect(names()).toEqual(['Ana', 'Spy'])
@@ -35,7 +35,7 @@ test('what was written to a campaign that was left meanwhile does not show in th
   const late = await changeCampaign(() => campaign())
   setGuestSession(true)
   const stop = followCampaign()
-  await vi.waitFor(() => expect(getSnapshot().ready).toBe(true))
+  await expect.poll(() => getSnapshot().ready).toBe(true)
   publishTable(late)
   expect(getSnapshot().table?.purses).toEqual([])
   stop()

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -28,7 +28,6 @@ afterEach(() => {
     setSeat(defaultSeat)
     openCampaign('main')
   })
-  cleanup()
   localStorage.clear()
   sessionStorage.clear()
   vi.restoreAllMocks()

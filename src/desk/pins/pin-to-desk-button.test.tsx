@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -19,7 +19,6 @@ beforeEach(async () => {
   })
 })
 afterEach(async () => {
-  cleanup()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
   clearAccountSessionCache()
@@ -43,8 +42,8 @@ test('a feature joins the default pins, leaves them, and never overwrites anothe
   const elsewhere = normalizeDeskPins([{ destination: 'quests' }], 'dm')
   await accountRequest('shortcuts', { role: 'dm', revision: 2, items: elsewhere })
   await press('Pin to Desk')
-  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith(expect.stringContaining('changed on another device')))
-  await vi.waitFor(async () => {
+  await waitFor(() => expect(refused).toHaveBeenCalledWith(expect.stringContaining('changed on another device')))
+  await waitFor(async () => {
     await press('Pin to Desk')
     expect((await accountRequest('shortcuts?role=dm')).items.slice(0, 2)).toMatchObject([
       { destination: 'bank' },

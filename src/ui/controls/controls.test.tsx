@@ -1,7 +1,7 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
@@ -9,8 +9,6 @@ import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
-
-afterEach(cleanup)
 
 test('arrow keys go round the segments and take the focus along', async () => {
   const options = ['one', 'two', 'three'].map((value) => ({ value, label: value }))

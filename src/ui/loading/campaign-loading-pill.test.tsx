@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   addLargeLoadProgress,
@@ -29,7 +29,6 @@ function load(bytes: number, sections = 2) {
 beforeEach(() => void vi.useFakeTimers())
 
 afterEach(() => {
-  cleanup()
   endLargeLoad()
   continueLargeLoad()
   vi.useRealTimers()

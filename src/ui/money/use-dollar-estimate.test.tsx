@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import { afterEach, test } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
@@ -6,7 +6,6 @@ import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { useShowDollars } from './use-dollar-estimate.ts'
 
 afterEach(() => {
-  cleanup()
   resetPrefs()
   resetSeat()
 })
