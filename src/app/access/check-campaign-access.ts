@@ -1,7 +1,7 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { ownerKey } from '#storage/device/campaign-registry.ts'
+import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { getActiveCampaignId, pinWindowCampaignId } from '#storage/state/active-campaign.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { type AccountCheck, accountCheckFromError, decideCampaignOwnership } from './campaign-ownership.ts'

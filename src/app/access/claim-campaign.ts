@@ -1,6 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
-import { createCampaign, getCampaignRegistry, openCampaign, ownerKey } from '#storage/device/campaign-registry.ts'
+import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
+import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'

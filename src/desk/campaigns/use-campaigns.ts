@@ -6,6 +6,7 @@ import {
   subscribeCampaignRegistry,
 } from '#storage/device/campaign-registry.ts'
 import { type CampaignEntry, mainCampaign } from '#storage/state/campaign-entries.ts'
+import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
 
 interface Campaigns {
   open: CampaignEntry
@@ -15,11 +16,12 @@ interface Campaigns {
   hasFailed: boolean
 }
 
-/** The campaigns of this device. */
+/** The campaigns that this user has on this device. */
 export function useCampaigns(): Campaigns {
   const { campaigns, activeId } = useSyncExternalStore(subscribeCampaignRegistry, getCampaignRegistry)
   const isDeleting = useSyncExternalStore(subscribeCampaignRegistry, isDeletingCampaign)
   const hasFailed = useSyncExternalStore(subscribeCampaignRegistry, campaignDeletionFailed)
   const open = campaigns.find(({ id }) => id === activeId) ?? mainCampaign
-  return { open, others: campaigns.filter((entry) => entry !== open), isDeleting, hasFailed }
+  const others = campaigns.filter((entry) => entry !== open && !belongsToSomebodyElse(entry.id))
+  return { open, others, isDeleting, hasFailed }
 }

@@ -1,5 +1,5 @@
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { ownerKey } from '#storage/device/campaign-registry.ts'
+import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { type DeskPin, normalizeDeskPins } from './desk-pins.ts'
 

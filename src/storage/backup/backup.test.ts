@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
@@ -10,6 +10,7 @@ import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { randomCommands } from '#model/testing/random/random-commands.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { changeRecords } from '../db/device-records.ts'
+import { MemoryStorage } from '../device/testing/memory-storage.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '../ops/seed-campaign.ts'
@@ -103,6 +104,15 @@ test('named copies stay on the device, by campaign', async () => {
   expect((await listDeviceBackups('main')).map(({ name }) => name)).toEqual(['Before the dragon'])
   await removeDeviceBackup(save.id)
   expect((await listDeviceBackups()).map(({ name }) => name)).toEqual(['Save'])
+})
+
+test('who shares a device sees no copies of another account’s campaigns', async () => {
+  const file = await exportDeviceCampaign()
+  for (const campaignId of ['main', 'theirs']) await saveDeviceBackup({ name: campaignId, campaignId, file })
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  localStorage.setItem('velto.owner.theirs', 'ben')
+  expect((await listDeviceBackups()).map(({ name }) => name)).toEqual(['main'])
+  expect(await listDeviceBackups('theirs')).toEqual([])
 })
 
 test('file names and backup names lead to each other', () => {

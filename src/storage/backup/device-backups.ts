@@ -1,6 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import { idbRequest, idbTransaction } from '../db/idb.ts'
 import type { LockedSave } from '../lock/locked-save.ts'
+import { belongsToSomebodyElse } from '../state/campaign-owner.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import { normalizeBackupName } from './backup-names.ts'
@@ -62,7 +63,7 @@ export function removeDeviceBackup(id: string): Promise<void> {
   return changeSaves((saves) => void saves.delete(id), 'That save could not be removed.')
 }
 
-/** The newest first: of one campaign, or of all. */
+/** The newest first: of one campaign, or of all that this user may open. */
 export async function listDeviceBackups(campaignId?: string): Promise<DeviceBackup[]> {
   if (isGuestSession()) return []
   const db = await openSaves()
@@ -70,7 +71,8 @@ export async function listDeviceBackups(campaignId?: string): Promise<DeviceBack
     const saves = db.transaction('saves').objectStore('saves')
     const found = campaignId === undefined ? saves.getAll() : saves.index('campaignId').getAll(campaignId)
     const backups = await idbRequest<DeviceBackup[]>(found, 'Could not open saved backups.')
-    return backups.toSorted((a, b) => b.savedAt - a.savedAt)
+    const own = backups.filter((backup) => !belongsToSomebodyElse(backup.campaignId))
+    return own.toSorted((a, b) => b.savedAt - a.savedAt)
   } finally {
     db.close()
   }

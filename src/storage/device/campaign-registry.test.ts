@@ -28,7 +28,7 @@ describe('the campaigns of a device', () => {
     expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
   })
 
-  test('nobody opens a campaign of another account, or one that nobody claimed', async () => {
+  test('nobody opens, renames or deletes a campaign of another account, or opens one that nobody claimed', async () => {
     const first = await openWindow()
     first.createCampaign('Mine')
     const { activeId } = first.getCampaignRegistry()
@@ -36,7 +36,10 @@ describe('the campaigns of a device', () => {
     expect(() => second.openCampaign('main')).toThrow('Claim this device campaign after signing in before opening it.')
     localStorage.setItem('velto.owner.main', 'u2')
     second.openCampaign('main')
-    expect(() => second.openCampaign(activeId)).toThrow('Sign in to the account that owns this campaign.')
+    const theirs = 'Sign in to the account that owns this campaign.'
+    expect(() => second.openCampaign(activeId)).toThrow(theirs)
+    expect(() => second.renameCampaign(activeId, 'x')).toThrow(theirs)
+    await expect(second.deleteCampaign(activeId)).rejects.toThrow(theirs)
     expect(() => second.createCampaign('x')).not.toThrow()
   })
 
@@ -79,7 +82,7 @@ describe('the campaigns of a device', () => {
     localStorage.setItem('velto.deletion.v1', JSON.stringify({ target, next: { campaigns: [main], activeId: 'main' } }))
     const window = await openWindow()
     window.getCampaignRegistry()
-    await vi.waitFor(() => expect(window.getCampaignRegistry().campaigns.map(({ id }) => id)).toEqual(['main']))
+    await expect.poll(() => window.getCampaignRegistry().campaigns.map(({ id }) => id)).toEqual(['main'])
     expect(localStorage.getItem('velto.quests.v1.old.seat')).toBeNull()
   })
 

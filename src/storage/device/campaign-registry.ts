@@ -12,6 +12,7 @@ import {
   storedCampaigns,
 } from '../state/campaign-entries.ts'
 import { roomLink } from '../state/room-link.ts'
+import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
 import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 
@@ -119,10 +120,6 @@ function guard({ strict = false, leaving = true } = {}): void {
   must(getSeat().role === 'dm', 'A player link cannot create, change, or delete campaigns.')
 }
 
-export function ownerKey(campaignId: string): string {
-  return `velto.owner.${campaignId}`
-}
-
 function newCampaign(name: string): CampaignEntry {
   const id = crypto.randomUUID()
   return { id, name: campaignName(name), db: `velto-${id}`, blank: true }
@@ -137,8 +134,13 @@ export function createCampaign(name: string): void {
   switchOver()
 }
 
+function assertOwn(id: string): void {
+  must(!belongsToSomebodyElse(id), 'Sign in to the account that owns this campaign.')
+}
+
 export function renameCampaign(id: string, name: string): void {
   guard()
+  assertOwn(id)
   const campaigns = registry.campaigns.map((entry) =>
     entry.id === id ? { ...entry, name: campaignName(name) } : entry,
   )
@@ -149,8 +151,8 @@ export function renameCampaign(id: string, name: string): void {
 export function openCampaign(id: string): void {
   guard()
   if (id === registry.activeId || !registry.campaigns.some((entry) => entry.id === id)) return
-  const owner = readValue(ownerKey(id)) ?? refuse('Claim this device campaign after signing in before opening it.')
-  must(owner === verifiedAccountId(), 'Sign in to the account that owns this campaign.')
+  must(readValue(ownerKey(id)) !== null, 'Claim this device campaign after signing in before opening it.')
+  assertOwn(id)
   persist({ ...registry, activeId: id })
   switchOver()
 }
@@ -174,6 +176,7 @@ export async function deleteCampaign(id: string): Promise<void> {
   guard({ strict: true })
   const target = registry.campaigns.find((entry) => entry.id === id)
   if (!target) return
+  assertOwn(id)
   const others = registry.campaigns.filter((entry) => entry !== target)
   const account = verifiedAccountId()
   const isNext = (entry: CampaignEntry) =>

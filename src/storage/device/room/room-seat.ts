@@ -4,7 +4,7 @@ import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
-import { ownerKey } from '../campaign-registry.ts'
+import { ownerKey } from '../../state/campaign-owner.ts'
 
 /** This device's place in a shared room. */
 export interface RoomSeat {

@@ -1,0 +1,13 @@
+import { readValue } from '#platform/device-values.ts'
+import { verifiedAccountId } from './verified-account.ts'
+
+/** Where the device keeps whose a campaign is; the record outlives the campaign, since its backups do too. */
+export function ownerKey(campaignId: string): string {
+  return `velto.owner.${campaignId}`
+}
+
+/** People who share a device see and touch nothing of each other's campaigns. */
+export function belongsToSomebodyElse(campaignId: string): boolean {
+  const owner = readValue(ownerKey(campaignId))
+  return owner !== null && owner !== verifiedAccountId()
+}
