@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 
 /**
  * The key that this server signs and hashes with. It is made at the first start, readable by its owner only; a built-in
@@ -15,8 +16,11 @@ export async function readServerSecret(dataFolder: string): Promise<string> {
     if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error
   }
   await chmod(file, 0o600)
-  const secret = (await readFile(file, 'utf8')).trim()
-  if (secret.length < 64)
-    throw new Error(`The secret in ${file} is damaged. Restore it, or remove it to sign everybody out.`)
-  return secret
+  // Another server that starts at this moment may still be writing it.
+  for (let pause = 5; pause < 1000; pause *= 2) {
+    const secret = (await readFile(file, 'utf8')).trim()
+    if (secret.length >= 64) return secret
+    await setTimeout(pause)
+  }
+  throw new Error(`The secret in ${file} is damaged. Restore it, or remove it to sign everybody out.`)
 }
