@@ -7,6 +7,7 @@ import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { ActivityReportReview } from '../review/activity-report-review.tsx'
 import { ActionReceipt } from '../receipt/action-receipt.tsx'
+import { SubmenuScenery } from '../scenery/submenu-scenery.tsx'
 import { CompactRail } from '../split/compact-rail.tsx'
 import { usePaneSide } from '../split/pane-side.ts'
 import { SplitWorkspace } from '../split/split-workspace.tsx'
@@ -27,12 +28,15 @@ export function AppShell({ children }: { children: ReactNode }) {
 
 function PaneShell({ children }: { children: ReactNode }) {
   const { host } = useSplitView()
+  const pathname = useLocation({ select: (location) => location.pathname })
   const screen = useArrivalFocus()
   return (
     <ScrollBoxContext value={host}>
-      <main ref={screen} tabIndex={-1} className="screen">
-        {children}
-      </main>
+      <SubmenuScenery pathname={pathname}>
+        <main ref={screen} tabIndex={-1} className="screen">
+          {children}
+        </main>
+      </SubmenuScenery>
     </ScrollBoxContext>
   )
 }
@@ -60,9 +64,11 @@ function MainShell({ children }: { children: ReactNode }) {
           <Notice key={index} />
         ))}
         <SplitWorkspace>
-          <main ref={screen} id="main" tabIndex={-1} className="screen">
-            {children}
-          </main>
+          <SubmenuScenery pathname={pathname}>
+            <main ref={screen} id="main" tabIndex={-1} className="screen">
+              {children}
+            </main>
+          </SubmenuScenery>
         </SplitWorkspace>
       </div>
       <nav className="tabbar" aria-label="Sections">

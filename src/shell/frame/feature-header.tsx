@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { clsx } from 'clsx'
 import { ActionMenu, type MenuAction, MenuItem } from '#ui/menus/action-menu.tsx'
 import { AppLink } from '../links/app-link.tsx'
-import { CampScene } from './camp-scene.tsx'
+import { SceneDrawing } from '../scenery/scene-drawing.tsx'
 import './feature-header.css'
 
 interface MenuLink {
@@ -32,7 +32,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
   const items = overflow.filter((item) => item !== false && item !== null && item !== undefined)
   return (
     <header className={clsx('place feature-header', className)}>
-      <CampScene />
+      <SceneDrawing />
       <div className="place-head">
         <div>
           {eyebrow && <p className="feature-eyebrow">{eyebrow}</p>}
