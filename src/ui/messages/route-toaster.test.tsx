@@ -1,11 +1,11 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render } from '@testing-library/react'
+import { act, render, waitFor } from '@testing-library/react'
 import { toast } from 'sonner'
 import { expect, test } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { RouteToaster } from './route-toaster.tsx'
 
-test('messages leave with their screen, not with the dialog that sent them', async () => {
+test('messages leave with their screen, not with the dialog that sent them, and make room for newer ones', async () => {
   const history = createMemoryHistory({ initialEntries: ['/party?action=split'] })
   const routeTree = createRootRoute({ component: RouteToaster })
   const router = createRouter({ routeTree, history })
@@ -20,4 +20,7 @@ test('messages leave with their screen, not with the dialog that sent them', asy
   expect(shown()).toEqual(['split', 'saving'])
   act(() => history.push('/maps'))
   expect(shown()).toEqual(['saving'])
+
+  for (const id of ['a', 'b', 'c', 'd']) act(() => void toast.success('Bought.', { id }))
+  await waitFor(() => expect(shown()).toEqual(['saving', 'b', 'c', 'd']))
 })

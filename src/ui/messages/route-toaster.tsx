@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, X } from 'lucide-react'
 import { useEffect } from 'react'
-import { toast, Toaster } from 'sonner'
+import { toast, Toaster, useSonner } from 'sonner'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 
 const icons = {
@@ -9,6 +9,9 @@ const icons = {
   error: <CircleAlert className="ico" aria-hidden />,
   close: <X className="ico" aria-hidden />,
 }
+
+/** How many messages are shown; older ones lie behind them, out of sight and reach. */
+const mostShown = 3
 
 /** Where short messages appear. They belong to the screen that sent them, and leave with it. */
 export function RouteToaster() {
@@ -24,8 +27,15 @@ export function RouteToaster() {
       if (isLeft) dismissMessages()
     })
   }, [history])
+  // Every message that is still there is measured again with each new one: after twenty quick purchases that is felt.
+  const { toasts } = useSonner()
+  useEffect(() => {
+    for (const { id, type } of toasts.slice(mostShown)) if (type !== 'loading') toast.dismiss(id)
+  }, [toasts])
   return (
     <Toaster
+      dir="ltr"
+      visibleToasts={mostShown}
       theme={appearance}
       position="top-center"
       closeButton
