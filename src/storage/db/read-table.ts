@@ -53,7 +53,8 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
     notes,
     handouts,
     realm: normalizeRealm(realm),
-    journal: readJournal(journal),
+    // Frozen first: what is learned of it now needn't be learned again by the first screen and the first command.
+    journal: readJournal(deepFreeze(journal)),
   } as CampaignTable
   return inIdOrder(deepFreeze(table), known?.table)
 }
