@@ -41,7 +41,7 @@ export function useHeaderAway(header: RefObject<HTMLElement | null>, isOn: boole
       window.removeEventListener('scroll', follow)
       low.removeEventListener('change', bringBack)
       bar.removeEventListener('focusin', bringBack)
-      show(false)
+      bar.removeAttribute('data-scrolled-away')
     }
   }, [header, isOn])
 }
