@@ -18,7 +18,8 @@ export function useHeaderAway(header: RefObject<HTMLElement | null>, isOn: boole
     if (!isOn || !bar) return undefined
     const low = window.matchMedia(lowWindow)
     let isAway = false
-    let lastY = window.scrollY
+    // Known from the first scroll on: asking a screen that has just been drawn would lay it out twice.
+    let lastY: number | undefined
     let frame = 0
     const show = (away: boolean) => {
       isAway = away
@@ -27,7 +28,8 @@ export function useHeaderAway(header: RefObject<HTMLElement | null>, isOn: boole
     }
     const settle = () => {
       frame = 0
-      show(low.matches && isHeaderAway(isAway, lastY, window.scrollY, bar.offsetHeight || 64))
+      const y = window.scrollY
+      show(low.matches && isHeaderAway(isAway, lastY ?? y, y, bar.offsetHeight || 64))
     }
     const follow = () => {
       frame ||= requestAnimationFrame(settle)
