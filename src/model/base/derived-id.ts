@@ -7,7 +7,7 @@ const longestId = 150
  * The id of a record that a command writes: the command's id with a suffix. One that would be too long to be read again
  * is cut, and ends in a hash of the whole, so that it stays the same on every device and apart from its neighbours.
  */
-export function derivedId(commandId: string, suffix: string): string {
+export function derivedId(commandId: string, suffix = ''): string {
   const whole = commandId + suffix
   if (whole.length <= longestId) return whole
   const ending = `-${textHash(whole)}`

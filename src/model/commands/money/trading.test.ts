@@ -300,6 +300,13 @@ test('a loan is asked for, granted once, and owed from then on', () => {
   )
 })
 
+test('a loan can be granted however long the request’s id is', () => {
+  const id = 'r'.repeat(150)
+  const asked = applyCommand(campaign(), dm, { id, kind: 'loan', purseId: 'ana', copper: 5, note: 'A horse' })
+  const granted = applyCommand(asked, dm, { id: 'd', kind: 'decision', loanId: id, status: 'approved' })
+  expect(granted.journal.finance?.loans[0]?.sourceLoanId).toBe(id)
+})
+
 test('a purchase counts in the season where the shop trades for an exchange', () => {
   const line = stockLine({ commodityId: 'oil', tradeExchangeId: 'x' })
   const economy = {

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { derivedId } from '../../base/derived-id.ts'
 import { cutText } from '../../base/text.ts'
 import { copper, id } from '../fields.ts'
 import { agreementName, carryDays, optionalId, periodDays } from './finance-fields.ts'
@@ -46,7 +47,7 @@ export function debtFromLoanRequest(request: {
   readonly note: string
 }): FinanceLoan {
   return {
-    id: `debt-${request.id}`,
+    id: derivedId(`debt-${request.id}`),
     sourceLoanId: request.id,
     name: cutText(request.note, 100),
     purseId: request.purseId,

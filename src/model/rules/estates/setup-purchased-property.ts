@@ -1,3 +1,4 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
@@ -63,7 +64,7 @@ export function createFleetRecords(draft: TableDraft, holding: Holding, { ship, 
   if (shipyard)
     facilities.push({
       ...shipyard,
-      id: `yard-${holding.id}`,
+      id: derivedId(`yard-${holding.id}`),
       propertyId: holding.id,
       name: holding.name,
       locationId: holding.locationId ?? refuse('A shipyard purchase requires a location.'),
