@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { coinsToCopper } from '../base/money/coins.ts'
-import { campaign, dm, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { campaign, dm, holding, player, purse, shop, stockLine } from '../testing/campaign.ts'
 import { applyCommand } from './apply-command.ts'
+import { applyCommands } from './apply-commands.ts'
 
 const buyLantern = { id: 'c1', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 }
 
@@ -55,4 +56,21 @@ describe('one command', () => {
     expect(after.holdings).toEqual([])
     expect(after.ledger[0]?.purchase?.holding).toBeNull()
   })
+})
+
+describe('several commands', () => {
+  const table = campaign({
+    holdings: [holding({ quantity: 3, category: 'general' })],
+    shops: [shop({ merchantPurse: 99 })],
+  })
+  const sale = (id: string) => ({ id, kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 })
+  const sales = (count: number, staged?: boolean) =>
+    applyCommands(table, player('ana'), [sale('a'), sale('b')].slice(0, count), () => ({ staged })).shops[0]
+
+  test('are all refused when the last leaves a merchant short whose purse players can’t see', () => {
+    expect(sales(1)?.merchantPurse).toBe(49)
+    expect(() => sales(2)).toThrow("Mira can't afford that.")
+  })
+
+  test('of a turn that goes on wait for its end', () => expect(sales(2, true)?.merchantPurse).toBe(49))
 })

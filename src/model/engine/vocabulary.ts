@@ -28,7 +28,6 @@ const definitions = [
 ] as const
 
 export type Command = z.output<(typeof definitions)[number]['schema']>
-export type CommandKind = Command['kind']
 
 /** Joins the definitions by their kind; two handlers for one kind would leave one of them silently unused. */
 function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<string, CommandDefinition> {
