@@ -10,7 +10,7 @@ z.config({ jitless: true, customError: faultSentence })
 /** The validator's own words reach the user, so every fault is a whole sentence about a named field. */
 function faultSentence(issue: z.core.$ZodRawIssue): string {
   const path = (issue.path ?? []).map(String)
-  const field = path.length ? `"${path.join('.')}"` : 'This record'
+  const field = path.length ? `"${path.join('.')}"` : 'This'
   switch (issue.code) {
     case 'invalid_type':
       return issue.input === undefined
