@@ -1,3 +1,4 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { copperToCoins } from '../../base/money/coins.ts'
 import { must } from '../../base/refusal.ts'
 import type { NpcInventoryLine } from '../../records/npcs/npc-import-document.ts'
@@ -27,6 +28,11 @@ export function createNpc(
     ...(portrait !== undefined && { portrait }),
   })
   draft.holdings.push(
-    ...items.map((item, index) => ({ ...item, id: `${id}-item-${index}`, purseId: id, kind: 'item' as const })),
+    ...items.map((item, index) => ({
+      ...item,
+      id: derivedId(id, `-item-${index}`),
+      purseId: id,
+      kind: 'item' as const,
+    })),
   )
 }
