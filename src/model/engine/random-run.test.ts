@@ -23,9 +23,22 @@ const makers = [...randomCommands, ...randomImports]
 /** Commands that move money only within the party. */
 const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request'])
 
+/** What players may do; all else is the DM's. */
+const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan payment-request'
+const forPlayers = `${moneyForPlayers} character portrait message journal-note item-attune item-use property-details`
+
+/** What others own, in copper and in pieces: no player takes from it. */
+const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
+  purses
+    .filter(({ id }) => !own.includes(id))
+    .flatMap(({ id, coins }) => [
+      coinsToCopper(coins),
+      holdings.reduce((sum, holding) => sum + (holding.purseId === id ? holding.quantity : 0), 0),
+    ])
+
 const outcomes = new Map<string, { applied: number; refused: number }>()
 
-test.each([1, 2, 3, 4])('thousands of commands keep every copper (seed %i)', (seed) => {
+test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
   for (let round = 0; round < 2500; round += 1) {
@@ -33,12 +46,19 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper (seed %i)', (se
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     let kind = ''
     try {
-      const command = { ...maker?.(table, chance), id: `r${round}` }
+      const actor = chance.below(3) ? dm : player('ana', 'fund')
+      // Players mostly ask for what is theirs, or they would only be refused.
+      const purses = table.purses.filter(({ id }) => actor === dm || actor.purseIds.includes(id) || !chance.below(4))
+      const command = { ...maker?.({ ...table, purses }, chance), id: `r${round}` }
       kind = String(command.kind)
-      const actor = chance.below(4) ? dm : player('ana', 'fund')
       const after = applyCommand(table, actor, command, { source: 'local' })
       expect(allMoney(after) - allMoney(table)).toBe(booked(table, after))
       if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
+      if (actor.role === 'player') {
+        expect(forPlayers.split(' ')).toContain(kind)
+        const left = ofOthers(after, actor.purseIds)
+        expect(ofOthers(table, actor.purseIds).every((had, index) => had <= (left[index] ?? 0))).toBe(true)
+      }
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
       count(kind, 'applied')

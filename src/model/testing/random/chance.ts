@@ -9,7 +9,8 @@ export class Chance {
   /** A whole number from 0 up to, not including, `below`. */
   below(below: number): number {
     this.state = (this.state * 48_271) % 2_147_483_647
-    return this.state % below
+    // The upper digits: the lower ones of successive numbers go together, and players would hardly ever do what is theirs.
+    return Math.floor((this.state / 2_147_483_647) * below)
   }
 
   pick<T>(list: readonly T[]): T | undefined {
