@@ -48,7 +48,9 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
     try {
       const actor = chance.below(3) ? dm : player('ana', 'fund')
       // Players mostly ask for what is theirs, or they would only be refused.
-      const purses = table.purses.filter(({ id }) => actor === dm || actor.purseIds.includes(id) || !chance.below(4))
+      const purses = table.purses.filter(
+        ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
+      )
       const command = { ...maker?.({ ...table, purses }, chance), id: `r${round}` }
       kind = String(command.kind)
       const after = applyCommand(table, actor, command, { source: 'local' })

@@ -48,18 +48,21 @@ describe('a loan', () => {
     else expect(settle).toThrow('Finance amount exceeds the supported coin limit.')
   })
 
+  const terms = {
+    name: 'Boat',
+    purseId: 'ana',
+    lenderId: 'ben',
+    rateBps: 0,
+    periodDays: 30,
+    compound: false,
+    payment: 0,
+  }
+  const start = campaign({ purses: [purse({ copper: 0 }), ben] })
+  const lend = (fields: object = {}) =>
+    applyCommand(start, dm, { id: 'l', kind: 'finance-loan', terms: { ...terms, ...fields }, principal: 600 })
+
   test('moves between accounts, and back with its interest', () => {
-    const terms = {
-      name: 'Boat',
-      purseId: 'ana',
-      lenderId: 'ben',
-      rateBps: 0,
-      periodDays: 30,
-      compound: false,
-      payment: 0,
-    }
-    const start = campaign({ purses: [purse({ copper: 0 }), ben] })
-    const lent = applyCommand(start, dm, { id: 'l', kind: 'finance-loan', terms, principal: 600 })
+    const lent = lend()
     expect([money(lent, 'ana'), money(lent, 'ben')]).toEqual([600, 400])
     const back = applyCommand(lent, player('ana'), { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 })
     expect([money(back, 'ana'), money(back, 'ben')]).toEqual([450, 550])
@@ -70,6 +73,25 @@ describe('a loan', () => {
     expect(() => applyCommand(start, dm, { id: 'l', kind: 'finance-loan', terms, principal: 1001 })).toThrow(
       'Insufficient funds: Ben holds only 10 gp, not 10 gp, 1 cp.',
     )
+    expect(() => lend({ lenderId: 'ana' })).toThrow('Borrower and lender must be different accounts.')
+  })
+
+  test('is paid to its lender as the days pass', () => {
+    const planned = applyCommand(lend({ payment: 100 }), dm, {
+      id: 'd',
+      kind: 'downtime-plan',
+      name: 'Winter',
+      days: 75,
+    })
+    const paid = applyCommand(planned, dm, { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false })
+    expect([money(paid, 'ana'), money(paid, 'ben')]).toEqual([400, 600])
+    const change = (fields: object) => () =>
+      applyCommand(paid, dm, { id: 't', kind: 'finance-terms', loanId: 'l', terms: { ...terms, ...fields } })
+    expect(change({ rateBps: 50 })().journal.finance?.loans).toMatchObject([
+      { rateBps: 50, principal: 400, carryDays: 15 },
+    ])
+    expect(change({ periodDays: 7 })).toThrow('Finish the current interest period')
+    expect(change({ lenderId: '' })).toThrow('Borrower and lender cannot change')
   })
 })
 
@@ -78,7 +100,11 @@ describe('downtime', () => {
   const apply = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false }
   const market = {
     shops: [
-      shop({ schedule: { cycleDays: 7, openDays: [1], restockEveryDays: 7, restockQuantity: 9, lastRestockDay: 0 } }),
+      shop({
+        merchantPurse: 100,
+        merchantPurseRefill: 700,
+        schedule: { cycleDays: 7, openDays: [1], restockEveryDays: 7, restockQuantity: 9, lastRestockDay: 0 },
+      }),
     ],
     stock: [stockLine({ quantity: 1 })],
   }
@@ -90,7 +116,7 @@ describe('downtime', () => {
     const done = applyCommand(planned, dm, apply)
     expect(money(done, 'ana')).toBe(0)
     expect(done.journal.finance).toMatchObject({ day: 14, rules: [{ arrears: 40 }], downtime: [{ status: 'applied' }] })
-    expect(done.shops[0]).toMatchObject({ closed: true, schedule: { lastRestockDay: 14 } })
+    expect(done.shops[0]).toMatchObject({ closed: true, merchantPurse: 700, schedule: { lastRestockDay: 14 } })
     expect(done.stock[0]?.quantity).toBe(9)
     expect(() => applyCommand(done, dm, apply)).toThrow('already been decided')
   })
@@ -132,6 +158,25 @@ describe('downtime', () => {
     const newer = applyCommand(planned, dm, { ...plan, id: 'e' })
     expect(newer.journal.finance?.downtime.map((receipt) => receipt.status)).toEqual(['cancelled', 'pending'])
     expect(() => applyCommand(newer, dm, rule({ name: 'Other' }))).toThrow('Cancel the pending downtime')
+    const cancelled = applyCommand(newer, dm, { id: 'x', kind: 'downtime-cancel', downtimeId: 'e' })
+    expect(() => applyCommand(cancelled, dm, { ...apply, downtimeId: 'e' })).toThrow('already been decided')
+  })
+
+  test('can pass as the next evening begins, and isn’t forgotten then', () => {
+    const evening = { id: 's', kind: 'session', name: 'The next', end: false }
+    expect(applyCommand(planned, dm, { ...evening, downtimeId: 'd' }).journal.finance?.day).toBe(14)
+    expect(() => applyCommand(planned, dm, evening)).toThrow('Review and approve or cancel pending downtime')
+  })
+
+  test.each([
+    [{ purseId: 'ben' }, 'Keep the original account'],
+    [{ kind: 'income' }, 'Create a new schedule to change'],
+    [{ periodDays: 30 }, 'Finish the current period'],
+    [{ holdingId: 'other' }, 'Choose inventory owned by this campaign account.'],
+  ])('a schedule doesn’t change under way: %o', (fields, sentence) => {
+    const days = applyCommand(applyCommand(start, dm, { ...plan, days: 3 }), dm, apply)
+    const table = { ...days, purses: [...days.purses, ben] }
+    expect(() => applyCommand(table, dm, rule(fields))).toThrow(sentence)
   })
 })
 

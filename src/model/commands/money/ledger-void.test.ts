@@ -43,6 +43,13 @@ describe('a slip', () => {
       'The purchased items have changed or left this account.',
     ],
     [
+      'a payment that the merchant has spent',
+      { ...bought, shops: [shop({ merchantPurse: 999 })] },
+      'b',
+      "Mira has already spent this payment from the shop's purse.",
+    ],
+    ['a correction', applyCommand(bought, dm, voiding(bought, 'b')), 'v-ledger', 'That receipt is already a void.'],
+    [
       'a gift',
       applyCommand(campaign({ purses: [purse(), purse({ id: 'ben' })] }), dm, {
         id: 'g',

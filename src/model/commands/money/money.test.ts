@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
+import { coinsToCopper, emptyCoins, maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { campaign, dm, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 
@@ -13,6 +13,7 @@ describe('the DM’s own bookings', () => {
     ['nothing is no amount', dm, { copper: 0, summary: 'x' }, 'Enter a valid amount in whole copper.'],
     ['blanks are no reason', dm, { copper: 5, summary: '  ' }, 'Write what the money was for.'],
     ['nobody pays what isn’t there', dm, { copper: -10_001, summary: 'Fine' }, 'Insufficient funds.'],
+    ['no purse holds more than we count', dm, { copper: maxCopper, summary: 'A hoard' }, 'Insufficient funds.'],
   ])('%s', (_, actor, fields, sentence) => {
     expect(() => applyCommand(campaign(), actor, { id: 'c', kind: 'post', purseId: 'ana', ...fields })).toThrow(
       sentence,
@@ -38,6 +39,8 @@ describe('the DM’s own bookings', () => {
       { copper: -1000, summary: 'Adjusted coin in Ana', transactionType: 'adjustment' },
     ])
     expect(count(silver(1000))).toEqual([])
+    const meanwhile = { id: 'c', kind: 'set-coins', purseId: 'ana', before: gold(99), coins: gold(90) }
+    expect(() => applyCommand(campaign(), dm, meanwhile)).toThrow('These coins changed.')
   })
 })
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { coinsToCopper } from '../../base/money/coins.ts'
+import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
@@ -27,6 +27,8 @@ describe('selling', () => {
     expect(after.ledger).toMatchObject([
       { summary: 'Sold 2 Rope to The Full Sack', copper: 100, transactionType: 'sale' },
     ])
+    const less = { ...command, expect: { unit: 51 } }
+    expect(() => applyCommand(campaign({ holdings: [rope] }), player('ana'), less)).toThrow('The price changed.')
   })
 
   test('all of a lot removes it', () =>
@@ -35,6 +37,7 @@ describe('selling', () => {
   test.each<[string, Partial<Holding>, Parameters<typeof shop>[0], string]>([
     ['goods that the shop doesn’t trade', { category: 'jewels' }, {}, 'This merchant does not buy that item category.'],
     ['a service', { service: true }, {}, 'Services cannot be resold.'],
+    ['more than there is', { quantity: 1 }, {}, 'Not enough items to sell.'],
     [
       'goods in a store',
       { custody: { kind: 'property', propertyId: 'p' } },
@@ -142,9 +145,13 @@ describe('giving', () => {
     ['nothing', { holdingId: null }, 'Choose coins or an item to transfer.'],
     ['no units of an item', { quantity: 0 }, 'Not enough items to transfer.'],
     ['more than there is', { quantity: 2 }, 'Not enough items to transfer.'],
+    ['what is in a store', { holdingId: 'stored' }, 'Retrieve this item from its property first.'],
+    ['what is another’s', { holdingId: 'ben’s' }, 'Not enough items to transfer.'],
     ['more coins than there are', { copper: 10_001 }, 'Insufficient funds or invalid amount.'],
   ])('%s is refused', (_, fields, sentence) => {
-    const table = campaign({ purses: party, holdings: [holding()] })
+    const stored = holding({ id: 'stored', custody: { kind: 'property', propertyId: 'p' } })
+    const holdings = [holding(), stored, holding({ id: 'ben’s', purseId: 'ben' })]
+    const table = campaign({ purses: party, holdings })
     expect(() => applyCommand(table, player('ana'), { ...gift, ...fields })).toThrow(sentence)
   })
 
@@ -220,9 +227,34 @@ describe('splitting', () => {
       'Too little to split: each share would be 0 cp.',
     ],
     ['a fund as recipient', { recipientIds: ['fund', 'ana'] }, 'Party fund is a party fund'],
-  ])('%s is refused', (_, fields, sentence) =>
-    expect(() => applyCommand(table, dm, { ...split, ...fields })).toThrow(sentence),
-  )
+    ['two shares for one', { recipientIds: ['ana', 'ana'] }, 'Each recipient can be ticked once.'],
+    ['with nobody else', { sourceId: 'ana', recipientIds: ['ana'] }, 'Tick at least one other character'],
+    [
+      'leaving the rest to others',
+      { remainder: { rule: 'recipient', purseId: 'fund' } },
+      'Choose who gets the leftover',
+    ],
+    [
+      'what a full purse can’t take',
+      { recipientIds: ['ben', 'rich'], expect: { share: 50, remainderTo: null } },
+      'exceeds the supported coin balance',
+    ],
+  ])('%s is refused', (_, fields, sentence) => {
+    const rich = purse({ id: 'rich', copper: maxCopper })
+    const withRich = campaign({ purses: [...party, mira, rich] })
+    expect(() => applyCommand(withRich, dm, { ...split, ...fields })).toThrow(sentence)
+  })
+
+  test('the DM can keep a rule for the leftover', () => {
+    const kept = applyCommand(table, dm, {
+      ...split,
+      makeDefault: true,
+      remainder: { rule: 'party-fund', purseId: 'fund' },
+    })
+    expect(kept.journal.coinSplit).toEqual({ remainderRule: 'party-fund', partyFundId: 'fund' })
+    const byPlayer = { ...split, makeDefault: true, recipientIds: ['ana', 'ben'] }
+    expect(() => applyCommand(table, player('fund'), byPlayer)).toThrow('Only the DM can perform this action.')
+  })
 
   test('a player can’t share with the DM’s characters', () =>
     expect(() => applyCommand(table, player('fund'), split)).toThrow('Only the DM can include NPCs in a split.'))
@@ -241,12 +273,20 @@ describe('splitting', () => {
       remainder: { rule: 'party-fund' },
       expect: { proceeds: 153, share: 76, remainderTo: 'fund' },
     }
-    const after = applyCommand(campaign({ purses: party, holdings: lots }), player('fund', 'ana'), sale)
+    const start = campaign({ purses: party, holdings: lots })
+    const after = applyCommand(start, player('fund', 'ana'), sale)
     expect(['ana', 'ben', 'fund'].map((id) => money(after, id))).toEqual([10_076, 76, 101])
     expect(after.holdings).toEqual([])
     expect(after.notes[0]?.text).toBe(
       'Party fund sold 3 items for 1 gp, 5 sp, 3 cp and split it: 7 sp, 6 cp each to Ana and Ben. The 1 cp left over stayed in Party fund (party fund).',
     )
+    const [gem] = sale.lots
+    for (const [fields, sentence] of [
+      [{ expect: { ...sale.expect, proceeds: 154 } }, 'The sale or split changed'],
+      [{ lots: [gem, gem] }, 'Each item can be chosen once per sale.'],
+      [{ lots: [{ ...gem, quantity: 4 }] }, 'Only 3 × Gem are in Party fund.'],
+    ] as const)
+      expect(() => applyCommand(start, player('fund', 'ana'), { ...sale, ...fields })).toThrow(sentence)
   })
 })
 
@@ -298,6 +338,16 @@ test('a loan is asked for, granted once, and owed from then on', () => {
   expect(() => applyCommand(granted, dm, { id: 'e', kind: 'decision', loanId: 'r', status: 'denied' })).toThrow(
     'This loan has already been decided.',
   )
+})
+
+test('a payment is asked for, made once, and the DM’s to decide', () => {
+  const request = { id: 'r', kind: 'payment-request', purseId: 'ana', copper: 500, note: 'Toll' }
+  const asked = applyCommand(campaign(), player('ana'), request)
+  const decision = { id: 'd', kind: 'payment-decision', requestId: 'r', status: 'approved' }
+  const paid = applyCommand(asked, dm, decision)
+  expect([money(asked, 'ana'), money(paid, 'ana')]).toEqual([10_000, 9500])
+  expect(money(applyCommand(asked, dm, { ...decision, status: 'denied' }), 'ana')).toBe(10_000)
+  expect(() => applyCommand(paid, dm, { ...decision, id: 'e' })).toThrow('already decided')
 })
 
 test('a loan can be granted however long the request’s id is', () => {
