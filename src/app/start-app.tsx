@@ -6,6 +6,7 @@ import { describeSurroundings } from '#platform/error-log.ts'
 import { ownerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
+import { askAccountEarly } from './access/ask-account.ts'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { CampaignProviders } from './root-document.tsx'
 import { createAppRouter } from './router.tsx'
@@ -21,12 +22,12 @@ connectAccountService({
 })
 installNativeFetch()
 
+const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
+if (isCampaignPage) askAccountEarly()
+
 const router = createAppRouter()
 /** The screen of the address loads at once, but nothing of it runs yet. */
-const loaded = Promise.all([
-  router.load(),
-  !isOpenToAll(pageKindAt(window.location.pathname)) && CampaignProviders.preload?.(),
-])
+const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.()])
 
 /** Draws the screen of the address in place of what stands there. */
 export async function showApp(root: Root): Promise<void> {

@@ -1,0 +1,51 @@
+import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { type AccountCheck, accountCheckFromError } from './campaign-ownership.ts'
+
+interface AccountAnswer {
+  check: AccountCheck
+  library?: AccountLibrary
+}
+
+/** A bad connection may never answer, and nobody should wait long for a campaign that is on the device. */
+const patience = 8000
+
+/** How long an answer holds that was asked for before the campaign opened. */
+const freshTime = 60_000
+
+let early: Promise<AccountAnswer> | undefined
+
+/** Asks behind the opening already: on a phone, the answer takes a third of the time until the campaign shows. */
+export function askAccountEarly(): void {
+  const asked = ask()
+  early = asked
+  const forget = () => {
+    if (early === asked) early = undefined
+    leave()
+  }
+  // Somebody signs in or out in another window.
+  const leave = subscribeWorkspaceEvents(({ kind }) => kind === 'account' && forget())
+  setTimeout(forget, freshTime)
+}
+
+/** Who is signed in, as far as the account service tells in time. */
+export function askAccount(): Promise<AccountAnswer> {
+  const answer = early ?? ask()
+  early = undefined
+  const tooLate = new Promise<AccountAnswer>((done) => {
+    setTimeout(done, patience, { check: { result: 'unknown' } })
+  })
+  return Promise.race([answer, tooLate])
+}
+
+async function ask(): Promise<AccountAnswer> {
+  try {
+    const { user } = await accountRequest('auth/get-session')
+    if (!user) return { check: { result: 'signed-out' } }
+    const library = await accountRequest('library')
+    return { check: { result: 'signed-in', userId: library.user.id }, library }
+  } catch (error) {
+    return { check: accountCheckFromError(error) }
+  }
+}
