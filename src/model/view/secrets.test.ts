@@ -73,6 +73,7 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
   let other = campaignWith(otherTruth)
   let [oneView, otherView] = [viewOf(one), viewOf(other)]
   expect(told(oneView)).toBe(told(otherView))
+  let applied = 0
   for (let round = 0; round < 1500; round += 1) {
     const actor = chance.below(3) ? dm : ana
     const maker = commands[round % commands.length]
@@ -82,6 +83,7 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     // The DM writes what is true in the DM's own campaign.
     const theirs: unknown = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text))
     const [first, second] = [outcome(one, actor, command), outcome(other, actor, actor === dm ? theirs : command)]
+    if (first.refusal === undefined) applied += 1
     const doing = `${actor.role} ${canonicalJson(command)}`
     if (actor === ana) expect(first.refusal, doing).toBe(second.refusal)
     else expect(first.refusal === undefined, doing).toBe(second.refusal === undefined)
@@ -93,4 +95,6 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     ;[one, other, oneView, otherView] = [first.after, second.after, oneAfter, otherAfter]
   }
   expect(told(oneView)).toBe(told(otherView))
+  // In a campaign that isn't sound every command is refused, and nothing is proved.
+  expect(applied).toBeGreaterThan(300)
 })

@@ -1,3 +1,5 @@
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import { purse } from '../campaign.ts'
 import type { Secret } from './secret.ts'
 
@@ -14,6 +16,22 @@ export const hiddenPeople: Secret = ({ purses, journal: { world } }, { text }) =
     visible: false,
     barterAllowed: true,
     controllerPurseId: null,
+  })
+}
+
+/** The sheets of others: of a player's character, and of one of the DM's who travels along but doesn't show it. */
+export const closedSheets: Secret = ({ purses, sheets, journal: { world } }, { text }) => {
+  for (const other of purses.filter(({ id }) => id === 'ben' || id === 'mira')) {
+    other.sheet = { ...blankCharacterSheet(), notes: text }
+    const imported = normalizeImportedSheet({ edition: '2014', purseId: other.id, spells: text })
+    if (imported) sheets.push(imported)
+  }
+  world?.characterPositions.push({
+    purseId: 'mira',
+    inParty: true,
+    locationId: null,
+    visible: true,
+    sheetVisible: false,
   })
 }
 
@@ -44,5 +62,7 @@ export const privateNotes: Secret = ({ notes, loans, journal }, { text, copper, 
     carryDays: 0,
   }
   const terms = { interestRemainder: 0, paid: 0, rateBps: 0, periodDays: 30, compound: false, payment: 0 }
-  journal.finance = { day: 3, loans: [{ ...loan, ...terms }], rules: [], downtime: [] }
+  const rule = { id: 'f2', name: text, purseId: 'ben', kind: 'income', copper, periodDays: 7, holdingId: '' } as const
+  const rules = [{ ...rule, active: true, carryDays: 0, arrears: 0 }]
+  journal.finance = { day: 3, loans: [{ ...loan, ...terms }], rules, downtime: [] }
 }

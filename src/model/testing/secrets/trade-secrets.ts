@@ -13,6 +13,12 @@ export const hiddenShops: Secret = ({ shops, stock }, { text, extra }) => {
   stock.push(stockLine({ id: 'secret', shopId: 'den', name: text }))
 }
 
+/** Offers that are out of reach or withdrawn; nobody could pay them, or their buyer would learn what they are. */
+export const hiddenListings: Secret = ({ listings }, { text, copper }) => {
+  const offer = { name: text, kind: 'property', copper: 9_000_000_000 + copper, quantity: 1, notes: text } as const
+  listings.push({ ...offer, id: 'far-offer', locationId: 'port' }, { ...offer, id: 'withdrawn', status: 'withdrawn' })
+}
+
 /** A merchant who always can pay, from a purse that nobody may count. */
 export const merchantPurse: Secret = ({ shops }, { copper }) => {
   const money = { merchantPurse: 90_000_000 + copper, merchantPurseRefill: 90_000_000 + copper }
@@ -33,12 +39,16 @@ export const unidentifiedItems: Secret = ({ holdings }, { text, copper }) => {
 export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }) => {
   const commodity = { unit: 'bale', description: text, category: 'cloth', baseCopper: copper, weight: 1 } as const
   purses.push(purse({ id: 'till', name: text, control: 'npc', nonParty: true }))
+  const exchange = { name: text, purseId: 'till', open: true, notes: text, offers: [] }
+  const receipt = { id: 'r', at: 5, epoch: 0, exchangeId: 'x', commodityId: 'silk', name: text, unit: 'bale' } as const
   journal.tradeEconomy = {
     ...emptyTradeEconomy(),
-    settings: { ...emptyTradeEconomy().settings, hardshipChance: extra ? 7 : 70 },
+    settings: { ...emptyTradeEconomy().settings, enabled: true, hardshipChance: extra ? 7 : 70 },
     commodities: ['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true })),
     exchanges: [
-      { id: 'x', name: text, locationId: 'port', purseId: 'till', open: true, visible: false, notes: text, offers: [] },
+      { ...exchange, id: 'x', locationId: 'city', visible: false },
+      { ...exchange, id: 'y', locationId: 'port', visible: true },
     ],
+    receipts: [{ ...receipt, purseId: 'ben', direction: 'buy', quantity: 1, copper, origin: 'exchange' }],
   }
 }
