@@ -16,7 +16,6 @@ import {
  * where possible, so nobody who could pay exactly ends up with other coins.
  */
 export function subtractCopper(coins: Coins, copper: number): Coins | null {
-  if (coinsToCopper(coins) < copper) return null
   const after = { ...coins }
   const paid = emptyCoins()
   let owed = copper
