@@ -46,6 +46,11 @@ export const privateNotes: Secret = ({ notes, loans, journal }, { text, copper, 
     { ...entry, id: 'e1', purseId: '', visibility: 'dm' },
     { ...entry, id: 'e2', purseId: 'ben', visibility: 'player' },
   ]
+  const side = { copper, items: [] }
+  const barter = { id: 'b1', revision: 0, left: { ...side, purseId: 'ben' }, right: { ...side, purseId: 'cleo' } }
+  journal.world?.trades.push({ ...barter, awaitingId: 'cleo', status: 'declined', note: text, at })
+  const messages = [{ id: 'm1', author: 'character' as const, text, at }]
+  journal.world?.conversations.push({ id: 'mira:ben', npcId: 'mira', purseId: 'ben', messages })
   loans.push({ id: 'l1', at, purseId: 'ben', purseName: 'Ben', copper: 5, note: text, status: 'pending' })
   journal.requests.push({ id: 'r1', purseId: 'ben', note: text, copper: 5, at, status: 'pending' })
   journal.events.push({ id: 'v1', at, summary: text, kind: 'management', dmOnly: true })

@@ -3,6 +3,7 @@ import type { PropertySite } from '../../records/estates/property-site.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { emptyServices } from '../../records/places/services-state.ts'
 import { holding } from '../campaign.ts'
 import type { Secret } from './secret.ts'
@@ -59,7 +60,7 @@ export const propertySecrets: Secret = ({ holdings, journal }, { text, copper, e
   journal.fleet = { ...emptyFleet(), vessels: [vessel] }
 }
 
-/** What a rumour is about before anybody pays for it, and offers that the DM hasn't approved. */
+/** What a rumour is about before anybody pays for it, offers that the DM hasn't approved, and what Ben ordered. */
 export const serviceSecrets: Secret = ({ journal }, { text, copper, extra }) => {
   const keeper = { description: '', barterAllowed: false, controllerPurseId: null }
   journal.world?.npcs.push({ ...keeper, id: 'mira', name: 'Mira', locationId: 'city', visible: true })
@@ -75,8 +76,41 @@ export const serviceSecrets: Secret = ({ journal }, { text, copper, extra }) => 
   } as const
   const provider = { preset: 'blank', shopId: 'smith', npcId: 'mira', name: 'Inn', description: '' } as const
   const secretOffer = { ...offer, key: 'secret', name: text, priceCopper: copper, approved: false }
+  const order: ServiceOrder = {
+    id: 'bath',
+    providerId: 'inn',
+    offerKey: 'bed',
+    purseId: 'ben',
+    request: { beneficiaryPurseIds: [], units: 1, contributions: [] },
+    terms: {
+      kind: 'inn',
+      providerName: 'Inn',
+      npcId: 'mira',
+      npcName: 'Mira',
+      shopId: 'smith',
+      shopName: 'Anvil',
+      locationId: 'city',
+      placeName: 'Stormport',
+      settlement: 'city',
+      offer,
+      units: 1,
+      priceCopper: copper,
+      beneficiaries: [],
+      components: [],
+      lines: [],
+      review: 'auto',
+      workDays: 0,
+    },
+    orderedDay: 0,
+    orderedMinute: 0,
+    progressDays: 0,
+    status: 'completed',
+    message: text,
+    history: [],
+  }
   journal.services = {
     ...emptyServices(),
+    orders: [order],
     providers: [
       {
         ...provider,
