@@ -33,12 +33,14 @@ describe('one command', () => {
     ['a price that changed', { ...buyLantern, expect: { unit: 499, name: 'Lantern' } }, 'The price changed.'],
     ['another item at that place', { ...buyLantern, expect: { unit: 500, name: 'Rope' } }, 'The price changed.'],
     ['more than the shop has', { ...buyLantern, quantity: 4 }, 'Not enough stock.'],
+    ['a closed shop', { ...buyLantern, stockId: 'bread' }, 'This shop is closed.'],
     ['a purse that is short', { ...buyLantern, stockId: 'crown' }, 'Insufficient funds or invalid amount.'],
     ['an account of somebody else', { ...buyLantern, purseId: 'ben' }, 'You do not have permission'],
   ])('%s is refused in words', (_, command, sentence) => {
     const table = campaign({
       purses: [purse(), purse({ id: 'ben' })],
-      stock: [stockLine(), stockLine({ id: 'crown', copper: 900_000 })],
+      shops: [shop(), shop({ id: 'baker', closed: true })],
+      stock: [stockLine(), stockLine({ id: 'crown', copper: 900_000 }), stockLine({ id: 'bread', shopId: 'baker' })],
     })
     expect(() => applyCommand(table, player('ana'), command)).toThrow(sentence)
   })

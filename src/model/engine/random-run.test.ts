@@ -24,7 +24,7 @@ const makers = [...randomCommands, ...randomImports]
 const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request'])
 
 /** What players may do; all else is the DM's. */
-const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan payment-request'
+const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
 const forPlayers = `${moneyForPlayers} character portrait message journal-note item-attune item-use property-details`
 
 /** What others own, in copper and in pieces: no player takes from it. */

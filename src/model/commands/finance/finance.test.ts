@@ -67,6 +67,8 @@ describe('a loan', () => {
     const back = applyCommand(lent, player('ana'), { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 })
     expect([money(back, 'ana'), money(back, 'ben')]).toEqual([450, 550])
     expect(back.journal.finance?.loans[0]).toMatchObject({ principal: 450, paid: 150 })
+    const settled = applyCommand(back, dm, { id: 's', kind: 'finance-repay', loanId: 'l', copper: 450 })
+    expect([money(settled, 'ana'), money(settled, 'ben')]).toEqual([0, 1000])
     expect(() => applyCommand(back, dm, { id: 'x', kind: 'bank-repay', loanId: 'l', copper: 451 })).toThrow(
       'Repayment exceeds the outstanding debt.',
     )
@@ -166,6 +168,10 @@ describe('downtime', () => {
     const evening = { id: 's', kind: 'session', name: 'The next', end: false }
     expect(applyCommand(planned, dm, { ...evening, downtimeId: 'd' }).journal.finance?.day).toBe(14)
     expect(() => applyCommand(planned, dm, evening)).toThrow('Review and approve or cancel pending downtime')
+    const playing = applyCommand(applyCommand(start, dm, evening), dm, plan)
+    const over = applyCommand(playing, dm, { ...apply, endSession: true })
+    expect([over.journal.reports?.length, over.journal.finance?.day]).toEqual([1, 14])
+    expect(() => applyCommand(planned, dm, { ...apply, endSession: true })).toThrow('There is no recorded session')
   })
 
   test.each([
@@ -193,8 +199,13 @@ describe('a property plan', () => {
   })
 
   test('keeps one schedule for each way that money goes', () => {
-    const let_ = applyCommand(campaign({ holdings: [house] }), dm, plan(50, 0, 'p'))
+    const let_ = applyCommand(campaign({ purses: [purse(), ben], holdings: [house] }), dm, plan(50, 0, 'p'))
     expect(let_.journal.finance?.rules).toMatchObject([{ id: 'p-income', name: 'House: revenue', copper: 50 }])
+    for (const [kind, to] of Object.entries({
+      sell: { shopId: 'shop' },
+      give: { fromId: 'ana', toId: 'ben', copper: 0 },
+    }))
+      expect(() => applyCommand(let_, dm, { id: 'x', kind, holdingId: 'house', quantity: 1, ...to })).toThrow('Resolve')
     const empty = applyCommand(let_, dm, plan(0, 0, 'q'))
     expect(empty.journal.finance?.rules).toMatchObject([{ id: 'p-income', copper: 50, active: false }])
   })
@@ -206,6 +217,7 @@ describe('an evening of play', () => {
   test('leaves a report and an empty ledger behind', () => {
     const editing = purse({ editingAllowed: true, rolls: [{ total: 20 }] })
     const started = applyCommand(campaign({ purses: [editing] }), dm, begin)
+    expect(() => applyCommand(started, player('ana'), { ...begin, id: 'x' })).toThrow('Only the DM')
     const paid = applyCommand(started, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -1, summary: 'Ale' })
     const ended = applyCommand(paid, dm, { id: 's2', kind: 'session', name: 'The second', end: false })
     expect(ended.ledger).toEqual([])

@@ -3,7 +3,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { campaign, dm, player, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 
 const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
   id,
@@ -19,6 +19,7 @@ describe('a slip', () => {
   const bought = applyCommand(start, dm, { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 })
 
   test('in a purchase brings money, goods and the merchant’s purse back, once', () => {
+    expect(bought.shops[0]?.merchantPurse).toBe(1700)
     const undone = applyCommand(bought, dm, voiding(bought, 'b'))
     expect(undone.holdings).toEqual([])
     expect(undone.stock).toEqual(start.stock)
@@ -26,6 +27,21 @@ describe('a slip', () => {
     expect(coins(undone)).toBe(5000)
     expect(undone.ledger.find((line) => line.reversalOf)).toMatchObject({ copper: 1000, transactionType: 'void' })
     expect(applyCommand(undone, dm, voiding(undone, 'b', 'w')).ledger).toBe(undone.ledger)
+  })
+
+  test('in an older purchase, which kept no receipt, takes back what it names', () => {
+    const summary = 'Bought 2 Lantern from The Full Sack'
+    const line = { id: 'o', at: 1, purseId: 'ana', shopId: 'shop', summary, copper: -1000 }
+    const lanterns = holding({ id: 'h', name: 'lantern', quantity: 3, unitCopper: 500 })
+    const old = campaign({ holdings: [lanterns], ledger: [line] })
+    const undone = applyCommand(old, dm, voiding(old, 'o'))
+    expect([undone.holdings[0]?.quantity, undone.stock[0]?.quantity, coins(undone)]).toEqual([1, 5, 11_000])
+    for (const [holdings, sentence] of [
+      [[lanterns, { ...lanterns, id: 'i' }], 'This older purchase has ambiguous item or stock records.'],
+      [[{ ...lanterns, notes: 'Engraved' }], 'This older purchase no longer matches'],
+      [[{ ...lanterns, quantity: 1 }], 'The purchased items are no longer in this account.'],
+    ] as const)
+      expect(() => applyCommand(campaign({ holdings, ledger: [line] }), dm, voiding(old, 'o'))).toThrow(sentence)
   })
 
   test('in a payment comes back as coins', () => {

@@ -22,13 +22,15 @@ describe('selling', () => {
   const rope = holding({ quantity: 3, category: 'general' })
 
   test('pays the quote and leaves the rest', () => {
-    const after = applyCommand(campaign({ holdings: [rope] }), player('ana'), { ...command, expect: { unit: 50 } })
+    const table = campaign({ holdings: [rope], shops: [shop({ merchantPurse: 300 })] })
+    const after = applyCommand(table, player('ana'), { ...command, expect: { unit: 50 } })
     expect([money(after, 'ana'), after.holdings[0]?.quantity]).toEqual([10_100, 1])
+    expect(after.shops[0]?.merchantPurse).toBe(200)
     expect(after.ledger).toMatchObject([
       { summary: 'Sold 2 Rope to The Full Sack', copper: 100, transactionType: 'sale' },
     ])
     const less = { ...command, expect: { unit: 51 } }
-    expect(() => applyCommand(campaign({ holdings: [rope] }), player('ana'), less)).toThrow('The price changed.')
+    expect(() => applyCommand(table, player('ana'), less)).toThrow('The price changed.')
   })
 
   test('all of a lot removes it', () =>
@@ -88,6 +90,22 @@ describe('who is where', () => {
     expect(
       applyCommand(campaign({ shops: [shop({ locationId: 'coast' })], journal }), player('ana'), buy).ledger[0],
     ).not.toHaveProperty('hiddenShop')
+  })
+
+  test('what the market offers elsewhere isn’t sold to a player either', () => {
+    const offer = {
+      id: 'l',
+      name: 'Barn',
+      kind: 'property',
+      copper: 5,
+      quantity: 1,
+      notes: '',
+      locationId: 'keep',
+    } as const
+    const table = campaign({ listings: [offer], journal })
+    const take = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 }
+    expect(() => applyCommand(table, player('ana'), take)).toThrow('This property is not available')
+    expect(applyCommand(table, dm, take).holdings).toHaveLength(1)
   })
 
   test('a split party buys where its own group stands', () => {
@@ -273,16 +291,26 @@ describe('splitting', () => {
       remainder: { rule: 'party-fund' },
       expect: { proceeds: 153, share: 76, remainderTo: 'fund' },
     }
-    const start = campaign({ purses: party, holdings: lots })
+    const shops = [
+      shop({ merchantPurse: 200 }),
+      shop({ id: 'shut', closed: true }),
+      shop({ id: 'den', blackMarket: true }),
+    ]
+    const pooled = holding({ id: 'pooled', purseId: 'fund', name: 'Orb', pool: { at: 1, source: 'dm' } })
+    const start = campaign({ purses: party, holdings: [...lots, pooled], shops })
     const after = applyCommand(start, player('fund', 'ana'), sale)
     expect(['ana', 'ben', 'fund'].map((id) => money(after, id))).toEqual([10_076, 76, 101])
-    expect(after.holdings).toEqual([])
+    expect(after.holdings).toEqual([pooled])
+    expect(after.shops.find(({ id }) => id === 'shop')?.merchantPurse).toBe(47)
     expect(after.notes[0]?.text).toBe(
       'Party fund sold 3 items for 1 gp, 5 sp, 3 cp and split it: 7 sp, 6 cp each to Ana and Ben. The 1 cp left over stayed in Party fund (party fund).',
     )
     const [gem] = sale.lots
     for (const [fields, sentence] of [
       [{ expect: { ...sale.expect, proceeds: 154 } }, 'The sale or split changed'],
+      [{ shopId: 'shut' }, 'This shop is closed.'],
+      [{ shopId: 'den' }, 'This shop is not available'],
+      [{ lots: [{ holdingId: 'pooled', quantity: 1 }] }, 'Orb: This item is in the treasure pool.'],
       [{ lots: [gem, gem] }, 'Each item can be chosen once per sale.'],
       [{ lots: [{ ...gem, quantity: 4 }] }, 'Only 3 × Gem are in Party fund.'],
     ] as const)

@@ -15,7 +15,7 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
     return { kind: 'finance-loan', terms, principal: 1 + chance.below(3000) }
   },
   ({ journal }, chance) => ({
-    kind: 'finance-repay',
+    kind: chance.below(2) ? 'finance-repay' : 'bank-repay',
     loanId: chance.pick(journal.finance?.loans ?? [])?.id ?? 'none',
     copper: 1 + chance.below(500),
   }),
@@ -31,6 +31,7 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
       active: chance.below(3) > 0,
     },
   }),
+  (_, chance) => ({ kind: 'downtime-preference', days: chance.below(9) }),
   (_, chance) => ({ kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(40) }),
   ({ journal }, chance) => {
     const downtimeId = journal.finance?.downtime.findLast((receipt) => receipt.status === 'pending')?.id ?? 'none'
