@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
 import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
@@ -12,17 +13,23 @@ import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './accou
 import { removeHolding, saveHolding } from './holding-edits.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
-const table = campaign({ purses: [purse(), fund], holdings: [holding(), holding({ id: 'tent', purseId: 'fund' })] })
+const table = campaign({
+  purses: [purse(), fund],
+  holdings: [holding(), holding({ id: 'tent', purseId: 'fund' })],
+  sheets: [normalizeImportedSheet({ edition: '2014', purseId: 'ana' })].flatMap((sheet) => sheet ?? []),
+})
 
 describe('accounts', () => {
   test('a new one can be kept as it is, and goes with all that it holds', () => {
     const character = newPurseTemplate('character')
     const { table: added } = applyEdit(table, dm, storeNewPurse(character))
     expect(added.journal.events.at(-1)).toMatchObject({ summary: 'Created account: New character' })
-    const { table: renamed } = applyEdit(added, dm, savePurse({ ...character, name: 'Ben' }))
-    expect(renamed.purses.find(({ id }) => id === character.id)?.name).toBe('Ben')
+    const change = { name: 'Ben', portrait: '/art/elf.webp', control: 'npc' } as const
+    const { table: renamed } = applyEdit(added, dm, savePurse({ ...character, ...change }))
+    expect(renamed.purses.find(({ id }) => id === character.id)).toMatchObject(change)
     const { table: without } = applyEdit(renamed, dm, removePurse('ana'))
-    expect(without.holdings.map(({ id }) => id)).toEqual(['tent'])
+    expect([without.holdings, without.sheets].map((list) => list.length)).toEqual([1, 0])
+    expect(without.purses.map(({ id }) => id).toSorted()).toEqual([character.id, 'fund'].toSorted())
   })
 
   test('takes its token, its pin and its NPC along, and leaves no empty group behind', () => {
@@ -67,10 +74,28 @@ describe('accounts', () => {
     })
   })
 
-  test('one that owes money stays', () => {
-    const loan = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 5, note: 'Boat' })
-    const owing = campaign({ journal: { finance: { ...parseFinance(undefined), loans: [loan] } } })
-    expect(() => applyEdit(owing, dm, removePurse('ana'))).toThrow("Settle this account's loans before removing it.")
+  const loan = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 5, note: 'Boat' })
+  const rent = { id: 'r', name: 'Rent', purseId: 'ana', kind: 'expense', copper: 5, periodDays: 7 } as const
+  const away = { purseId: 'ana', inParty: false, locationId: null, visible: true, sheetVisible: true }
+  const study = { id: 's', name: 'Study', startedMinute: 0, finishMinute: 9, returnInParty: true }
+  const guide = { id: 'npc', name: 'Guide', description: '', locationId: 'coast', visible: true, barterAllowed: true }
+  test.each([
+    ['owes money', { finance: { loans: [loan] } }, "Settle this account's loans"],
+    ['is owed money', { finance: { loans: [{ ...loan, purseId: 'ben', lenderId: 'ana' }] } }, 'Settle this account'],
+    [
+      'pays rent',
+      { finance: { rules: [{ ...rent, holdingId: '', active: true, carryDays: 0, arrears: 0 }] } },
+      'pause',
+    ],
+    [
+      'is away',
+      { world: { characterPositions: [{ ...away, downtime: { ...study, returnLocationId: null } }] } },
+      'Cancel this character’s downtime',
+    ],
+    ['speaks for an NPC', { world: { npcs: [{ ...guide, controllerPurseId: 'ana' }] } }, 'Unassign this character'],
+  ])('one that %s stays', (_, { finance, world }: { finance?: object; world?: object }, sentence) => {
+    const journal = { finance: { ...parseFinance(undefined), ...finance }, world: { ...emptyWorld(), ...world } }
+    expect(() => applyEdit(campaign({ journal }), dm, removePurse('ana'))).toThrow(sentence)
   })
 
   test('broken coins are refused', () =>
