@@ -98,8 +98,10 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(quickest(unknown)).toBeGreaterThan(quickest(known) / 3)
   })
 
-  test('ten wrong passwords are slowed down, from wherever they seem to come', async () => {
+  test('ten wrong passwords are slowed down, from wherever they seem to come, and no right ones', async () => {
     await signUp('cat@example.org')
+    for (let time = 0; time < 6; time += 1)
+      expect(await signIn('cat@example.org', password)).toMatchObject({ status: 200 })
     const tries = await Promise.all(
       Array.from({ length: 10 }, (_, index) => signIn('cat@example.org', 'wrong', `198.51.100.${index}`)),
     )
@@ -108,6 +110,28 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       status: 429,
       answer: { error: 'Too many wrong tries for this e-mail address. Wait a minute and try again.' },
     })
+  })
+
+  test('a network that asked too often waits, whatever it asks for', async () => {
+    const { token } = await signUp('hal@example.org')
+    const from = '203.0.113.7'
+    const asked = async () => {
+      const key = 'AAAA'.repeat(8)
+      const answers = [
+        await server.ask('auth/sign-up/email', {
+          from,
+          body: { email: 'ann@example.org', password, name: 'Ann' },
+        }),
+        await signIn('nobody@example.org', 'wrong', from),
+        await server.ask('recover', { from, body: { email: 'nobody@example.org', key, password } }),
+        await server.ask('recovery-key', { from, token, body: {} }),
+      ]
+      return answers.map(({ status }) => status)
+    }
+    expect(await asked()).toEqual([409, 400, 400, 200])
+    await database.db.updateTable('requestCount').set({ requests: 60 }).execute()
+    expect(await asked()).toEqual([429, 429, 429, 429])
+    await database.db.deleteFrom('requestCount').execute()
   })
 
   test('what is counted ends in time', async () => {

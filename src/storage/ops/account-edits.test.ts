@@ -153,5 +153,7 @@ describe('holdings', () => {
   test('removing what nobody has does nothing', () => {
     expect(applyEdit(table, dm, removeHolding('nothing')).table.holdings).toBe(table.holdings)
     expect(applyEdit(table, dm, removeHolding('rope')).table.holdings).toHaveLength(1)
+    const reserved = campaign({ holdings: [holding({ reservedFor: 'job' })] })
+    expect(() => applyEdit(reserved, dm, removeHolding('rope'))).toThrow('Retrieve this item')
   })
 })

@@ -2,11 +2,12 @@ import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { campaign, dm, player, shop, stockLine } from '#model/testing/campaign.ts'
-import { applyEdit } from '../rules/apply-edit.ts'
+import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
+import { postListing, withdrawListing } from './market-edits.ts'
 import { applyShopPrices, repriceAllShops, saveRealm } from './price-edits.ts'
 import { openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
-import { addCatalogStockLines, addPrintedStock, addStockLine, editStockLine } from './stock-edits.ts'
+import { addCatalogStockLines, addPrintedStock, addStockLine, editStockLine, removeStockLine } from './stock-edits.ts'
 
 const table = campaign({ shops: [shop({ merchantPurse: 500 })] })
 const { id: _, shopId: _shop, ...goods } = stockLine({ name: 'Rope' })
@@ -51,7 +52,6 @@ describe('stock', () => {
     expect(lastEvent(edit(500, 600))).toMatchObject({ kind: 'prices', summary: 'Lantern: 500 cp → 600 cp' })
     expect(edit(500, 500)).toBe(table)
     expect(() => edit(400, 600)).toThrow('Lantern changed while you were editing: price is now 5 gp. Nothing was saved')
-    expect(() => applyEdit(table, player('ana'), addStockLine(stockLine()))).toThrow('Only the DM can manage')
   })
 
   test('from the catalog comes once by name, from a price list as it is printed', () => {
@@ -63,6 +63,26 @@ describe('stock', () => {
     expect(applyEdit(campaign({ stock: [] }), dm, printedGem).table.stock).toMatchObject([{ rarity: 'rare' }])
   })
 })
+
+test('the market offers what the DM posts, until it is withdrawn', () => {
+  const offer = { name: ' Cart ', kind: 'item', copper: 9.6, quantity: 2.5, notes: '' } as const
+  const { listings } = applyEdit(table, dm, postListing(offer)).table
+  expect(listings).toMatchObject([{ name: 'Cart', copper: 10, quantity: 2 }])
+  const offered = campaign({ listings: [...listings, { ...offer, id: 'other', copper: 1, quantity: null }] })
+  expect(applyEdit(offered, dm, withdrawListing('other')).table.listings).toEqual(listings)
+})
+
+test.each<[string, CampaignEdit<unknown>]>([
+  ['new stock', addStockLine(stockLine())],
+  ['a price', editStockLine('lantern', { field: 'copper', shown: 500, value: 1 })],
+  ['less stock', removeStockLine('lantern')],
+  ['goods of the catalog', addCatalogStockLines('shop', [goods])],
+  ['goods of a price list', addPrintedStock('shop', [goods])],
+  ['an offer', postListing({ name: 'Cart', kind: 'item', copper: 1, quantity: 1, notes: '' })],
+  ['a withdrawal', withdrawListing('cart')],
+])('players can’t write %s', (_, edit) =>
+  expect(() => applyEdit(table, player('ana'), edit)).toThrow(/^Only the DM can/),
+)
 
 describe('prices', () => {
   const item: CatalogItem = {
