@@ -1,10 +1,12 @@
+import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
-import { dm } from '#model/testing/campaign.ts'
+import { dm, shop } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { randomCommands } from '#model/testing/random/random-commands.ts'
@@ -47,13 +49,40 @@ test('a campaign comes back byte for byte, with what the device keeps for it', a
   const name = { id: 'n', kind: 'person', name: 'Ada', bookId: '', notes: '' }
   await changeRecords(['lexicon'], (transaction) => void transaction.objectStore('lexicon').put(name))
   const [table, lock, file] = [await readCampaign(), await readSeatLock(), await exported()]
-  await changeCampaign((now) => ({ ...now, purses: [], holdings: [], ledger: [] }))
+  await changeCampaign((now) => ({ ...now, purses: [], holdings: [], ledger: [], shops: [shop({ id: 'later' })] }))
   await restoreCampaignBackup(file)
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
   expect(await readSeatLock()).toEqual(lock)
   expect(await exported()).toMatchObject({ lexicon: [name], books: file.books, catalog: file.catalog })
   const locked = await lockSave(file, 'Speak, friend')
   expect(await unlockSave(locked, 'Speak, friend')).toEqual(file)
+})
+
+/** The same with a map whose picture the device keeps in pieces. */
+function withMap(journal: CampaignTable['journal'], sha256: string): CampaignTable['journal'] {
+  const map = { id: 'map', name: 'Map', image: '/art/map.webp', locationId: null, visible: true }
+  const maps = [{ ...map, anchors: [], markers: [], tabletop: { media: { id: 'm', sha256 } } }]
+  return { ...journal, world: { ...emptyWorld(), ...journal.world, maps } }
+}
+
+test('a map’s picture comes along, whole or not at all', async () => {
+  const pieces = ['There be', ' dragons.']
+  const sha256 = createHash('sha256').update(pieces.join('')).digest('hex')
+  const parts = pieces.map((text, index) => ({ index, base64: btoa(text) })).toReversed()
+  const bundle = { manifest: { id: 'm', bytes: 17, sha256 }, parts }
+  await changeCampaign((now) => ({ ...now, journal: withMap(now.journal, sha256) }))
+  await expect(exportDeviceCampaign()).rejects.toThrow("This map's original is missing.")
+  await changeRecords(
+    ['meta'],
+    (transaction) => void transaction.objectStore('meta').put({ id: 'map-asset:m', bundle }),
+  )
+  const file = await exported()
+
+  await emptyDevice()
+  const torn = { ...file, mapAssets: [{ ...bundle, parts: parts.slice(1) }] }
+  await expect(restoreCampaignBackup(torn)).rejects.toThrow('A map in this backup is damaged.')
+  await restoreCampaignBackup(file)
+  expect((await exported()).mapAssets).toEqual([bundle])
 })
 
 describe('a file that is refused changes nothing:', () => {
@@ -66,18 +95,7 @@ describe('a file that is refused changes nothing:', () => {
     [
       'a map without its picture',
       (file) => {
-        const media = { id: 'm', sha256: 'a'.repeat(64) }
-        const map = {
-          id: 'map',
-          name: 'Map',
-          image: '/art/map.webp',
-          locationId: null,
-          visible: true,
-          tabletop: { media },
-        }
-        const journal = file['journal'] as CampaignTable['journal']
-        const world = { ...journal.world, maps: [{ ...map, anchors: [], markers: [] }] }
-        return { ...file, journal: { ...journal, world } }
+        return { ...file, journal: withMap(file['journal'] as CampaignTable['journal'], 'a'.repeat(64)) }
       },
       'missing map media',
     ],
