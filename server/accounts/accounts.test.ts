@@ -112,6 +112,12 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     })
   })
 
+  test('recovery keys are guessed no faster', async () => {
+    const body = { email: 'cat@example.org', key: 'AAAA'.repeat(8), password }
+    const tries = Array.from({ length: 7 }, (_, index) => server.ask('recover', { from: `198.51.100.${index}`, body }))
+    expect((await Promise.all(tries)).filter(({ status }) => status === 429)).toHaveLength(2)
+  })
+
   test('a network that asked too often waits, whatever it asks for', async () => {
     const { token } = await signUp('hal@example.org')
     const from = '203.0.113.7'

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { openCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
+import { beginPreview, stopPlayerPreview } from '../state/preview.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { runDeviceBatch, runDeviceCommand } from './run-command.ts'
 import { seedSampleCampaign } from './seed-campaign.ts'
@@ -77,6 +78,19 @@ test('what another window wrote is read, never overwritten', async () => {
     quantity: 2,
     notes: 'written elsewhere',
   })
+})
+
+test('while the DM looks on as a player, nothing is written, whoever tries', async () => {
+  const purchase = await ropePurchase()
+  const db = await openCampaignDb()
+  beginPreview({ name: 'Ana', purseIds: ['ana'] })
+  try {
+    await expect(runDeviceCommand(purchase)).rejects.toThrow('Previewing as Ana')
+    expect(() => db.transaction('stock', 'readwrite')).toThrow('Previewing as Ana')
+  } finally {
+    stopPlayerPreview()
+  }
+  expect(await ropesLeft()).toBe(6)
 })
 
 test('a removed record is removed from the database, and nothing else is touched', async () => {
