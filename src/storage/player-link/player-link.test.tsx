@@ -122,6 +122,18 @@ test('the DM reads the names of the campaign, whatever the report calls them', a
   expect(text).toContain('Transfer from Ana to Ana: 1 gp; 1 × Rope (1 gp each)')
 })
 
+test('nothing comes home unless the DM agrees', async () => {
+  const report = await playedReport()
+  await onDevice(dmTable)
+  vi.stubGlobal('confirm', () => false)
+  await expect(approveActivityReport(report)).rejects.toThrow('Player report was not approved.')
+  vi.stubGlobal('confirm', () => true)
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  await expect(approveActivityReport(report)).rejects.toThrow('Only the DM can approve')
+  setSeat(defaultSeat)
+  expect(await readCampaign()).toEqual(dmTable)
+})
+
 test.each<[string, (table: CampaignTable) => Partial<CampaignTable>, string]>([
   [
     'coins',
