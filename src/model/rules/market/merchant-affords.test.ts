@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, shop } from '../../testing/campaign.ts'
+import { merchantAffordNotice } from './merchant-purse.ts'
 import { merchantAffordsView, saleTerms } from './quote-sale.ts'
 
 test('a hidden purse tells what it can pay for, and nothing of what it holds', () => {
@@ -12,4 +13,12 @@ test('a hidden purse tells what it can pay for, and nothing of what it holds', (
   expect(seen.merchantAffords).toEqual({ 'at-30': 'all', 'at-40': 'some', 'at-101': 'none' })
   expect(seen).not.toHaveProperty('merchantPurse')
   expect(seen).not.toHaveProperty('merchantPurseRefill')
+  const warning = (id: string, quantity: number) =>
+    merchantAffordNotice(seen, { id, quantity: 3 }, quantity, quantity, 'player')
+  expect([warning('at-30', 3), warning('at-40', 1)]).toEqual([undefined, undefined])
+  expect([warning('at-40', 2), warning('at-40', 3), warning('at-101', 1)]).toEqual([
+    'Mira may not afford that many. If not, nothing is sold.',
+    'Mira may not afford all of them. If not, nothing is sold.',
+    "Mira can't afford this item.",
+  ])
 })

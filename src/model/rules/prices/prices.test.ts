@@ -193,6 +193,9 @@ test('a list price is explained only while today’s rates still give it', () =>
   expect(listPriceDerivation(shop(), { ...line, copper: 171 }, {})).toBeUndefined()
 })
 
+test('a barter lacks what makes it acceptable, in steps of 10 cp', () =>
+  expect([700, 791, 800, 900].map((received) => barterCoinsToAdd(1000, received, 80))).toEqual([100, 10, 0, 0]))
+
 test('an asking price beyond all coins is refused', () => {
   expect(() => shopAskingPrice(shop({ sellRate: 5 }), 900_000_000_000)).toThrow(
     'The asking price exceeds the supported coin limit.',
