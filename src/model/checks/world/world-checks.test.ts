@@ -132,6 +132,7 @@ const downtime = {
 }
 const members = [position({ groupId: 'g1' }), position({ purseId: 'ben', inParty: false, downtime })]
 const split = { groups: [group('g1', 'blue')], characterPositions: members }
+const mark = { x: 0, y: 0, id: 'k', label: 'Cave', description: '', visibility: 'dm' } as const
 const playerGrid = canonicalJson({ ...grid, diagonal: 'equal' })
 
 test.each([
@@ -201,6 +202,12 @@ describe('whatever else a table lacks', () => {
       { maps: [map({ tokens: [token(), token({ id: 't2' })] })] },
       'Duplicate combat entity IDs.',
     ],
+    [
+      'two tokens of one id',
+      { maps: [map({ tokens: [token(), token({ entityId: 'ben' })] })] },
+      'Duplicate combat token',
+    ],
+    ['two marks of one id', { maps: [map({ markers: [mark, mark] })] }, 'Duplicate map marker IDs.'],
     ['a token outside', { maps: [map({ tokens: [token({ column: 10 })] })] }, outside],
     ['a token without a grid', { maps: [map({ tokens: [token()], grid: undefined })] }, outside],
     ['a group called main', { groups: [group('main', 'blue')] }, 'Duplicate party group IDs.'],
@@ -230,6 +237,11 @@ describe('whatever else a table lacks', () => {
     ['a barter with oneself', { trades: [trade(rope, { awaitingId: 'mira' })] }, 'Invalid trade participants.'],
     ['more bartered than there was', { trades: [trade({ ...rope, quantity: 1 })] }, receipt],
     ["somebody else's goods in a barter", { trades: [trade({ ...rope, purseId: 'ben' })] }, receipt],
+    [
+      "somebody else's goods in return",
+      { trades: [{ ...trade(rope), right: { ...trade(rope).left, purseId: 'ben' } }] },
+      receipt,
+    ],
     ['a barter of no record', { trades: [trade('rope')] }, 'JSON'],
   ] satisfies [string, Partial<WorldState>, string][])('%s is refused', (_, parts, sentence) => {
     expect(() => validateWorld(world(parts), { relaxed: true })).toThrow(sentence)
@@ -246,6 +258,7 @@ describe('only where every record must be at hand', () => {
     ['a token of no ship', { maps: [map({ tokens: [token({ kind: 'ship' })] })] }, "A combat token's ship is missing."],
     ['a map of no property', { maps: [map({ propertyId: 'rope' })] }, "The map's linked property is missing."],
     ['a party on no map', { partyPosition: { environment: 'Sea', description: '' } }, 'Free party placement requires'],
+    ['a group nowhere', { ...split, groups: [group('g1', 'blue', { locationId: 'gone' })] }, "A group's location"],
     ['an empty group', { groups: [group('g1', 'blue')] }, "A group can't be left empty."],
     ['an NPC played by an NPC', { npcs: [npc({ controllerPurseId: 'mira' })] }, 'Choose an existing player character'],
     ['money of nobody', { npcs: [] }, 'A non-party NPC is missing its configuration.'],
