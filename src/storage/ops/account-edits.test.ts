@@ -64,6 +64,8 @@ describe('accounts', () => {
       journal: { world, market: { locations: [land], currentLocationId: null } },
     })
     checkCampaign(start)
+    const face = { name: 'Tom', portrait: '/art/elf.webp' }
+    expect(applyEdit(start, dm, savePurse({ ...npc, ...face })).table.journal.world?.npcs).toMatchObject([face])
 
     const { table: after } = applyEdit(applyEdit(start, dm, removePurse('scout')).table, dm, removePurse('npc'))
     checkCampaign(after)

@@ -6,6 +6,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
 import { campaign, dm, holding, player, purse, stockLine } from '../../testing/campaign.ts'
@@ -69,6 +70,17 @@ describe('a change by hand', () => {
     const debt = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 100, note: 'Boat' })
     const table = campaign({ journal: { finance: { ...emptyFinance(), loans: [debt] } } })
     expect(() => send(table, [{ store: 'purses', id: 'ana', before: purse(), after }])).toThrow(sentence)
+  })
+
+  test('that removes an account leaves its character nowhere, unless it is expected back', () => {
+    const place = { purseId: 'ana', inParty: false, locationId: null, visible: true, sheetVisible: true }
+    const study = { id: 's', name: 'Study', startedMinute: 0, finishMinute: 9, returnInParty: true }
+    const removed = (fields: object) => {
+      const world = { ...emptyWorld(), characterPositions: [{ ...place, ...fields }] }
+      return send(campaign({ journal: { world } }), [{ store: 'purses', id: 'ana', before: purse(), after: null }])
+    }
+    expect(removed({}).journal.world?.characterPositions).toEqual([])
+    expect(() => removed({ downtime: { ...study, returnLocationId: null } })).toThrow('Cancel')
   })
 
   test('without experience neither conflicts nor erases it', () => {
