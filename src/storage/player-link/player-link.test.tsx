@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { campaign, holding, purse, stockLine } from '#model/testing/campaign.ts'
+import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { backupSummary } from '../backup/backup-summary.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
@@ -20,14 +20,21 @@ import { summarizeActivityReport } from './report-summary.ts'
 const harbour = { id: 'harbour', kind: 'region', parentId: null, name: 'Harbour', description: '' } as const
 const house = holding({ id: 'house', name: 'House', kind: 'property', locationId: 'harbour' })
 
+const cart = { name: 'Cart', kind: 'property', copper: 200, quantity: 3, notes: '' } as const
+
 const dmTable = campaign({
   purses: [purse({ attunementLimit: 2 }), purse({ id: 'ben', name: 'Ben', copper: 0 })],
   holdings: [holding({ quantity: 2 }), house, holding({ id: 'ring', purseId: 'ben' })],
+  shops: [shop({ merchantPurse: 100 }), shop({ id: 'rival', merchantPurse: 100 })],
   stock: [stockLine()],
+  listings: [
+    { ...cart, id: 'cart' },
+    { ...cart, id: 'sled' },
+  ],
   journal: { market: { locations: [harbour], currentLocationId: null } },
 })
 
-const { shops, stock, realm, purses, holdings } = dmTable
+const { shops, stock, realm, purses, holdings, listings } = dmTable
 const playerFile = {
   kind: 'velto-table',
   version: 1,
@@ -35,6 +42,7 @@ const playerFile = {
   realm,
   shops: shops.map((shop) => ({ ...shop, locationId: 'harbour' })),
   stock: [...stock, stockLine({ id: 'lost', shopId: 'nowhere' })],
+  listings,
   purses: purses.slice(0, 1),
   holdings: holdings.slice(0, 2),
   roster: [{ id: 'ben', name: 'Ben', kind: 'character' }],
@@ -53,6 +61,7 @@ async function playedReport(): Promise<ActivityReport> {
   const seat = { ...defaultSeat, role: 'player', purseIds: ['ana'], shopIds: ['shop'], openedAt: 1000 } as const
   setSeat(seat)
   await runDeviceCommand({ kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 })
+  await runDeviceCommand({ kind: 'listing', purseId: 'ana', listingId: 'cart', quantity: 1 })
   await runDeviceCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper: 100, holdingId: 'rope', quantity: 1 })
   expect(backupSummary(await exportDeviceCampaign()).diagnostics).toEqual([])
   const link = await encodePlayerLink(buildActivityReport(await readPlayerDevice(), seat))
@@ -72,11 +81,14 @@ afterEach(async () => {
 test('what a player did elsewhere comes home once', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
-  expect(await approveActivityReport(report)).toBe(2)
+  expect(await approveActivityReport(report)).toBe(3)
   const after = await readCampaign()
-  expect([money(after, 'ana'), money(after, 'ben')]).toEqual([9400, 100])
+  expect([money(after, 'ana'), money(after, 'ben')]).toEqual([9200, 100])
   expect(after.stock[0]?.quantity).toBe(2)
+  expect(after.listings.map(({ quantity }) => quantity)).toEqual([2, 3])
+  expect(after.shops.map(({ merchantPurse }) => merchantPurse)).toEqual([100, 600])
   expect(after.holdings.map(({ purseId, name, quantity }) => `${purseId} ${quantity} ${name}`).toSorted()).toEqual([
+    'ana 1 Cart',
     'ana 1 House',
     'ana 1 Lantern',
     'ana 1 Rope',
@@ -86,7 +98,7 @@ test('what a player did elsewhere comes home once', async () => {
   expect(after.holdings).toContainEqual(house)
   expect(await approveActivityReport(report)).toBe(0)
   expect(await readCampaign()).toEqual(after)
-  expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -600 }] })
+  expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -800 }] })
 })
 
 test('a report changes neither what only the DM sets, nor accounts that the DM wasn’t shown', async () => {
@@ -118,7 +130,7 @@ test('the DM reads the names of the campaign, whatever the report calls them', a
     gifts: toHerself,
   })
   const text = confirm.mock.calls[0]?.[0]
-  expect(text).toContain('Ana: 100 gp → 94 gp')
+  expect(text).toContain('Ana: 100 gp → 92 gp')
   expect(text).toContain('Transfer from Ana to Ana: 1 gp; 1 × Rope (1 gp each)')
 })
 
