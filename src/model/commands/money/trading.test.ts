@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest'
 import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
@@ -67,6 +69,19 @@ describe('selling', () => {
     expect(JSON.stringify([after.ledger, toldToPlayers])).not.toContain('Fear')
     expect(money(after, 'ana')).toBe(10_005)
   })
+})
+
+test('a character negotiates by the sheet, or by the imported one, and the fund by none', () => {
+  const blank = blankCharacterSheet()
+  const sheet = { ...blank, scores: { ...blank.scores, cha: 16 } }
+  const imported = normalizeImportedSheet({ edition: '2014', purseId: 'ben', abilities: { cha: { score: 20 } } })
+  const purses = [purse({ sheet }), { ...ben, coins: purse().coins }, { ...fund, coins: purse().coins }]
+  const table = campaign({ purses, sheets: imported ? [imported] : [] })
+  const paid = ['ana', 'ben', 'fund'].map((purseId) => {
+    const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId, quantity: 1 }
+    return applyCommand(table, dm, buy).ledger[0]?.copper
+  })
+  expect(paid).toEqual([-470, -450, -500])
 })
 
 describe('who is where', () => {
@@ -296,11 +311,16 @@ describe('splitting', () => {
       shop({ id: 'shut', closed: true }),
       shop({ id: 'den', blackMarket: true }),
     ]
-    const pooled = holding({ id: 'pooled', purseId: 'fund', name: 'Orb', pool: { at: 1, source: 'dm' } })
-    const start = campaign({ purses: party, holdings: [...lots, pooled], shops })
+    const kept = [
+      holding({ id: 'pooled', purseId: 'fund', name: 'Orb', pool: { at: 1, source: 'dm' } }),
+      holding({ id: 'ruby', purseId: 'fund', category: 'jewels' }),
+      holding({ id: 'stored', purseId: 'fund', custody: { kind: 'property', propertyId: 'p' } }),
+      holding({ id: 'worn', purseId: 'fund', category: 'general', equipped: true }),
+    ]
+    const start = campaign({ purses: party, holdings: [...lots, ...kept], shops })
     const after = applyCommand(start, player('fund', 'ana'), sale)
     expect(['ana', 'ben', 'fund'].map((id) => money(after, id))).toEqual([10_076, 76, 101])
-    expect(after.holdings).toEqual([pooled])
+    expect(after.holdings).toEqual(kept)
     expect(after.shops.find(({ id }) => id === 'shop')?.merchantPurse).toBe(47)
     expect(after.notes[0]?.text).toBe(
       'Party fund sold 3 items for 1 gp, 5 sp, 3 cp and split it: 7 sp, 6 cp each to Ana and Ben. The 1 cp left over stayed in Party fund (party fund).',
@@ -311,6 +331,9 @@ describe('splitting', () => {
       [{ shopId: 'shut' }, 'This shop is closed.'],
       [{ shopId: 'den' }, 'This shop is not available'],
       [{ lots: [{ holdingId: 'pooled', quantity: 1 }] }, 'Orb: This item is in the treasure pool.'],
+      [{ lots: [{ holdingId: 'ruby', quantity: 1 }] }, 'This merchant does not buy that item category.'],
+      [{ lots: [{ holdingId: 'stored', quantity: 1 }] }, 'Retrieve this item from its property first.'],
+      [{ lots: [{ holdingId: 'worn', quantity: 1 }] }, 'Unequip this item before selling it.'],
       [{ lots: [gem, gem] }, 'Each item can be chosen once per sale.'],
       [{ lots: [{ ...gem, quantity: 4 }] }, 'Only 3 × Gem are in Party fund.'],
     ] as const)

@@ -168,6 +168,15 @@ describe('selling', () => {
     expect(sellPayoutBreakdown(shop({ buyRate: 5 }), 1000, 1, undefined, { seller: { cha: 20 } }).unit).toBe(900)
   })
 
+  test('neither a shop nor a town pays more than its limit', () => {
+    const settlementLimit = { copper: 300, mode: 'pay-limit', place: 'Dale' } as const
+    expect(sellPayoutBreakdown(shop({ purchaseLimit: 200 }), 1000, 2)).toMatchObject({ unit: 200, total: 400 })
+    expect(sellPayoutBreakdown(shop(), 1000, 2, undefined, { settlementLimit })).toMatchObject({
+      unit: 300,
+      total: 600,
+    })
+  })
+
   test('a town limit refuses players and warns the DM', () => {
     const settlementLimit = { copper: 100, mode: 'refuse', place: 'Dale' } as const
     const refused = sellPayoutBreakdown(shop(), 1000, 1, undefined, { settlementLimit })

@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { remainderRules } from '../../records/journal/coin-split.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, purse } from '../../testing/campaign.ts'
 import { payCoinSplit } from './pay-coin-split.ts'
-import { planCoinSplit, type SplitPlan } from './plan-coin-split.ts'
+import { eligibleSplitRecipients, planCoinSplit, type SplitInput, type SplitPlan } from './plan-coin-split.ts'
 import { splitEncounterCoins } from './split-encounter-coins.ts'
 
 const names = ['ana', 'ben', 'cleo', 'dara', 'eli']
@@ -46,6 +47,39 @@ test('no copper appears or vanishes, and the order of the accounts decides nothi
     const reordered = campaign({ purses: purses.toReversed(), journal })
     expect(planCoinSplit(reordered, chosen, { actor: 'dm' })).toEqual(plan)
   }
+})
+
+describe('who may take part', () => {
+  const away = { locationId: null, visible: true, sheetVisible: true }
+  const characterPositions = [
+    { ...away, purseId: 'dara', inParty: false },
+    { ...away, purseId: 'eli', inParty: true, visible: false },
+  ]
+  const spy = purse({ id: 'spy', name: 'spy', nonParty: true })
+  const table = campaign({
+    purses: [...characters, ...funds, spy],
+    journal: { world: { ...emptyWorld(), characterPositions } },
+  })
+  const plan = (fields: Partial<SplitInput>, actor: 'dm' | 'player' = 'dm') =>
+    planCoinSplit(
+      table,
+      { sourceId: 'ana', copper: 5, recipientIds: ['ben', 'cleo'], rule: 'party-fund', ...fields },
+      { actor },
+    )
+
+  test.each<[string, Partial<SplitInput>, string]>([
+    ['somebody elsewhere', { recipientIds: ['ben', 'dara'] }, 'dara is not travelling with the party.'],
+    ['somebody hidden', { recipientIds: ['ben', 'eli'] }, 'A recipient is not available.'],
+    ['an outsider', { recipientIds: ['ben', 'spy'] }, 'spy is not a party character.'],
+    ['another fund than usual', { purseId: 'fund-b' }, 'Only the DM can send the leftover to a different party fund.'],
+    ['a fund that is none', { purseId: 'ben' }, 'Only the DM can'],
+  ])('a player can’t choose %s', (_, fields, sentence) => expect(() => plan(fields, 'player')).toThrow(sentence))
+
+  test('the form offers those who can, and the DM any fund', () => {
+    expect(eligibleSplitRecipients(table, 'player').map(({ id }) => id)).toEqual(['ana', 'ben', 'cleo'])
+    expect(plan({ purseId: 'fund-b' }).remainderTo).toBe('fund-b')
+    expect(() => plan({ purseId: 'ben' })).toThrow('Choose an existing party fund')
+  })
 })
 
 test.each([
