@@ -1,5 +1,5 @@
 import { deepFreeze } from '../base/frozen.ts'
-import { copperToCoins } from '../base/money/coins.ts'
+import { coinsToCopper, copperToCoins, emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Holding } from '../records/items/holding.ts'
@@ -66,6 +66,11 @@ export function campaign(
     ...stores,
     journal: readJournal(stores.journal),
   })
+}
+
+/** What an account holds, in copper. */
+export function money(table: CampaignTable, purseId: string): number {
+  return coinsToCopper(table.purses.find(({ id }) => id === purseId)?.coins ?? emptyCoins())
 }
 
 export const dm = { id: 'local', name: 'Dungeon master', role: 'dm', purseIds: [] } as const

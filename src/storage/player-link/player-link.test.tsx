@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { backupSummary } from '../backup/backup-summary.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
@@ -67,9 +66,6 @@ async function playedReport(): Promise<ActivityReport> {
   const link = await encodePlayerLink(buildActivityReport(await readPlayerDevice(), seat))
   return (await decodePlayerLink(`#${link}`)) as ActivityReport
 }
-
-const money = (table: CampaignTable, id: string) =>
-  coinsToCopper(table.purses.find((candidate) => candidate.id === id)?.coins ?? emptyCoins())
 
 /** The DM looks at the report and agrees. */
 beforeEach(() => void vi.stubGlobal('confirm', () => true))

@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { coinsToCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
@@ -8,10 +7,8 @@ import type { Journal } from '../../records/journal/journal.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
-import { campaign, dm, holding, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 
-const money = (table: CampaignTable, id: string) =>
-  coinsToCopper(table.purses.find((candidate) => candidate.id === id)?.coins ?? purse().coins)
 const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
 const schedule = {
   id: 'rent',
