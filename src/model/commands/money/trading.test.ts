@@ -166,6 +166,9 @@ describe('giving', () => {
     expect(after.notes).toMatchObject([
       { id: 'c-note', to: 'party', text: 'Player transferred 0 cp and items to Ben.' },
     ])
+    const mira = purse({ id: 'mira', name: 'Mira', control: 'npc' })
+    const withMira = campaign({ purses: [...party, mira], holdings: [wand] })
+    expect(applyCommand(withMira, player('ana'), { ...gift, toId: 'mira' }).notes).toMatchObject([{ to: 'dm' }])
   })
 
   test.each([
