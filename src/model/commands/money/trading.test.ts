@@ -168,7 +168,7 @@ describe('giving', () => {
     ])
     const mira = purse({ id: 'mira', name: 'Mira', control: 'npc' })
     const withMira = campaign({ purses: [...party, mira], holdings: [wand] })
-    expect(applyCommand(withMira, player('ana'), { ...gift, toId: 'mira' }).notes).toMatchObject([{ to: 'dm' }])
+    expect(applyCommand(withMira, dm, { ...gift, toId: 'mira' }).notes).toMatchObject([{ to: 'dm' }])
   })
 
   test.each([
