@@ -7,6 +7,7 @@ import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledg
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { Refusal } from '#model/base/refusal.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -110,15 +111,26 @@ function Counter({ shop, payer }: { shop: Shop; payer: Purse }) {
   )
 }
 
+/** What one costs here; undefined when no purse could hold that much, as with a dear item at a dear shop. */
+function unitPrice(shop: Shop, line: StockLine, charisma: number | null): number | undefined {
+  try {
+    return shopPriceBreakdown(shop, line.copper, charisma).unit
+  } catch (error) {
+    if (error instanceof Refusal) return undefined
+    throw error
+  }
+}
+
 function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purse }) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
   const actions = useLedgerActions()
   const isDm = useSeat().role === 'dm'
-  const { unit } = shopPriceBreakdown(shop, line.copper, charismaScore(payer, sheets))
+  const unit = unitPrice(shop, line, charismaScore(payer, sheets))
   const { commandId, renew } = useCommandId(`${payer.id} ${line.id} ${unit}`)
-  const outOfReach = line.quantity === 0 || unit > coinsToCopper(payer.coins)
+  const outOfReach = line.quantity === 0 || unit === undefined || unit > coinsToCopper(payer.coins)
 
   async function buy() {
+    if (unit === undefined) return
     try {
       const expect = { unit, name: line.name }
       const outcome = await actions.buy({ commandId, stockId: line.id, purseId: payer.id, quantity: 1, expect })
@@ -138,7 +150,7 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
         <p className="font-semibold">{line.name}</p>
         <p className="small hint">{line.quantity === null ? '' : `${line.quantity} left`}</p>
       </div>
-      <Worth copper={unit} />
+      {unit === undefined ? <span className="small hint">More than a purse holds</span> : <Worth copper={unit} />}
       <Button variant="secondary" disabled={outOfReach} onClick={() => void buy()}>
         Buy
       </Button>
