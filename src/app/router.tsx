@@ -11,6 +11,7 @@ export const routerOptions = {
   stringifySearch,
   defaultErrorComponent: RouterErrorPage,
   defaultPendingComponent: RouteLoadingScreen,
+  defaultPreload: 'intent' as const,
   defaultPendingMs: 180,
   defaultPendingMinMs: 200,
 }
