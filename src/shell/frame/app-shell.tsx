@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, useEffect } from 'react'
+import { memo, type ReactNode, useEffect } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
 import { clsx } from 'clsx'
@@ -20,6 +20,14 @@ import { useShellSlots } from './shell-slots.ts'
 import { useArrivalFocus } from './use-arrival-focus.ts'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
+
+/** What stands around a screen needn't be drawn anew with every purchase in it. */
+const Still = {
+  Rail: memo(Rail),
+  CompactRail: memo(CompactRail),
+  HeaderBar: memo(HeaderBar),
+  NavLinks: memo(NavLinks),
+}
 
 /** The frame around every campaign screen; in the second pane, the screen alone. */
 export function AppShell({ children }: { children: ReactNode }) {
@@ -57,9 +65,9 @@ function MainShell({ children }: { children: ReactNode }) {
       <a className="skip" href="#main" onClick={skipToContent}>
         Skip to content
       </a>
-      {open ? <CompactRail /> : <Rail />}
+      {open ? <Still.CompactRail /> : <Still.Rail />}
       <div className="column">
-        <HeaderBar />
+        <Still.HeaderBar />
         {notices.map((Notice, index) => (
           <Notice key={index} />
         ))}
@@ -72,7 +80,7 @@ function MainShell({ children }: { children: ReactNode }) {
         </SplitWorkspace>
       </div>
       <nav className="tabbar" aria-label="Sections">
-        <NavLinks />
+        <Still.NavLinks />
       </nav>
       <ActionReceipt />
       <ActivityReportReview />
