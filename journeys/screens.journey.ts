@@ -21,7 +21,8 @@ test.each([
   const faults: unknown[] = []
   for (const screen of screens) {
     await page.goto(screen)
-    await page.getByRole('heading', { level: 1 }).waitFor({ state: 'attached' })
+    // An open dialog hides the screen's title from everybody but the eye.
+    await page.getByRole('heading', { level: 1, includeHidden: true }).waitFor({ state: 'attached' })
     await page.waitForLoadState('networkidle')
     for (const barrier of await findBarriers(page)) faults.push([screen, ...barrier])
     const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
