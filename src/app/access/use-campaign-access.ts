@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react'
 import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { subscribeRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
@@ -34,15 +35,19 @@ export function useCampaignAccess(): CurrentAccess {
   }, [round])
 
   useEffect(() => {
-    const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
-      if (kind !== 'account') return
+    const startOver = () => {
       clearAccountSessionCache()
       keepVerifiedAccount(null)
       recheck()
-    })
+    }
+    const unsubscribe = subscribeWorkspaceEvents(({ kind }) => kind === 'account' && startOver())
+    // Another window's message can be here before what it stored: the check that follows it still used the old token.
+    const onStorage = ({ key }: StorageEvent) => key === accountTokenKey && startOver()
+    window.addEventListener('storage', onStorage)
     window.addEventListener(accountChangedEvent, recheck)
     return () => {
       unsubscribe()
+      window.removeEventListener('storage', onStorage)
       window.removeEventListener(accountChangedEvent, recheck)
     }
   }, [])
