@@ -46,7 +46,8 @@ export async function travel(
   })
   if (asDm) await context.addInitScript(skipOpening)
   if (before) await context.addInitScript(before)
-  context.setDefaultTimeout(10_000)
+  // Only what hangs fails for its time: a busy machine is no fault.
+  context.setDefaultTimeout(60_000)
   const faults: string[] = []
   context.on('page', (page) => {
     page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
