@@ -16,6 +16,7 @@ import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
+import { recordStores } from '../rules/record-stores.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 
 /** A backup that was looked through: the file, and the campaign that it holds. */
@@ -30,7 +31,7 @@ export interface ReadBackup {
 
 export const notABackup = 'That file is not a Coinreckoner copy.'
 
-const mustBeLists = ['books', 'articles', 'purses', 'holdings', 'shops', 'stock', 'ledger'] as const
+const mustBeLists = ['books', 'articles', ...recordStores] as const
 
 /** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
 export function readBackup(value: unknown): ReadBackup {

@@ -1,6 +1,5 @@
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { storeNames } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeDifference } from '../db/write-table.ts'
@@ -18,7 +17,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
   const bundles = await readMapAssets(backup)
   await writeTransaction(storeNames, async (transaction) => {
     for (const name of storeNames) transaction.objectStore(name).clear()
-    await writeDifference(transaction, nothing, backup.table)
+    await writeDifference(transaction, {}, backup.table)
     const { file } = backup
     for (const name of ['books', 'articles', 'catalog', 'lexicon'] as const) {
       for (const record of file[name] ?? []) transaction.objectStore(name).put(record)
@@ -28,16 +27,6 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
     for (const record of metaRecords(backup, bundles)) await idbRequest(meta.put(record))
   })
 }
-
-/** What the database holds when every store is empty. */
-const nothing = {
-  purses: [],
-  holdings: [],
-  shops: [],
-  stock: [],
-  ledger: [],
-  journal: {},
-} as unknown as CampaignTable
 
 function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: readonly MapAssetBundle[]) {
   const lock = normalizeSeatLock(file.seatLock)

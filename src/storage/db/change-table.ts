@@ -1,4 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { recordStores } from '../rules/record-stores.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { openCampaignDb, type StoreName } from './campaign-db.ts'
@@ -9,7 +10,7 @@ import { writeDifference } from './write-table.ts'
 import { writeTransaction } from './write-transaction.ts'
 
 /** All that a campaign's table lives in: each change holds them together, so two windows never interleave. */
-const tableStores: readonly StoreName[] = ['purses', 'holdings', 'shops', 'stock', 'ledger', 'meta']
+const tableStores: readonly StoreName[] = [...recordStores, 'meta']
 
 /**
  * The table as this window last committed or read it. Every change of the campaign leaves a new stamp in the database;

@@ -44,7 +44,7 @@ export async function readStoredJournal(
 /** Writes the sections that changed, and those that have no record of their own yet; gives the names of both. */
 export async function writeJournal(
   meta: IDBObjectStore,
-  before: Journal,
+  before: Partial<Journal>,
   after: Journal,
 ): Promise<readonly SectionName[]> {
   const { sections = [], value } = await readRecord<JournalRecord>(meta, 'journal')

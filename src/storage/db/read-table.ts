@@ -4,10 +4,11 @@ import type { CampaignTable, TableRecords } from '#model/records/campaign-table.
 import { readJournal } from '#model/records/journal/journal.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
+import type { RecordStore } from '../rules/record-stores.ts'
 import { idbRequest } from './idb.ts'
 import { readStoredJournal } from './journal-sections.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
-import type { RecordStore, Written } from './revision.ts'
+import type { Written } from './revision.ts'
 
 const unreadable = 'The ledger could not be read.'
 

@@ -1,9 +1,6 @@
 import type { Journal } from '#model/records/journal/journal.ts'
+import { type RecordStore, recordStores } from '../rules/record-stores.ts'
 import type { MetaSection } from './meta-sections.ts'
-
-export const recordStores = ['purses', 'holdings', 'shops', 'stock', 'ledger'] as const
-
-export type RecordStore = (typeof recordStores)[number]
 
 /** What a change wrote: another window reads that again, and nothing else. */
 export interface Written {

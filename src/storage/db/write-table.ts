@@ -1,22 +1,26 @@
 import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type RecordStore, recordStores } from '../rules/record-stores.ts'
 import { writeJournal } from './journal-sections.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
-import { type RecordStore, recordStores, type Written } from './revision.ts'
+import type { Written } from './revision.ts'
 
 const sectionNames = Object.keys(metaSections) as MetaSection[]
 
-/** Writes exactly what differs between two versions of a campaign: records that are the same object are the same. */
+/**
+ * Writes exactly what differs between two versions of a campaign: records that are the same object are the same. An
+ * emptied database holds a version without anything.
+ */
 export async function writeDifference(
   transaction: IDBTransaction,
-  before: CampaignTable,
+  before: Partial<CampaignTable>,
   after: CampaignTable,
 ): Promise<Written> {
   const records: Partial<Record<RecordStore, string[]>> = {}
   for (const name of recordStores) {
     if (before[name] === after[name]) continue
     const store = transaction.objectStore(name)
-    const { added, removed } = listChange<{ id: string }>(before[name], after[name])
+    const { added, removed } = listChange<{ id: string }>(before[name] ?? [], after[name])
     const kept = new Set(added.map((record) => record.id))
     const gone = removed.filter(({ id }) => !kept.has(id))
     for (const record of added) store.put(record)
@@ -26,7 +30,7 @@ export async function writeDifference(
   const meta = transaction.objectStore('meta')
   const sections = sectionNames.filter((name) => before[name] !== after[name])
   for (const name of sections) meta.put({ ...writeSection(name, after), id: metaSections[name].id })
-  const journal = before.journal === after.journal ? [] : await writeJournal(meta, before.journal, after.journal)
+  const journal = before.journal === after.journal ? [] : await writeJournal(meta, before.journal ?? {}, after.journal)
   return { records, sections, journal }
 }
 

@@ -13,8 +13,7 @@ import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { normalizeShop, normalizeStockLine } from './read-defaults.ts'
-
-const recordStores = ['purses', 'holdings', 'shops', 'stock', 'ledger'] as const
+import { recordStores } from './record-stores.ts'
 
 /**
  * A campaign that came from elsewhere, such as a room's, or null when it isn't a sound one. It may be a player's copy:
