@@ -11,7 +11,7 @@ import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { randomCommands } from '#model/testing/random/random-commands.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { changeRecords } from '../db/device-records.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import { MemoryStorage } from '../device/testing/memory-storage.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
@@ -47,7 +47,7 @@ const exported = async () => JSON.parse(JSON.stringify(await exportDeviceCampaig
 test('a campaign comes back byte for byte, with what the device keeps for it', async () => {
   await writeSeatLock(await createSeatLock('Speak, friend', true))
   const name = { id: 'n', kind: 'person', name: 'Ada', bookId: '', notes: '' }
-  await changeRecords(['lexicon'], (transaction) => void transaction.objectStore('lexicon').put(name))
+  await writeTransaction(['lexicon'], (transaction) => void transaction.objectStore('lexicon').put(name))
   const [table, lock, file] = [await readCampaign(), await readSeatLock(), await exported()]
   await changeCampaign((now) => ({ ...now, purses: [], holdings: [], ledger: [], shops: [shop({ id: 'later' })] }))
   await restoreCampaignBackup(file)
@@ -72,7 +72,7 @@ test('a map’s picture comes along, whole or not at all', async () => {
   const bundle = { manifest: { id: 'm', bytes: 17, sha256 }, parts }
   await changeCampaign((now) => ({ ...now, journal: withMap(now.journal, sha256) }))
   await expect(exportDeviceCampaign()).rejects.toThrow("This map's original is missing.")
-  await changeRecords(
+  await writeTransaction(
     ['meta'],
     (transaction) => void transaction.objectStore('meta').put({ id: 'map-asset:m', bundle }),
   )

@@ -2,11 +2,8 @@ import type { Article, Book } from '../rules/book.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
-import { writeTransaction } from './write-transaction.ts'
 
-/**
- * What belongs to a campaign on this device only: it is no part of the table, and neither rooms nor backups know of it.
- */
+/** What a campaign has on this device only: it is no part of the table, and no room knows of it. Backups hold it too. */
 export interface DeviceRecords {
   books: Book
   articles: Article
@@ -25,16 +22,4 @@ export async function readRecords<K extends DeviceStore>(store: K, otherwise?: s
 export async function readRecord<K extends DeviceStore>(store: K, id: string): Promise<DeviceRecords[K] | undefined> {
   const db = await openCampaignDb()
   return idbRequest<DeviceRecords[K] | undefined>(db.transaction(store).objectStore(store).get(id))
-}
-
-/**
- * Changes these records, all or nothing; `meta` may join for the markers kept there. What is read to decide on a change
- * must be read inside, or it overwrites what another window did meanwhile.
- */
-export function changeRecords<T>(
-  stores: readonly (DeviceStore | 'meta')[],
-  body: (transaction: IDBTransaction) => T | Promise<T>,
-  otherwise?: string,
-): Promise<T> {
-  return writeTransaction(stores, body, otherwise)
 }

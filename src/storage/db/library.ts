@@ -1,7 +1,8 @@
 import { type Article, type ArticleDraft, type Book, findArticles, inBookOrder } from '../rules/book.ts'
 import { openCampaignDb } from './campaign-db.ts'
-import { changeRecords, readRecord, readRecords } from './device-records.ts'
+import { readRecord, readRecords } from './device-records.ts'
 import { idbRequest } from './idb.ts'
+import { writeTransaction } from './write-transaction.ts'
 
 /** The device's private library of PDF books. */
 
@@ -46,7 +47,7 @@ export async function searchArticles(query: string): Promise<Article[]> {
 }
 
 export function saveBook(book: Omit<Book, 'articleCount'>, drafts: readonly ArticleDraft[]): Promise<void> {
-  return changeRecords(
+  return writeTransaction(
     ['books', 'articles'],
     (transaction) => {
       transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
@@ -59,7 +60,7 @@ export function saveBook(book: Omit<Book, 'articleCount'>, drafts: readonly Arti
 }
 
 export function renameBook(id: string, title: string): Promise<void> {
-  return changeRecords(['books'], async (transaction) => {
+  return writeTransaction(['books'], async (transaction) => {
     const books = transaction.objectStore('books')
     const book = await idbRequest<Book | undefined>(books.get(id))
     if (book) books.put({ ...book, title: title.trim() || book.title })
@@ -67,7 +68,7 @@ export function renameBook(id: string, title: string): Promise<void> {
 }
 
 export function setArticleFavorite(id: string, favorite: boolean): Promise<Article | null> {
-  return changeRecords(['articles'], async (transaction) => {
+  return writeTransaction(['articles'], async (transaction) => {
     const articles = transaction.objectStore('articles')
     const article = await idbRequest<Article | undefined>(articles.get(id))
     if (!article) return null
@@ -78,7 +79,7 @@ export function setArticleFavorite(id: string, favorite: boolean): Promise<Artic
 }
 
 export function removeBook(id: string): Promise<void> {
-  return changeRecords(
+  return writeTransaction(
     ['books', 'articles'],
     async (transaction) => {
       transaction.objectStore('books').delete(id)

@@ -3,7 +3,8 @@ import { idbTransaction } from './idb.ts'
 
 /**
  * Writes all or nothing: what `body` refuses or fails to finish leaves no trace. Inside it, only requests of this very
- * transaction may be awaited, for it ends as soon as it has nothing to do.
+ * transaction may be awaited, for it ends as soon as it has nothing to do. What is read to decide on a change must be
+ * read inside too, or it overwrites what another window did meanwhile.
  */
 export async function writeTransaction<T>(
   stores: readonly StoreName[],

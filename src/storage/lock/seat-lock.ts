@@ -1,6 +1,6 @@
 import { openCampaignDb } from '../db/campaign-db.ts'
-import { changeRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import { hashSavePassword, isIterationCount, passwordIterations, randomSalt } from './save-password.ts'
 
 /** A campaign's password, as far as it is kept: enough to recognise it, not to know it. */
@@ -43,9 +43,9 @@ export async function readSeatLock(): Promise<SeatLock | null> {
 const notKept = 'The save password could not be kept.'
 
 export async function writeSeatLock(lock: SeatLock): Promise<void> {
-  await changeRecords(['meta'], (transaction) => void transaction.objectStore('meta').put({ id, ...lock }), notKept)
+  await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').put({ id, ...lock }), notKept)
 }
 
 export async function clearSeatLock(): Promise<void> {
-  await changeRecords(['meta'], (transaction) => void transaction.objectStore('meta').delete(id), notKept)
+  await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').delete(id), notKept)
 }

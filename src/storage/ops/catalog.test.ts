@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { changeRecords, readRecords } from '../db/device-records.ts'
+import { readRecords } from '../db/device-records.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { addCatalogGoods, inventCatalogGoods, removeCatalogGood, restoreStarterCatalog } from './catalog.ts'
@@ -28,7 +29,7 @@ test('an older catalog gets what it lacks, and new prices where nobody set one',
     { id: rope, baseCopper: 60 },
     { id: tent, baseCopper: 200, origin: 'hand' as const },
   ]
-  await changeRecords(['catalog', 'meta'], (transaction) => {
+  await writeTransaction(['catalog', 'meta'], (transaction) => {
     for (const fields of older) {
       const item = starterCatalogItems().find(({ id }) => id === fields.id)
       transaction.objectStore('catalog').put({ ...item, ...fields })

@@ -2,8 +2,9 @@ import { generatedBaseCopper } from '#model/rules/prices/generated-price.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { uniqueItemName } from '#model/rules/names/unique-item-name.ts'
 import { rarities, type Rarity } from '#model/records/shops/stock-line.ts'
-import { changeRecords, type DeviceRecords, readRecords } from '../db/device-records.ts'
+import { type DeviceRecords, readRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { starterCatalogItems } from '../rules/starter-catalog.ts'
 
@@ -38,7 +39,7 @@ function addNew<K extends 'catalog' | 'lexicon'>(
   keyOf: (record: DeviceRecords[K]) => string,
   check?: () => void,
 ): Promise<number> {
-  return changeRecords([storeName], async (transaction) => {
+  return writeTransaction([storeName], async (transaction) => {
     const store = transaction.objectStore(storeName)
     const taken = new Set((await idbRequest<DeviceRecords[K][]>(store.getAll())).map(keyOf))
     check?.()
@@ -83,20 +84,20 @@ export async function inventCatalogGoods({ category, flags, count, random = Math
 }
 
 export function saveCatalogGood(item: CatalogItem): Promise<void> {
-  return changeRecords(['catalog'], (transaction) => void transaction.objectStore('catalog').put(item))
+  return writeTransaction(['catalog'], (transaction) => void transaction.objectStore('catalog').put(item))
 }
 
 export function removeCatalogGood(id: string): Promise<void> {
-  return changeRecords(['catalog'], (transaction) => void transaction.objectStore('catalog').delete(id))
+  return writeTransaction(['catalog'], (transaction) => void transaction.objectStore('catalog').delete(id))
 }
 
 export function removeLexiconName(id: string): Promise<void> {
-  return changeRecords(['lexicon'], (transaction) => void transaction.objectStore('lexicon').delete(id))
+  return writeTransaction(['lexicon'], (transaction) => void transaction.objectStore('lexicon').delete(id))
 }
 
 /** Puts the starter goods back that were deleted, and tells how many. */
 export function restoreStarterCatalog(): Promise<number> {
-  return changeRecords(['catalog'], async (transaction) => {
+  return writeTransaction(['catalog'], async (transaction) => {
     const store = transaction.objectStore('catalog')
     const stored = new Set(await idbRequest(store.getAllKeys()))
     const missing = starterCatalogItems().filter(({ id }) => !stored.has(id))

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
-import { changeRecords } from '../db/device-records.ts'
 import { loadPlayerLinkRecords } from '../db/player-link-records.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { runDeviceCommand } from './run-command.ts'
@@ -17,7 +17,7 @@ beforeEach(async () => {
   await changeCampaign(() =>
     campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })], holdings: [torches], listings: [tent] }),
   )
-  await changeRecords(['meta'], (transaction) => {
+  await writeTransaction(['meta'], (transaction) => {
     const people = [{ id: 'ben', name: 'Old Ben', kind: 'character' }]
     transaction.objectStore('meta').put({ id: 'roster', people })
   })

@@ -2,8 +2,8 @@ import { inIdOrder } from '#model/engine/in-id-order.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { ensureCityExchanges } from '#model/rules/trade/ensure-city-exchanges.ts'
 import { changeCampaign } from '../db/change-table.ts'
-import { changeRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
@@ -66,7 +66,7 @@ export async function seedSampleCampaign(): Promise<void> {
  * what still costs what it did.
  */
 export function seedStarterCatalog(): Promise<void> {
-  return changeRecords(['catalog', 'meta'], async (transaction) => {
+  return writeTransaction(['catalog', 'meta'], async (transaction) => {
     const [meta, catalog] = [transaction.objectStore('meta'), transaction.objectStore('catalog')]
     const [seeded, revision] = await Promise.all([
       idbRequest<unknown>(meta.get('catalogSeeded')),
