@@ -9,7 +9,7 @@ import { nothingChanged } from '../commands/define-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
-import { isCharacterVisible } from '../rules/party/character-placement.ts'
+import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
 import { inIdOrder } from './in-id-order.ts'
 import { type Command, commandDefinition, unknownAction } from './vocabulary.ts'
@@ -38,13 +38,6 @@ export function applyCommand(
   after = inIdOrder(withReadJournal(after), before)
   checkCampaign(after, { relaxed: options.preview, before })
   return after
-}
-
-/** A player acts only for accounts that exist and that players see. */
-function seatOf(table: CampaignTable, actor: Actor): Actor {
-  if (actor.role === 'dm') return actor
-  const shown = (id: string) => table.purses.some((purse) => purse.id === id && isCharacterVisible(table, purse))
-  return { ...actor, purseIds: actor.purseIds.filter(shown) }
 }
 
 /** The table with its journal's defaults in place; a journal that doesn't read refuses the command. */

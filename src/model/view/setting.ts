@@ -1,11 +1,12 @@
+import { emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../records/trade/trade-economy.ts'
 import { emptyWorld, readWorld } from '../records/world/world-state.ts'
 import { actorGroupIds } from '../rules/party/group-members.ts'
-import { isCharacterVisible } from '../rules/party/character-placement.ts'
-import { viewPart } from './viewing.ts'
+import { seatOf } from './seat-of.ts'
+import { type Viewer, viewPart } from './viewing.ts'
 
-const none = { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 }
+const none = emptyCoins()
 
 /**
  * The campaign as far as it decides who sees what: people, places, properties and ships, without money, goods and
@@ -55,14 +56,7 @@ function placesOf(world: ReturnType<typeof readWorld>) {
 }
 
 /** The viewer, with the accounts that exist and that players may know of. */
-export const seat = viewPart(
-  (viewing) => [setting(viewing), viewing.actor],
-  (table, actor) => {
-    if (actor.role === 'dm') return actor
-    const shown = (id: string) => table.purses.some((purse) => purse.id === id && isCharacterVisible(table, purse))
-    return { ...actor, purseIds: actor.purseIds.filter(shown) }
-  },
-)
+export const seat = viewPart((viewing) => [setting(viewing), viewing.actor], seatOf<Viewer>)
 
 /** The viewer's own accounts. */
 export const ownPurses = viewPart(

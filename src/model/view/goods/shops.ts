@@ -1,6 +1,6 @@
-import { shopVisitable } from '../../rules/party/reach.ts'
+import { emptyCoins } from '../../base/money/coins.ts'
 import { merchantAffordsView } from '../../rules/market/quote-sale.ts'
-import { atGroupLocation } from '../../rules/party/reach.ts'
+import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
 import { ownGroups, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownHoldings } from './holdings.ts'
@@ -22,7 +22,7 @@ const saleTerms = viewPart(
     const { marketEvents, marketAdjustments, factions, factionAdjustments, settlements } = journal
     const rules = { marketEvents, marketAdjustments, factions, factionAdjustments, settlements }
     return {
-      purses: purses.map((purse) => ({ ...purse, coins: { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 } })),
+      purses: purses.map((purse) => ({ ...purse, coins: emptyCoins() })),
       sheets,
       journal: { sessions: [], requests: [], events: [], ...rules },
     }

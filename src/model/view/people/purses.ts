@@ -1,3 +1,4 @@
+import { emptyCoins } from '../../base/money/coins.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { isCharacterVisible, isInParty } from '../../rules/party/character-placement.ts'
@@ -68,7 +69,7 @@ export const shownPurseIds = viewPart(
       ...owners,
       ...workers,
       ...holdings.map(({ purseId }) => purseId),
-    ]) as ReadonlySet<string>,
+    ]),
 )
 
 /** The sheet from before the DM opened editing is for the edit report only. */
@@ -88,7 +89,7 @@ const shownPurse = viewPart(
         id,
         name: visible.has(id) ? name : hiddenName,
         kind,
-        coins: known.has(id) ? coins : { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 },
+        coins: known.has(id) ? coins : emptyCoins(),
         ...(nonParty && { nonParty }),
         ...(control && { control }),
         ...(sheets.has(id) && {
