@@ -1,4 +1,4 @@
-import { derivedId } from '../../base/derived-id.ts'
+import { current } from '../../base/draft.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, image } from '../../records/fields.ts'
@@ -7,6 +7,7 @@ import { characterSheetView, importedSheetOf } from '../../rules/characters/char
 import { mayEditSheetField } from '../../rules/characters/may-edit-sheet-field.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
+import { endEditing } from '../end-editing.ts'
 
 function characterOf(context: CommandContext, purseId: string) {
   context.assertDm()
@@ -33,22 +34,14 @@ export const characterEditing = defineCommand({
   run(context, { id: commandId, purseId, allowed }) {
     const purse = characterOf(context, purseId)
     if ((purse.editingAllowed ?? false) === allowed) return nothingChanged
-    const stored = context.before.purses.find((candidate) => candidate.id === purseId) ?? refuse('Choose a character.')
-    const view = characterSheetView(stored, context.before.holdings, importedSheetOf(context.before, purseId))
-    if (allowed) purse.editBaseline = view
-    else {
+    if (allowed) {
+      const { before } = context
+      purse.editBaseline = characterSheetView(current(purse), before.holdings, importedSheetOf(before, purseId))
+      purse.editingAllowed = true
+    } else {
       context.draft.journal.editReports ??= []
-      context.draft.journal.editReports.push({
-        id: derivedId(commandId, ''),
-        purseId,
-        name: stored.name,
-        at: context.now,
-        before: stored.editBaseline ?? view,
-        after: view,
-      })
-      delete purse.editBaseline
+      context.draft.journal.editReports.push(endEditing(context, purse, commandId))
     }
-    purse.editingAllowed = allowed
     const outcome = allowed ? 'opened' : 'closed; change report saved'
     context.writeEvent({ summary: `${purse.name}: character editing ${outcome}`, purseId })
     return undefined

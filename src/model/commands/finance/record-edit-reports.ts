@@ -2,8 +2,8 @@ import { derivedId } from '../../base/derived-id.ts'
 import { current } from '../../base/draft.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import type { EditReport } from '../../records/journal/edit-report.ts'
-import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
 import type { CommandContext } from '../command-context.ts'
+import { endEditing } from '../end-editing.ts'
 
 /**
  * Closes a play session: players' editing ends with a report, the campaign as it stands is kept whole, and the next
@@ -26,23 +26,10 @@ export function recordEditReports(context: CommandContext, reportId: string, nam
 }
 
 function closeEditing(context: CommandContext, reportId: string): EditReport[] {
-  const { before, now } = context
-  const editing = before.purses.filter((purse) => purse.editingAllowed)
+  const editing = context.before.purses.filter((purse) => purse.editingAllowed)
   return editing.flatMap(({ id }) => {
     const purse = context.find('purses', id)
-    if (!purse) return []
-    const after = characterSheetView(current(purse), before.holdings, importedSheetOf(before, id))
-    const report = {
-      id: derivedId(reportId, `:${id}`),
-      purseId: id,
-      name: purse.name,
-      at: now,
-      before: purse.editBaseline ? current(purse.editBaseline) : after,
-      after,
-    }
-    purse.editingAllowed = false
-    delete purse.editBaseline
-    return [report]
+    return purse ? [endEditing(context, purse, derivedId(reportId, `:${id}`))] : []
   })
 }
 
