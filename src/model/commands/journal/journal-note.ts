@@ -1,8 +1,8 @@
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { cutText } from '../../base/text.ts'
 import { id } from '../../records/fields.ts'
 import { encounterLootKey, encounterLootProvenanceSchema } from '../../records/journal/journal-entry.ts'
+import { isRecapEntryId, recapEntryId } from '../../view/recap/recap-text.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 
@@ -18,7 +18,6 @@ const fields = z.object({
 
 type Note = z.output<typeof fields>
 
-const recapPrefix = 'recap:'
 const takenId = 'This journal entry identity already exists.'
 
 /** An entry in the campaign's journal: somebody's own, the recap of a session, or the summary of an encounter's loot. */
@@ -29,7 +28,7 @@ export const journalNote = defineCommand({
     const { journal } = context.before
     const entries = journal.entries ?? []
     if (note.provenance || note.visibility === 'dm') context.assertDm()
-    if (commandId.startsWith(recapPrefix)) checkRecap(context, commandId, note)
+    if (isRecapEntryId(commandId)) checkRecap(context, commandId, note)
     if (context.actor.role === 'player' || note.visibility === 'player')
       must(context.ownAccount(note.purseId).kind === 'character', 'Choose your character.')
     must(
@@ -64,7 +63,7 @@ function checkRecap(context: CommandContext, commandId: string, note: Note): voi
   const isPlain = !note.purseId && note.reportIds.length === 0 && !note.questId && !note.provenance
   must(note.visibility === 'party' && isPlain, 'A session recap is shared as a party journal entry.')
   must(
-    sessions.some((session) => cutText(recapPrefix + session.id, 150) === commandId),
+    sessions.some((session) => recapEntryId(session.id) === commandId),
     'Choose an existing campaign session for this recap.',
   )
   if (entries?.some((entry) => entry.id === commandId)) refuse("This session's recap is already shared.")

@@ -63,7 +63,7 @@ function awardLines({ lines, usedLines, nameOf }: RecapSource): string[] {
 function awardText({ award, copper, summary }: LedgerLine): { title: string; part: string } {
   const text = summary.startsWith(lootPrefix) ? summary.slice(lootPrefix.length) : summary
   const isItem = award ? award.role === 'item' : copper === 0
-  if (!isItem) return { title: encounterName([{ summary: text } as LedgerLine]), part: formatCopper(copper) }
+  if (!isItem) return { title: encounterName([{ summary: text }]), part: formatCopper(copper) }
   const [, item = text, title = ''] = /^(.*) \((.*)\)$/s.exec(text) ?? []
   return { title, part: item }
 }

@@ -107,7 +107,7 @@ function encounterText({ id, lines }: Split, { dm }: SplitViewer): SplitText {
 }
 
 /** Which encounter the coins of a split came from. */
-export function encounterName([first]: readonly LedgerLine[]): string {
+export function encounterName([first]: readonly Pick<LedgerLine, 'summary'>[]): string {
   return (first?.summary ?? '').replace(/^Encounter loot (?:share|leftover): /, '').replace(/ \([^()]* rule\)$/, '')
 }
 
