@@ -42,8 +42,8 @@ export const patch = defineCommand({
       if (change.store === 'journal') journal.apply(change)
       else if (change.store === 'realm') context.draft.realm = patchedRealm(context, change, writeEvent)
       else {
-        let store = stores.get(change.store)
-        if (!store) stores.set(change.store, (store = new PatchedStore(context.before, change.store)))
+        const store = stores.get(change.store) ?? new PatchedStore(context.before, change.store)
+        stores.set(change.store, store)
         if (change.store === 'purses' && change.after === null)
           checkAccountRemoval({ journal: journal.current }, change.id)
         store.apply(change, writeEvent)

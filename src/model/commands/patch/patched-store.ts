@@ -111,8 +111,8 @@ function keptHolding(current: Holding, after: Holding): Holding {
 }
 
 function conflictText(name: PatchedList, { before, after }: PatchChange, current: Entry | null): string {
-  if (name !== 'stock' || !before || !after)
-    return `Conflict in ${name}. Export your pending changes, then refresh and retry.`
+  const conflict = `Conflict in ${name}. Export your pending changes, then refresh and retry.`
+  if (name !== 'stock' || !before || !after) return conflict
   const [was, is] = [before as StockLine, after as StockLine]
   const now = current as StockLine | null
   if (!now) return stockLineGone
@@ -120,6 +120,5 @@ function conflictText(name: PatchedList, { before, after }: PatchChange, current
   const moved = [...edited, 'quantity', 'copper', 'name']
     .filter(isEditedStockField)
     .find((field) => !sameCanonical(was[field], now[field]))
-  if (!moved) return `Conflict in ${name}. Export your pending changes, then refresh and retry.`
-  return stockConflictText(was.name, moved, now)
+  return moved ? stockConflictText(was.name, moved, now) : conflict
 }
