@@ -1,14 +1,12 @@
 import { toast } from 'sonner'
-import type { Command } from '#model/engine/vocabulary.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { failureText, reportCommand, runOwnEdit } from '../run.ts'
-
-type XpAward = Omit<Extract<Command, { kind: 'xp-award' }>, 'id' | 'kind'>
+import type { CommandFields, OnceOptions } from './action-input.ts'
 
 export const characterActions = {
-  awardXp: (fields: XpAward, { commandId }: { commandId?: string } = {}): Promise<boolean> =>
+  awardXp: (fields: CommandFields<'xp-award'>, { commandId }: OnceOptions = {}): Promise<boolean> =>
     reportCommand(
       { kind: 'xp-award', id: commandId, ...fields },
       {

@@ -7,6 +7,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmTurn } from '../guards.ts'
 import { reportCommand, reportEdit, runEdit } from '../run.ts'
+import type { OnceOptions } from './action-input.ts'
 
 type NewHolding = Pick<Holding, 'purseId' | 'name' | 'kind' | 'quantity' | 'unitCopper'> &
   Partial<Pick<Holding, 'notes' | 'category' | 'uses' | 'requiresAttunement' | 'unidentified'>> & {
@@ -15,10 +16,6 @@ type NewHolding = Pick<Holding, 'purseId' | 'name' | 'kind' | 'quantity' | 'unit
   }
 
 type IdentityCommand = Extract<DeviceCommand, { kind: 'item-identify' | 'item-unidentify' }>
-
-interface OnceOptions {
-  commandId?: string
-}
 
 export const goodsActions = {
   /** Throws the refusal: the form that adds something shows it in place. */

@@ -1,7 +1,5 @@
 import { toast } from 'sonner'
 import type { Coins } from '#model/base/money/coins.ts'
-import { canonicalJson } from '#model/base/canonical-json.ts'
-import type { Command } from '#model/engine/vocabulary.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
@@ -10,13 +8,8 @@ import { roomLink } from '#storage/state/room-link.ts'
 import { assertDmSeat, assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { failureText, pendingText, reportCommand, runCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
-
-type Fields<Kind extends Command['kind']> = Omit<Extract<Command, { kind: Kind }>, 'id' | 'kind'>
-
-interface OnceOptions {
-  /** The same id counts once, however often the button is pressed. */
-  commandId?: string
-}
+import type { CommandFields, OnceOptions } from './action-input.ts'
+import { reversal } from './reversal.ts'
 
 const isPlayerLink = () => getSeat().role === 'player' && !roomLink().joined
 
@@ -57,7 +50,10 @@ export const moneyActions = {
     return reportCommand(command, { text: 'Change made.', fallback: 'The coins could not be exchanged.' })
   },
 
-  give: async (fields: Fields<'give'>, { commandId = crypto.randomUUID() }: OnceOptions = {}): Promise<boolean> => {
+  give: async (
+    fields: CommandFields<'give'>,
+    { commandId = crypto.randomUUID() }: OnceOptions = {},
+  ): Promise<boolean> => {
     try {
       assertOwnPurse(fields.fromId)
       const { status } = await runCommand({ kind: 'give', id: commandId, ...fields })
@@ -80,7 +76,7 @@ export const moneyActions = {
   },
 
   /** Gives what went wrong, for the form to show in place; null when it worked. */
-  split: (fields: Fields<'coin-split'>, options: OnceOptions = {}): Promise<string | null> => {
+  split: (fields: CommandFields<'coin-split'>, options: OnceOptions = {}): Promise<string | null> => {
     return sendSplit(
       { kind: 'coin-split', id: options.commandId, ...fields },
       {
@@ -92,7 +88,7 @@ export const moneyActions = {
     )
   },
 
-  sellAndSplit: (fields: Fields<'sale-split'>, options: OnceOptions = {}): Promise<string | null> => {
+  sellAndSplit: (fields: CommandFields<'sale-split'>, options: OnceOptions = {}): Promise<string | null> => {
     return sendSplit(
       { kind: 'sale-split', id: options.commandId, ...fields },
       {
@@ -110,11 +106,6 @@ async function undoLine(id: string): Promise<void> {
   const line = getSnapshot().table?.ledger.find((candidate) => candidate.id === id)
   if (line) await moneyActions.voidLine(line)
   else toast.error('That ledger line is no longer available.')
-}
-
-function reversal(line: LedgerLine, reason: string) {
-  const target = { kind: 'ledger', id: line.id } as const
-  return { kind: 'ledger-void', target, before: canonicalJson(line), reason } as const
 }
 
 async function sendSplit(

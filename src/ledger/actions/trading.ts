@@ -1,6 +1,4 @@
 import { toast } from 'sonner'
-import { canonicalJson } from '#model/base/canonical-json.ts'
-import type { Command } from '#model/engine/vocabulary.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -10,19 +8,19 @@ import { loadEngine } from '../engine.ts'
 import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
 import { failureText, reportCommand, reportEdit, runCommand, runEdit, runOwnEdit } from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
-
-type Fields<Kind extends Command['kind']> = Omit<Extract<Command, { kind: Kind }>, 'id' | 'kind'>
+import type { CommandFields, OnceOptions } from './action-input.ts'
+import { reversal } from './reversal.ts'
 
 export const tradingActions = {
   /** Both throw the refusal, and the counter shows how it went. */
-  buy: async ({ commandId: id, ...fields }: Fields<'buy'> & { commandId?: string }): Promise<CommandOutcome> => {
+  buy: async ({ commandId: id, ...fields }: CommandFields<'buy'> & OnceOptions): Promise<CommandOutcome> => {
     const line = getSnapshot().table?.stock.find((candidate) => candidate.id === fields.stockId)
     assertOwnPurse(fields.purseId)
     if (line) assertOpenShop(line.shopId)
     return runCommand({ kind: 'buy', id, ...fields })
   },
 
-  sell: async ({ commandId: id, ...fields }: Fields<'sell'> & { commandId?: string }): Promise<CommandOutcome> => {
+  sell: async ({ commandId: id, ...fields }: CommandFields<'sell'> & OnceOptions): Promise<CommandOutcome> => {
     const holding = getSnapshot().table?.holdings.find((candidate) => candidate.id === fields.holdingId)
     assertOpenShop(fields.shopId)
     if (holding) assertOwnPurse(holding.purseId)
@@ -36,10 +34,8 @@ export const tradingActions = {
       toast.error('This purchase can no longer be undone here. Correct it from its receipt in Activity.')
       return false
     }
-    const target = { kind: 'ledger', id: lineId } as const
-    const reason = 'Purchase undone from its result.'
     return reportCommand(
-      { kind: 'ledger-void', id: `${lineId}-undo`, target, before: canonicalJson(line), reason },
+      { ...reversal(line, 'Purchase undone from its result.'), id: `${lineId}-undo` },
       {
         text: 'Purchase undone. The coins and the shop stock are back.',
         pending: outcomeMessage({ status: 'pending' }),
@@ -59,10 +55,7 @@ export const tradingActions = {
     return reportEdit(withdrawListing(listingId), 'Listing removed.')
   },
 
-  buyListing: async ({
-    commandId: id,
-    ...fields
-  }: Fields<'listing'> & { commandId?: string }): Promise<CommandOutcome> => {
+  buyListing: async ({ commandId: id, ...fields }: CommandFields<'listing'> & OnceOptions): Promise<CommandOutcome> => {
     assertOwnPurse(fields.purseId)
     const outcome = await runCommand({ kind: 'listing', id, ...fields })
     toast.success(outcomeMessage(outcome, 'Purchase recorded.'))
