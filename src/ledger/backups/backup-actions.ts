@@ -8,7 +8,7 @@ import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
-import { checkSeatPassword } from '#storage/lock/seat-lock.ts'
+import { mayUseSaves } from '#storage/lock/seat-lock.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
 import { replaceCampaign } from './restore-file.ts'
 
@@ -112,9 +112,7 @@ export async function exportBackup({ save }: CopyAction<'export'>, passwords: Ba
 
 async function openContext({ campaign }: BackupPasswords): Promise<BackupContext> {
   const context = await readBackupContext()
-  const { lock } = context
-  const isOpen = !lock?.protectSaves || (campaign !== undefined && (await checkSeatPassword(campaign, lock)))
-  must(isOpen, 'That password does not match this save.')
+  must(await mayUseSaves(context.lock, campaign), 'That password does not match this save.')
   return context
 }
 

@@ -3,7 +3,7 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { checkSeatPassword, readSeatLock } from '#storage/lock/seat-lock.ts'
+import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { assertDmSeat } from '../guards.ts'
@@ -11,9 +11,10 @@ import { publishTable } from '../snapshot.ts'
 
 /** Puts a backup file in the place of the open campaign. */
 export async function restoreFile(file: Blob, password?: string): Promise<void> {
-  const lock = await readSeatLock()
-  const isOpen = !lock?.protectSaves || (password !== undefined && (await checkSeatPassword(password, lock)))
-  must(isOpen, 'Use Settings → Device backups to restore with the campaign password.')
+  must(
+    await mayUseSaves(await readSeatLock(), password),
+    'Use Settings → Device backups to restore with the campaign password.',
+  )
   await replaceCampaign(await readJsonFile(file, notABackup))
 }
 

@@ -34,6 +34,11 @@ export async function checkSeatPassword(password: string, { salt, hash, iteratio
   return (await hashSavePassword(password, salt, iterations)) === hash
 }
 
+/** Whether whoever gives this password may use the campaign's saves: anybody may, unless they are protected. */
+export async function mayUseSaves(lock: SeatLock | null, password: string | undefined): Promise<boolean> {
+  return !lock?.protectSaves || (password !== undefined && (await checkSeatPassword(password, lock)))
+}
+
 /** The open campaign's password, if it has one. */
 export async function readSeatLock(): Promise<SeatLock | null> {
   const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
