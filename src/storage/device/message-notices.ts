@@ -1,8 +1,8 @@
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { showNotice } from '#platform/notices.ts'
 import { isGuestSession } from '../state/guest-session.ts'
-import { showNotice } from './notices.ts'
 import { readNoticeSeat, readStoredSeat, type Seat } from './seat.ts'
 
 type Followed = Pick<CampaignTable, 'purses' | 'notes'>

@@ -1,3 +1,4 @@
+import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 
 /** What one window tells the others: the campaign's records changed, or who is signed in. */
@@ -6,9 +7,7 @@ export interface WorkspaceEvent {
   kind: 'data' | 'account'
 }
 
-type Listener = (event: WorkspaceEvent) => void
-
-const listeners = new Set<Listener>()
+const { subscribe, notify } = createListeners<[event: WorkspaceEvent]>()
 let channel: BroadcastChannel | undefined
 
 /** Without one, as where the browser allows a page no storage, each window is on its own. */
@@ -20,7 +19,7 @@ function openChannel(): BroadcastChannel | undefined {
     return undefined
   }
   channel.onmessage = ({ data }: MessageEvent<unknown>) => {
-    if (isForThisWindow(data)) for (const listener of listeners) listener(data)
+    if (isForThisWindow(data)) notify(data)
   }
   return channel
 }
@@ -36,8 +35,7 @@ export function broadcastWorkspaceEvent(kind: WorkspaceEvent['kind'] = 'data'): 
   openChannel()?.postMessage({ campaignId: getActiveCampaignId(), kind } satisfies WorkspaceEvent)
 }
 
-export function subscribeWorkspaceEvents(listener: Listener): () => void {
+export function subscribeWorkspaceEvents(listener: (event: WorkspaceEvent) => void): () => void {
   openChannel()
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+  return subscribe(listener)
 }

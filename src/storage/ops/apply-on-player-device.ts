@@ -8,7 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { addPlayerLinkRecord, readPlayerLinkRecords } from '../db/player-link-records.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { giveAway } from '../rules/give-away.ts'
-import { playerLinkRefusal } from '../rules/player-link.ts'
+import { playerLinkRefusal } from '../rules/player-link-refusal.ts'
 
 interface PlayerAction {
   actor: Actor

@@ -5,7 +5,6 @@ import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
-import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { rollD100 } from '#platform/random.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
@@ -35,7 +34,7 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(command) }
   return changeOnce({ as, check }, async (table, actor, transaction) => {
     if (skip?.(table)) return table
-    const options = isFinanceKind(command.kind) ? rolledHere : optionsFor(actor)
+    const options = { ...rolledHere, manualRolls: actor.role === 'dm' && !isFinanceKind(command.kind) }
     const after =
       actor.role === 'dm'
         ? applyCommand(table, actor, command, options)
@@ -63,7 +62,3 @@ function withId(input: DeviceCommand, otherwise: string = crypto.randomUUID()): 
 }
 
 const rolledHere: ApplyOptions = { source: 'local', random: rollD100 }
-
-function optionsFor(actor: Actor): ApplyOptions {
-  return { ...rolledHere, manualRolls: actor.role === 'dm' }
-}

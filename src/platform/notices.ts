@@ -1,5 +1,5 @@
 import { toast } from 'sonner'
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, readValue } from './device-values.ts'
 
 const key = 'velto.notices.v1'
 const icon = '/favicon.svg'
