@@ -1,4 +1,5 @@
 import { derivedId } from '../base/derived-id.ts'
+import { findById } from '../base/index-of-id.ts'
 import { coinsAfter } from '../base/money/pay-coins.ts'
 import { must, refuse } from '../base/refusal.ts'
 import { cutText } from '../base/text.ts'
@@ -102,7 +103,7 @@ export class CommandContext {
 
   /** Whether an account belongs to a character of the DM's. */
   isNpc(purseId: string): boolean {
-    const purse = this.before.purses.find((candidate) => candidate.id === purseId)
+    const purse = findById(this.before.purses, purseId)
     return purse !== undefined && isNpcCharacter(this.before, purse)
   }
 

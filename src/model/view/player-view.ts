@@ -1,3 +1,4 @@
+import { findById } from '../base/index-of-id.ts'
 import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
@@ -105,7 +106,7 @@ export function playerView(table: CampaignTable, actor: Viewer, options: ViewOpt
  * who is shown can be dealt with.
  */
 export function isDirectoryVisible(table: CampaignTable, actor: Viewer, purseId: string, quick = false): boolean {
-  const purse = table.purses.find((candidate) => candidate.id === purseId)
+  const purse = findById(table.purses, purseId)
   if (actor.role === 'dm') return purse !== undefined
   if (!purse || !isCharacterVisible(table, purse)) return false
   return quick || shownPurseIds(viewingOf(table, actor, { directory: true })).has(purseId)

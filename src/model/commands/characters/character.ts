@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
@@ -13,7 +14,7 @@ export const character = defineCommand({
   kind: 'character',
   schema: z.object({ purseId: id, before: characterSheetSchema, sheet: characterSheetSchema }),
   run(context, { id: changeId, purseId, before, sheet }) {
-    const purse = context.before.purses.find((candidate) => candidate.id === purseId)
+    const purse = findById(context.before.purses, purseId)
     if (context.actor.role === 'player' && purse)
       must(
         isCharacterVisible(context.before, purse) &&

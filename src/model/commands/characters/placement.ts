@@ -1,5 +1,6 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -101,7 +102,7 @@ export const characterDowntimeCancel = defineCommand({
 function placementForEdit(context: CommandContext, purseId: string, seen: CharacterPosition) {
   const { actor, before } = context
   must(actor.role === 'dm', 'Only the DM can move characters or manage downtime.')
-  const purse = before.purses.find((candidate) => candidate.id === purseId)
+  const purse = findById(before.purses, purseId)
   if (purse?.kind !== 'character' || isExchangeTreasury(before, purseId)) refuse('Choose an existing character or NPC.')
   const placement = characterPlacement(before, purse)
   if (sameCanonical(placement, seen)) return { purse, placement }
@@ -132,7 +133,7 @@ function disembark({ before, draft }: CommandContext, purseId: string): void {
 
 /** Companions are awarded and levelled like everybody in the party, so they need a sheet. */
 function openSheet(context: CommandContext, stored: Purse): void {
-  const npc = readWorld(context.before.journal.world).npcs.find((candidate) => candidate.id === stored.id)
+  const npc = findById(readWorld(context.before.journal.world).npcs, stored.id)
   const sheet = { ...awardSheet(context.before, stored), description: npc?.description ?? '' }
   const purse = context.find('purses', stored.id)
   if (purse) Object.assign(purse, { sheet, sheetRevision: (stored.sheetRevision ?? 0) + 1 } satisfies Partial<Purse>)

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
@@ -20,7 +21,7 @@ export const xpAward = defineCommand({
     must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
     const plan = planXpAward(context.before, award)
     for (const { purseId, after } of plan.shares) {
-      const stored = context.before.purses.find((purse) => purse.id === purseId)
+      const stored = findById(context.before.purses, purseId)
       const purse = context.find('purses', purseId)
       if (!stored || !purse) refuse('Account no longer exists.')
       const sheet = sheetWithoutPossessions(awardSheet(context.before, stored))

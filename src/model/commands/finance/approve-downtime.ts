@@ -1,5 +1,6 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { DowntimeQuote, ShopRestockQuote } from '../../records/finance/downtime-quote.ts'
@@ -14,11 +15,11 @@ const changedSince = 'Campaign finances changed after this preview. Recalculate 
 
 /** Applies prepared days once, exactly as the DM reviewed them. */
 export function approveDowntime(context: CommandContext, downtimeId: string, sessionId: string): void {
-  const stored = parseFinance(context.before.journal.finance).downtime.find((receipt) => receipt.id === downtimeId)
+  const stored = findById(parseFinance(context.before.journal.finance).downtime, downtimeId)
   if (stored?.status !== 'pending') refuse('Downtime is missing or has already been decided.')
   const quote = quoteDowntimeFinances(context.before, stored.days)
   for (const { shopId, purse } of stored.quote.market ?? []) {
-    const shop = context.before.shops.find((candidate) => candidate.id === shopId)
+    const shop = findById(context.before.shops, shopId)
     must(
       !purse || !shop || shop.merchantPurse === purse.before,
       `${shop?.name}'s merchant purse changed after this preview (a sale or purchase there). Recalculate downtime before approving.`,

@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
@@ -22,7 +23,7 @@ export const financeLoan = defineCommand({
     if (lenderId) context.ownAccount(lenderId)
 
     if (sourceLoanId !== undefined) {
-      const request = context.before.loans.find((candidate) => candidate.id === sourceLoanId)
+      const request = findById(context.before.loans, sourceLoanId)
       must(
         request?.status === 'approved' && request.purseId === purseId && request.copper === principal && !lenderId,
         'Choose an approved legacy loan with the original borrower and amount, and an external lender.',

@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
@@ -58,7 +59,7 @@ export const propertyPlan = defineCommand({
   }),
   run(context, { id: commandId, holdingId, income, upkeep, periodDays, active }) {
     const finance = financeForEdit(context)
-    const holding = context.before.holdings.find((candidate) => candidate.id === holdingId)
+    const holding = findById(context.before.holdings, holdingId)
     must(holding?.kind === 'property' && holding.quantity > 0, 'Choose an owned campaign property.')
     context.ownAccount(holding.purseId)
     const own = finance.rules.filter((rule) => rule.holdingId === holdingId)

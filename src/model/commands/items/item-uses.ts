@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
@@ -70,7 +71,7 @@ function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }:
     'This item changed. Review it and try again.',
   )
   const { name } = shownHolding(holding)
-  const owner = context.before.purses.find((purse) => purse.id === holding.purseId)
+  const owner = findById(context.before.purses, holding.purseId)
   return { holding, uses: { ...uses }, name, label: `${name} (${owner?.name ?? 'Unassigned'})` }
 }
 
@@ -81,7 +82,7 @@ function writeUseEvent(
   summary: string,
   now: Holding | null,
 ): void {
-  const quantityBefore = context.before.holdings.find((holding) => holding.id === entityId)?.quantity ?? 0
+  const quantityBefore = findById(context.before.holdings, entityId)?.quantity ?? 0
   context.writeEvent({
     summary,
     purseId,

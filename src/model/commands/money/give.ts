@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
@@ -21,7 +22,7 @@ export const give = defineCommand({
   run(context, command) {
     const { fromId, toId, copper: amount, holdingId } = command
     context.ownAccount(fromId)
-    const recipient = fromId === toId ? undefined : context.before.purses.find((purse) => purse.id === toId)
+    const recipient = fromId === toId ? undefined : findById(context.before.purses, toId)
     if (!recipient) refuse(otherRecipient)
     must(isDirectoryVisible(context.before, context.actor, toId, context.options.preview), otherRecipient)
     must(amount > 0 || holdingId !== null, 'Choose coins or an item to transfer.')
@@ -58,7 +59,7 @@ function giveHolding(context: CommandContext, { id: commandId, fromId, holdingId
   if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
   const left = holding.quantity - quantity
   const lotId = derivedId(commandId, '-item')
-  const original = context.before.holdings.find((candidate) => candidate.id === holdingId) ?? refuse(notEnough)
+  const original = findById(context.before.holdings, holdingId) ?? refuse(notEnough)
   const uses = usesForNewLot(original, left)
   context.draft.holdings.push({
     ...original,

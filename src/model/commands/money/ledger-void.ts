@@ -1,5 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -25,7 +26,7 @@ export const ledgerVoid = defineCommand({
   run(context, { id: commandId, target, before, reason }) {
     must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
     const lines = context.before.ledger
-    const line = target.kind === 'ledger' ? lines.find((candidate) => candidate.id === target.id) : undefined
+    const line = target.kind === 'ledger' ? findById(lines, target.id) : undefined
     if (!line) refuseReversal('That receipt is not available in this campaign or its readable archives.')
     must(canonicalJson(line) === before, 'This receipt changed. Review its current details before reversing it.')
     must(!isVoidLine(line), 'That receipt is already a void.')

@@ -1,5 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -24,7 +25,7 @@ export const buyListing = defineCommand({
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
   run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
     const buyer = context.ownAccount(purseId)
-    const listing = context.before.listings.find((candidate) => candidate.id === listingId)
+    const listing = findById(context.before.listings, listingId)
     const offer = context.find('listings', listingId)
     if (!listing || !offer) refuse('Listing no longer exists.')
     must(

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { z } from '../../base/schema.ts'
 import { cutText, joinNames } from '../../base/text.ts'
 import { copper, id } from '../../records/fields.ts'
@@ -36,7 +37,7 @@ export function keepRotation({ draft }: CommandContext, lastPurseId: string | nu
 /** Tells the party, or only the DM when one of the DM's characters took part. */
 export function writeSplitNote(context: CommandContext, plan: SplitPlan, sourceId: string, beginning: string): void {
   const nameOf = (purseId: string) => {
-    const purse = context.before.purses.find((candidate) => candidate.id === purseId)
+    const purse = findById(context.before.purses, purseId)
     return purse ? publicName(context.before, purse) : 'an account'
   }
   const leftover = splitLeftoverText(plan, nameOf)

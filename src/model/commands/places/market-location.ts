@@ -1,4 +1,5 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
@@ -22,7 +23,7 @@ export const marketLocation = defineCommand({
   run(context, { locationId, before, after }) {
     context.assertDm()
     const { locations } = readMarket(context.before.journal.market)
-    const current = locations.find((location) => location.id === locationId)
+    const current = findById(locations, locationId)
     must(sameCanonical(current, before), 'This location changed elsewhere. Refresh before saving.')
     must(!after || after.id === locationId, 'Location identity cannot change.')
     must(

@@ -1,4 +1,5 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
@@ -11,7 +12,7 @@ export const listingEdit = defineCommand({
   schema: z.object({ listingId: id, before: listingSchema.nullable(), after: listingSchema.nullable() }),
   run(context, { listingId, before, after }) {
     context.assertDm()
-    const current = context.before.listings.find((listing) => listing.id === listingId)
+    const current = findById(context.before.listings, listingId)
     must(
       sameCanonical(current, before),
       'This listing changed elsewhere. Reload before saving; your draft is retained.',

@@ -36,7 +36,7 @@ export function endLostAttunements(after: CampaignTable, run: CommandRun): Campa
   for (const [place, { id }] of after.holdings.entries()) if (ended.has(id)) delete draft.holdings[place]?.attuned
   const carried = after.holdings.filter((holding) => !ended.has(holding.id))
   for (const { was, reason } of lost) {
-    const purse = after.purses.find((candidate) => candidate.id === was.purseId)
+    const purse = findById(after.purses, was.purseId)
     const count = `${attunedCount(carried, was.purseId)}/${attunementLimitOf(purse)}`
     writeEvent(draft, run, {
       summary: `Attunement ended: ${shownHolding(was).name} (${purse?.name ?? 'Unassigned'}) ${reason}; attuned ${count}`,
@@ -51,7 +51,7 @@ function reasonToEnd(table: CampaignTable, holding: Holding, purseBefore: string
   if (holding.purseId !== purseBefore) return 'left the character'
   if (holding.pool) return 'went into the treasure pool'
   if (holding.custody || holding.reservedFor) return 'is no longer carried'
-  const purse = table.purses.find((candidate) => candidate.id === holding.purseId)
+  const purse = findById(table.purses, holding.purseId)
   if (purse?.kind !== 'character') return 'is no longer held by a character'
   if (holding.kind !== 'item' || !attunementTextOf(holding)) return 'no longer requires attunement'
   return undefined

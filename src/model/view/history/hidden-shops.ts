@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
@@ -14,7 +15,7 @@ export function merchantSummary(
   shopId: string,
   fallback: string,
 ): string {
-  const name = shops.find((shop) => shop.id === shopId)?.name
+  const name = findById(shops, shopId)?.name
   if (name && summary.includes(name)) return summary.replaceAll(name, 'a merchant')
   return summary.includes('a merchant') ? summary : fallback
 }
