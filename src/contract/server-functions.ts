@@ -1,3 +1,5 @@
+import { sha256Hex } from './fingerprint.ts'
+
 /**
  * The operations that a page asks of the server, by name, with what goes in and what comes out. Client and server both
  * type against this table.
@@ -13,7 +15,5 @@ export const usualBodyLimit = 1_000_000
 
 /** Where an operation is posted to. The id is a hash of its name, so that an older phone build keeps working. */
 export async function serverFunctionPath(name: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(name))
-  const id = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
-  return `/_serverFn/${id}`
+  return `/_serverFn/${await sha256Hex(name)}`
 }

@@ -3,7 +3,7 @@ import { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { fromBase64 } from '#platform/base64.ts'
-import { hexText } from '#platform/fingerprint.ts'
+import { hexText } from '#contract/fingerprint.ts'
 
 /** The original of a map's picture, cut into numbered pieces. What else the manifest tells belongs to the maps. */
 export const mapAssetBundleSchema = z.object({

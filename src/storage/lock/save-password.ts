@@ -1,5 +1,5 @@
 import { must } from '#model/base/refusal.ts'
-import { hexText } from '#platform/fingerprint.ts'
+import { hexText } from '#contract/fingerprint.ts'
 
 /** What new records and new locked saves are derived with. */
 export const passwordIterations = 210_000
