@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { createListeners } from '#platform/listeners.ts'
+import { whileFollowed } from '#platform/while-followed.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import type { DeviceGoods } from '#storage/ops/read-device.ts'
@@ -9,9 +10,8 @@ import { failureText } from './run.ts'
 
 const { subscribe, notify } = createListeners()
 let goods: DeviceGoods | undefined
-let followers = 0
+let isFollowed = false
 let lastReading = 0
-let stopFollowing = () => {}
 
 /**
  * The catalog of goods and the names for the generators, which only this device has; undefined until they are read. They
@@ -27,18 +27,8 @@ export function publishGoods(): void {
   broadcastWorkspaceEvent()
 }
 
-function followGoods(listener: () => void): () => void {
-  const leave = subscribe(listener)
-  followers += 1
-  if (followers === 1) stopFollowing = followDevice()
-  return () => {
-    leave()
-    followers -= 1
-    if (followers === 0) stopFollowing()
-  }
-}
-
-function followDevice(): () => void {
+const followGoods = whileFollowed(subscribe, () => {
+  isFollowed = true
   // Another campaign has other goods, and a player whom the DM tries to be sees none of the DM's.
   const leaveSeat = subscribeSeat(() => {
     goods = undefined
@@ -52,11 +42,12 @@ function followDevice(): () => void {
     leaveWindows()
     lastReading += 1
     goods = undefined
+    isFollowed = false
   }
-}
+})
 
 async function readGoods(): Promise<void> {
-  if (followers === 0) return
+  if (!isFollowed) return
   lastReading += 1
   const reading = lastReading
   try {

@@ -1,10 +1,9 @@
 import { createListeners } from './listeners.ts'
 import { networkPlugin } from './phone-bridge.ts'
+import { whileFollowed } from './while-followed.ts'
 
 const { subscribe, notify } = createListeners()
 let isOnline = globalThis.navigator?.onLine ?? true
-let followers = 0
-let stopFollowing = () => {}
 
 /** Whether this device has a connection, as far as it knows. */
 export function getOnlineStatus(): boolean {
@@ -17,16 +16,7 @@ function setOnline(next: boolean): void {
   notify()
 }
 
-export function subscribeOnlineStatus(listener: () => void): () => void {
-  const leave = subscribe(listener)
-  followers += 1
-  if (followers === 1) stopFollowing = followDevice()
-  return () => {
-    leave()
-    followers -= 1
-    if (followers === 0) stopFollowing()
-  }
-}
+export const subscribeOnlineStatus = whileFollowed(subscribe, followDevice)
 
 function followDevice(): () => void {
   const connect = () => setOnline(true)
