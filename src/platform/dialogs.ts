@@ -27,8 +27,9 @@ interface RequestBase {
   opener: HTMLElement | null
 }
 
-export type DialogRequest = RequestBase &
-  ({ kind: 'confirm'; options: ConfirmOptions } | { kind: 'prompt'; options: PromptOptions })
+type Question = { kind: 'confirm'; options: ConfirmOptions } | { kind: 'prompt'; options: PromptOptions }
+
+export type DialogRequest = RequestBase & Question
 
 const { subscribe, notify } = createListeners()
 let open: { request: DialogRequest; answer: (value: unknown) => void } | undefined
@@ -90,8 +91,6 @@ export function closeDialog(): boolean {
   settleDialog(open.request.id, null)
   return true
 }
-
-type Question = { kind: 'confirm'; options: ConfirmOptions } | { kind: 'prompt'; options: PromptOptions }
 
 function ask(question: Question): Promise<unknown> {
   if (open) return Promise.resolve(null)

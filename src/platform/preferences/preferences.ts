@@ -1,14 +1,14 @@
+import { clamp } from '#model/base/clamp.ts'
 import { z } from '#model/base/schema.ts'
+import { shopWealths } from '#model/records/shops/shop.ts'
 import { defaultAccent, defaultGround } from './theme-presets.ts'
-
-export const wealthLevels = ['poor', 'modest', 'rich', 'princely'] as const
 
 /** Anything that reads as a number, held within limits; anything else is the default. */
 function number(least: number, most: number, fallback: number) {
   return z.coerce
     .number()
     .refine(Number.isFinite)
-    .transform((value) => Math.min(most, Math.max(least, value)))
+    .transform((value) => clamp(value, least, most))
     .catch(fallback)
 }
 
@@ -45,7 +45,7 @@ const preferencesSchema = z.object({
   ledgerRows: whole(4, 24, 8),
   readScale: whole(0, 3, 1),
   inventCount: whole(1, 12, 4),
-  defaultWealth: z.enum(wealthLevels).catch('modest'),
+  defaultWealth: z.enum(shopWealths).catch('modest'),
   defaultSell: number(0.5, 2, 1),
   defaultBuy: number(0.1, 1, 0.5),
   defaultScale: number(0.5, 2.5, 1),
