@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { coinsToCopper } from '../base/money/coins.ts'
-import { campaign, dm, holding, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
 import { applyCommand } from './apply-command.ts'
 import { applyCommands } from './apply-commands.ts'
 
@@ -10,7 +9,7 @@ describe('one command', () => {
   test('moves money and goods together, and leaves everything else the very same', () => {
     const before = campaign({ purses: [purse({ copper: 5000 }), purse({ id: 'ben' })] })
     const after = applyCommand(before, player('ana'), buyLantern)
-    expect(coinsToCopper(after.purses[0]?.coins ?? purse().coins)).toBe(4000)
+    expect(money(after, 'ana')).toBe(4000)
     expect(after.stock[0]?.quantity).toBe(1)
     expect(after.holdings).toMatchObject([
       { id: 'c1-item', purseId: 'ana', name: 'Lantern', quantity: 2, unitCopper: 500 },
@@ -21,7 +20,7 @@ describe('one command', () => {
     expect(after.purses[1]).toBe(before.purses[1])
     expect(after.shops).toBe(before.shops)
     expect(after.journal).toBe(before.journal)
-    expect(coinsToCopper(before.purses[0]?.coins ?? purse().coins)).toBe(5000)
+    expect(money(before, 'ana')).toBe(5000)
   })
 
   test.each([

@@ -4,6 +4,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { Holding } from '../records/items/holding.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
+import type { CharacterPosition } from '../records/party/character-position.ts'
 import type { Shop } from '../records/shops/shop.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
 
@@ -46,6 +47,11 @@ export function stockLine(fields: Partial<StockLine> = {}): StockLine {
     rarity: 'common',
     ...fields,
   }
+}
+
+/** Where a character is: with the party, for everybody to see. */
+export function position(fields: Partial<CharacterPosition> = {}): CharacterPosition {
+  return { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true, ...fields }
 }
 
 export function campaign(

@@ -2,11 +2,10 @@ import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
-import type { CharacterPosition } from '../records/party/character-position.ts'
 import type { ZoneRequest } from '../records/party/zone-request.ts'
 import type { MarketState } from '../records/places/market-state.ts'
 import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
-import { campaign, dm, holding, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
 import { deferredReportMark } from './history/archived-report.ts'
 import { merchantSummary } from './history/hidden-shops.ts'
@@ -18,14 +17,6 @@ const mira = purse({ id: 'mira', name: 'Mira', control: 'npc' })
 const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), fund, mira]
 
 const worldOf = (fields: Partial<WorldState>) => ({ ...emptyWorld(), ...fields })
-const at = (purseId: string, fields: Partial<CharacterPosition> = {}): CharacterPosition => ({
-  purseId,
-  inParty: true,
-  locationId: null,
-  visible: true,
-  sheetVisible: true,
-  ...fields,
-})
 const marketOf = (currentLocationId: string | null, ...regions: string[]): MarketState => ({
   currentLocationId,
   locations: regions.map((id) => ({ id, kind: 'region', parentId: null, name: id, description: '' })),
@@ -39,7 +30,7 @@ test('a seat acts without a character whom the DM hides', () => {
     purses,
     holdings: [holding()],
     ledger: [line],
-    journal: { world: worldOf({ characterPositions: [at('ana', { visible: false })] }) },
+    journal: { world: worldOf({ characterPositions: [position({ visible: false })] }) },
   })
   const view = playerView(hidden, player('ana'))
   expect([view.purses, view.holdings, view.ledger]).toEqual([[], [], []])
@@ -60,7 +51,7 @@ test.each([
   ['not while it is off', false, {}, undefined],
   ['nor of one who stayed behind', true, { inParty: false }, undefined],
 ])('players count a companion’s money: %s', (_, companionFundsVisible, fields, gold) => {
-  const characterPositions = [at('mira', fields)]
+  const characterPositions = [position({ purseId: 'mira', ...fields })]
   const table = campaign({ purses, journal: { world: worldOf({ companionFundsVisible, characterPositions }) } })
   expect(coinsOf(playerView(table, player('ana')), 'mira')).toBe(gold)
 })
@@ -156,7 +147,7 @@ test('a hidden group is elsewhere, for all but its own', () => {
   const scouts = { id: 'g', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1 } as const
   const groups = [{ ...scouts, locationId: 'port', hidden: true }]
   const market = marketOf(null, 'port')
-  const characterPositions = [at('ben', { groupId: 'g' })]
+  const characterPositions = [position({ purseId: 'ben', groupId: 'g' })]
   const table = campaign({
     purses,
     journal: { market, world: worldOf({ groups, characterPositions }) },
@@ -275,7 +266,7 @@ test.each([
     listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
     journal: {
       market: marketOf('city', 'port', 'city'),
-      world: worldOf({ characterPositions: [at('spy', { visible: false })] }),
+      world: worldOf({ characterPositions: [position({ purseId: 'spy', visible: false })] }),
     },
   })
   for (const [index, command] of commands.entries()) {

@@ -1,17 +1,8 @@
 import { expect, test } from 'vitest'
 import type { CharacterPosition } from '../records/party/character-position.ts'
 import { emptyWorld } from '../records/world/world-state.ts'
-import { campaign, purse } from '../testing/campaign.ts'
+import { campaign, position, purse } from '../testing/campaign.ts'
 import { previewProjection } from './preview-projection.ts'
-
-const position = (purseId: string, fields: Partial<CharacterPosition>): CharacterPosition => ({
-  purseId,
-  inParty: true,
-  locationId: null,
-  visible: true,
-  sheetVisible: true,
-  ...fields,
-})
 
 const line = (purseId: string, summary: string) => ({ id: purseId, purseId, shopId: null, summary, copper: 1, at: 1 })
 
@@ -38,7 +29,7 @@ test('who travels with the party counts its money and reads where it went', () =
 })
 
 test('who is away counts only the own money', () => {
-  const view = previewProjection(table(position('ana', { inParty: false })), { purseIds: ['ana'] })
+  const view = previewProjection(table(position({ inParty: false })), { purseIds: ['ana'] })
   expect(money(view)).toEqual(['ana 100', 'ben 0'])
   expect(view.ledger.map(({ id }) => id)).toEqual(['ana'])
 })

@@ -3,7 +3,6 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
-import type { CharacterPosition } from '../../records/party/character-position.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import type { CombatPresentation } from '../../records/world/combat-presentation.ts'
@@ -11,7 +10,7 @@ import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
-import { campaign, holding, purse, shop } from '../../testing/campaign.ts'
+import { campaign, holding, position, purse, shop } from '../../testing/campaign.ts'
 import { assertPropertyLocations, assertShopLocations } from './assert-locations.ts'
 import { validateWorld } from './validate-world.ts'
 
@@ -51,10 +50,6 @@ function npc(fields: Partial<Npc> = {}): Npc {
     controllerPurseId: 'ana',
     ...fields,
   }
-}
-
-function position(fields: Partial<CharacterPosition> = {}): CharacterPosition {
-  return { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true, ...fields }
 }
 
 function map(fields: Partial<MapRecord> = {}): MapRecord {

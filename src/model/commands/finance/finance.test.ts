@@ -3,11 +3,10 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
-import type { Journal } from '../../records/journal/journal.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
-import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
 const schedule = {
@@ -121,34 +120,19 @@ describe('downtime', () => {
   })
 
   test('brings those back whose time away is over', () => {
-    const away = (finishMinute: number) => ({
-      purseId: 'ana',
-      inParty: false,
-      locationId: null,
-      visible: true,
-      sheetVisible: true,
-      downtime: {
-        id: 'study',
-        name: 'Study',
-        startedMinute: 0,
-        finishMinute,
-        returnInParty: true,
-        returnLocationId: null,
-      },
-    })
-    const after = (position: object) => {
-      const world = { ...emptyWorld(), characterPositions: [position] } as Journal['world']
+    const study = { id: 'study', name: 'Study', startedMinute: 0, returnInParty: true, returnLocationId: null }
+    const after = (finishMinute: number) => {
+      const away = position({ inParty: false, downtime: { ...study, finishMinute } })
+      const world = { ...emptyWorld(), characterPositions: [away] }
       const table = applyCommand({ ...start, journal: { ...start.journal, world } }, dm, plan)
       return applyCommand(table, dm, apply)
     }
-    const back = after(away(14 * 1440))
-    expect(back.journal.world?.characterPositions).toEqual([
-      { purseId: 'ana', inParty: true, locationId: null, visible: true, sheetVisible: true },
-    ])
+    const back = after(14 * 1440)
+    expect(back.journal.world?.characterPositions).toEqual([position()])
     expect(back.journal.events).toContainEqual(
       expect.objectContaining({ summary: 'Ana: completed Study; previous placement restored.', dmOnly: true }),
     )
-    expect(after(away(14 * 1440 + 1)).journal.world?.characterPositions).toMatchObject([{ inParty: false }])
+    expect(after(14 * 1440 + 1).journal.world?.characterPositions).toMatchObject([{ inParty: false }])
   })
 
   test('is worked out anew when anything changed', () => {

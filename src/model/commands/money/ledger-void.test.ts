@@ -1,9 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { coinsToCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
 
 const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
   id,
@@ -12,7 +11,6 @@ const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
   before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
   reason: 'A slip',
 })
-const coins = (table: CampaignTable) => coinsToCopper(table.purses[0]?.coins ?? purse().coins)
 
 describe('a slip', () => {
   const start = campaign({ purses: [purse({ copper: 5000 })], shops: [shop({ merchantPurse: 700 })] })
@@ -24,7 +22,7 @@ describe('a slip', () => {
     expect(undone.holdings).toEqual([])
     expect(undone.stock).toEqual(start.stock)
     expect(undone.shops).toEqual(start.shops)
-    expect(coins(undone)).toBe(5000)
+    expect(money(undone, 'ana')).toBe(5000)
     expect(undone.ledger.find((line) => line.reversalOf)).toMatchObject({ copper: 1000, transactionType: 'void' })
     expect(applyCommand(undone, dm, voiding(undone, 'b', 'w')).ledger).toBe(undone.ledger)
   })
@@ -35,7 +33,7 @@ describe('a slip', () => {
     const lanterns = holding({ id: 'h', name: 'lantern', quantity: 3, unitCopper: 500 })
     const old = campaign({ holdings: [lanterns], ledger: [line] })
     const undone = applyCommand(old, dm, voiding(old, 'o'))
-    expect([undone.holdings[0]?.quantity, undone.stock[0]?.quantity, coins(undone)]).toEqual([1, 5, 11_000])
+    expect([undone.holdings[0]?.quantity, undone.stock[0]?.quantity, money(undone, 'ana')]).toEqual([1, 5, 11_000])
     for (const [holdings, sentence] of [
       [[lanterns, { ...lanterns, id: 'i' }], 'This older purchase has ambiguous item or stock records.'],
       [[{ ...lanterns, notes: 'Engraved' }], 'This older purchase no longer matches'],
@@ -48,7 +46,7 @@ describe('a slip', () => {
     const paid = applyCommand(start, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -500, summary: 'Innkeeper' })
     // Whatever other notes say.
     const named = applyCommand(paid, dm, { id: 'q', kind: 'post', purseId: 'ana', copper: 1, summary: 'Ale (void:p)' })
-    expect(coins(applyCommand(named, dm, voiding(named, 'p')))).toBe(5001)
+    expect(money(applyCommand(named, dm, voiding(named, 'p')), 'ana')).toBe(5001)
   })
 
   test.each([

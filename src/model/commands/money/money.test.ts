@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { coinsToCopper, emptyCoins, maxCopper } from '../../base/money/coins.ts'
+import { emptyCoins, maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
-import { campaign, dm, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const gold = (gp: number) => ({ ...emptyCoins(), gp })
 const silver = (sp: number) => ({ ...emptyCoins(), sp })
@@ -29,7 +29,7 @@ describe('the DM’s own bookings', () => {
       summary: ' Fine ',
     })
     expect(after.ledger).toMatchObject([{ id: 'c', copper: -250, summary: 'Fine', transactionType: 'payment' }])
-    expect(coinsToCopper(after.purses[0]?.coins ?? gold(0))).toBe(9750)
+    expect(money(after, 'ana')).toBe(9750)
   })
 
   test('counting a purse anew books the difference, and only if there is one', () => {

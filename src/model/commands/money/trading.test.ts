@@ -8,7 +8,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
 const ben = purse({ id: 'ben', name: 'Ben', copper: 0 })
@@ -127,22 +127,14 @@ describe('who is where', () => {
       locationId: 'keep',
       createdAt: 0,
     } as const
-    const position = {
-      purseId: 'ana',
-      inParty: true,
-      locationId: null,
-      visible: true,
-      sheetVisible: true,
-      groupId: 'g',
-    }
-    const world = { ...emptyWorld(), groups: [group], characterPositions: [position] }
+    const world = { ...emptyWorld(), groups: [group], characterPositions: [position({ groupId: 'g' })] }
     const table = campaign({ shops: [shop({ locationId: 'dale' })], journal: { ...journal, world } })
     expect(() => applyCommand(table, player('ana'), buy)).toThrow("This shop isn't where Ana's group (Scouts) is.")
   })
 
   test('a player doesn’t act for a character that the DM hides', () => {
-    const hidden = { purseId: 'ana', inParty: true, locationId: null, visible: false, sheetVisible: true }
-    const table = campaign({ journal: { ...journal, world: { ...emptyWorld(), characterPositions: [hidden] } } })
+    const world = { ...emptyWorld(), characterPositions: [position({ visible: false })] }
+    const table = campaign({ journal: { ...journal, world } })
     expect(() => applyCommand(table, player('ana'), buy)).toThrow(
       'You do not have permission to spend from this account.',
     )

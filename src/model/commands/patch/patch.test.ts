@@ -6,10 +6,11 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
-import { campaign, dm, holding, player, purse, stockLine } from '../../testing/campaign.ts'
+import { campaign, dm, holding, player, position, purse, stockLine } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomCommands } from '../../testing/random/random-commands.ts'
@@ -73,10 +74,9 @@ describe('a change by hand', () => {
   })
 
   test('that removes an account leaves its character nowhere, unless it is expected back', () => {
-    const place = { purseId: 'ana', inParty: false, locationId: null, visible: true, sheetVisible: true }
     const study = { id: 's', name: 'Study', startedMinute: 0, finishMinute: 9, returnInParty: true }
-    const removed = (fields: object) => {
-      const world = { ...emptyWorld(), characterPositions: [{ ...place, ...fields }] }
+    const removed = (fields: Partial<CharacterPosition>) => {
+      const world = { ...emptyWorld(), characterPositions: [position({ inParty: false, ...fields })] }
       return send(campaign({ journal: { world } }), [{ store: 'purses', id: 'ana', before: purse(), after: null }])
     }
     expect(removed({}).journal.world?.characterPositions).toEqual([])

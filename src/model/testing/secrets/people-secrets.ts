@@ -1,6 +1,6 @@
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
-import { purse } from '../campaign.ts'
+import { position, purse } from '../campaign.ts'
 import type { Secret } from './secret.ts'
 
 /** Characters whom players don't know of. */
@@ -26,13 +26,7 @@ export const closedSheets: Secret = ({ purses, sheets, journal: { world } }, { t
     const imported = normalizeImportedSheet({ edition: '2014', purseId: other.id, spells: text })
     if (imported) sheets.push(imported)
   }
-  world?.characterPositions.push({
-    purseId: 'mira',
-    inParty: true,
-    locationId: null,
-    visible: true,
-    sheetVisible: false,
-  })
+  world?.characterPositions.push(position({ purseId: 'mira', sheetVisible: false }))
 }
 
 /** What the DM keeps to the DM, and other players to themselves. */
