@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '../testing/forget-modules.ts'
+import { MemoryStorage } from '../testing/memory-storage.ts'
 import { contrast } from './colours.ts'
 import { normalizePreferences } from './preferences.ts'
 import { fantasyThemes, themePresets } from './theme-presets.ts'
@@ -26,14 +27,9 @@ test.each([
 ])('%j is read as %j', (stored, read) => expect(normalizePreferences(stored)).toMatchObject(read))
 
 describe('two windows', () => {
-  const stored = new Map<string, string>()
   beforeEach(() => {
-    stored.clear()
     forgetModules()
-    vi.stubGlobal('localStorage', {
-      getItem: (key: string) => stored.get(key) ?? null,
-      setItem: (key: string, value: string) => stored.set(key, value),
-    })
+    vi.stubGlobal('localStorage', new MemoryStorage())
     return () => vi.unstubAllGlobals()
   })
 

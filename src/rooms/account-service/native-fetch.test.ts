@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { accountTokenKey } from './account-markers.ts'
 
 const page = 'https://play.example'
@@ -8,11 +9,8 @@ const api = 'https://api.example'
 async function install(token?: string) {
   forgetModules()
   vi.stubEnv('VITE_API_ORIGIN', api)
-  const kept = new Map(token ? [[accountTokenKey, token]] : [])
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
-  })
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  if (token) localStorage.setItem(accountTokenKey, token)
   const sent = vi.fn<typeof fetch>(async () => new Response())
   vi.stubGlobal('window', { fetch: sent, location: new URL(page) })
   const { installNativeFetch } = await import('./native-fetch.ts')

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { setRoomLink } from '../state/room-link.ts'
-import { MemoryStorage } from './testing/memory-storage.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt, markCampaignDownloaded } from './backup-keys.ts'
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))

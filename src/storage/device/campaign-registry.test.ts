@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
-import { MemoryStorage } from './testing/memory-storage.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 
 const account = 'coinreckon.verified-account'
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { purse } from '#model/testing/campaign.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { setGuestSession } from '../state/guest-session.ts'
 import { followMessages } from './message-notices.ts'
-import { MemoryStorage } from './testing/memory-storage.ts'
 import { defaultSeat, resetSeat, setSeat } from './seat.ts'
 
 const shown: string[] = []

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
-import { MemoryStorage } from '../testing/memory-storage.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 
 const commands = [{ id: 'c', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
 const copy = { id: 'r1', code: 'ABCD', seatId: 's', batchId: 'b', commands, exportedAt: 5 }

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { setActiveCampaignId } from '../../state/active-campaign.ts'
 import { setGuestSession } from '../../state/guest-session.ts'
-import { MemoryStorage } from '../testing/memory-storage.ts'
 import { expectRoomSeat, forgetRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from './room-seat.ts'
 import { assertSeatContext, captureSeatContext } from './seat-context.ts'
 
