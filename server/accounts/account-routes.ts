@@ -31,7 +31,7 @@ import { openSession } from './open-session.ts'
 import type { Account, AccountReader } from './read-account.ts'
 import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 
-/** Requests that one network may send in half an hour. */
+/** Requests that one network may send in half an hour; a whole table may sit behind one address. */
 const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
 
 type Answer<Name extends keyof AccountOperations> = AccountOperations[Name]['out']

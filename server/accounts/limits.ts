@@ -5,7 +5,7 @@ import type { Schema } from '../database/schema.ts'
 const minute = 60_000
 const day = 24 * 60 * minute
 
-/** Requests of one kind that one network may send in half an hour; a whole table may sit behind one address. */
+/** How long a network's requests are counted together. */
 const requestWindow = 30 * minute
 
 /** After these, one more guess a minute. */

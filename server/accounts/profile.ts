@@ -54,16 +54,7 @@ export async function saveProfile(
 export async function noteActivity(db: Kysely<Schema>, userId: string, now = Date.now()): Promise<void> {
   await db
     .insertInto('memberProfile')
-    .values({
-      userId,
-      introduction: '',
-      portrait: '',
-      contactEmail: '',
-      shareContact: 0,
-      emailOptIn: 0,
-      revision: 0,
-      lastOnline: now,
-    })
+    .values({ userId, lastOnline: now })
     .onConflict((conflict) => conflict.column('userId').doUpdateSet({ lastOnline: now }))
     .execute()
 }

@@ -1,3 +1,4 @@
+import type { Generated } from 'kysely'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 
 /** A time in better-auth's tables: a text in the embedded database, a date from PostgreSQL. */
@@ -10,16 +11,16 @@ export interface Schema {
   session: { userId: string; token: string; expiresAt: Moment }
 
   recoveryKey: { userId: string; hash: string }
-  /** Flags are 0 or 1, since the embedded database knows no others. */
+  /** Flags are 0 or 1, since the embedded database knows no others. What isn't given begins empty. */
   memberProfile: {
     userId: string
-    introduction: string
-    portrait: string
-    contactEmail: string
-    shareContact: number
-    emailOptIn: number
+    introduction: Generated<string>
+    portrait: Generated<string>
+    contactEmail: Generated<string>
+    shareContact: Generated<number>
+    emailOptIn: Generated<number>
     lastOnline: number | null
-    revision: number
+    revision: Generated<number>
   }
   savedCharacter: {
     id: string
