@@ -30,5 +30,5 @@ export function defineCommand<
   ): void | typeof nothingChanged
 }) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })
-  return { ...command, schema } as unknown as CommandDefinition<Kind, typeof schema>
+  return { ...command, schema } as CommandDefinition<Kind, typeof schema>
 }
