@@ -5,10 +5,11 @@ import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
 import { debtFromLoanRequest, loanTermsSchema } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { payDebt } from '../../rules/finance/settle-loan.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { financeForEdit, hasPendingDowntime } from '../finance-for-edit.ts'
+import { financeForEdit } from '../finance-for-edit.ts'
 import { postFinanceMovement } from './post-finance-movement.ts'
 
 /** Money lent within the campaign or from outside, and kept track of from now on. */

@@ -5,9 +5,9 @@ import { id } from '../../records/fields.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
 import { defineCommand } from '../define-command.ts'
-import { hasPendingDowntime } from '../finance-for-edit.ts'
 
 /** The DM moves the party to a place, or to none in particular. */
 export const partyLocation = defineCommand({

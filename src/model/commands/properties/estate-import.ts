@@ -6,8 +6,8 @@ import { id, key } from '../../records/fields.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { planPropertyImport } from '../../rules/estates/plan-property-import.ts'
 import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { defineCommand } from '../define-command.ts'
-import { hasPendingDowntime } from '../finance-for-edit.ts'
 
 /** The DM brings a file of properties; nothing of it runs, costs or earns before the DM says so. */
 export const estateImport = defineCommand({
