@@ -24,6 +24,20 @@ export function failureText(error: unknown, fallback: string): string {
   return error instanceof Error && error.message ? error.message : fallback
 }
 
+/** Does something and says whether it worked; what went wrong is told. */
+export async function reportFailure(
+  action: () => Promise<unknown>,
+  fallback = 'That change could not be saved.',
+): Promise<boolean> {
+  try {
+    await action()
+    return true
+  } catch (error) {
+    toast.error(failureText(error, fallback))
+    return false
+  }
+}
+
 /** Sends a command; a refusal throws with the sentence for the user. */
 export async function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
   const outcome = roomLink().joined ? await roomPort().queueRoomCommand(command) : await commitHere(command)
@@ -55,23 +69,33 @@ interface Report {
   /** Told when it waits for the room. */
   pending?: string
   /** Told when it failed without words. */
-  fallback: string
+  fallback?: string
 }
 
 /** Sends a command and reports how it went: true when it worked. */
-export async function reportCommand(
+export function reportCommand(
   command: DeviceCommand,
   { guard, text, undo, pending = pendingText, fallback }: Report,
 ): Promise<boolean> {
-  try {
+  return reportFailure(async () => {
     guard?.()
     const { status } = await runCommand(command)
     if (text && status === 'pending') toast.success(pending)
     else if (text) toastWithActions(text, { undo })
-    return true
+  }, fallback)
+}
+
+/** Sends a command for a form that shows in place what went wrong; null when it worked. */
+export async function commandFault(
+  command: DeviceCommand,
+  { text, pending = pendingText, fallback }: { text: string; pending?: string; fallback: string },
+): Promise<string | null> {
+  try {
+    const { status } = await runCommand(command)
+    toast.success(status === 'pending' ? pending : text)
+    return null
   } catch (error) {
-    toast.error(failureText(error, fallback))
-    return false
+    return failureText(error, fallback)
   }
 }
 
@@ -95,13 +119,9 @@ async function writeEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
 }
 
 /** Changes the campaign by hand and reports how it went. */
-export async function reportEdit(edit: CampaignEdit<unknown>, text?: string): Promise<boolean> {
-  try {
+export function reportEdit(edit: CampaignEdit<unknown>, text?: string): Promise<boolean> {
+  return reportFailure(async () => {
     await runEdit(edit)
     if (text) toast.success(text)
-    return true
-  } catch (error) {
-    toast.error(failureText(error, 'That change could not be saved.'))
-    return false
-  }
+  })
 }

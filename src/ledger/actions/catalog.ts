@@ -5,7 +5,7 @@ import type { DeviceRecords } from '#storage/db/device-records.ts'
 import { publishGoods } from '../device-goods.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat } from '../guards.ts'
-import { failureText } from '../run.ts'
+import { reportFailure } from '../run.ts'
 
 type Catalog = Awaited<ReturnType<typeof loadEngine>>['catalog']
 
@@ -19,15 +19,11 @@ async function change<Result>(edit: (catalog: Catalog) => Promise<Result>): Prom
 }
 
 /** The same, with a report of how it went. */
-async function reportChange(edit: (catalog: Catalog) => Promise<unknown>, text?: string): Promise<boolean> {
-  try {
+function reportChange(edit: (catalog: Catalog) => Promise<unknown>, text?: string): Promise<boolean> {
+  return reportFailure(async () => {
     await change(edit)
     if (text) toast.success(text)
-    return true
-  } catch (error) {
-    toast.error(failureText(error, 'That change could not be saved.'))
-    return false
-  }
+  })
 }
 
 /** The DM's own goods and names. They never leave this device, not even while it plays in a room. */

@@ -2,7 +2,7 @@ import { toast } from 'sonner'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
-import { failureText, reportCommand, runOwnEdit } from '../run.ts'
+import { reportCommand, reportFailure, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 
 export const characterActions = {
@@ -18,23 +18,15 @@ export const characterActions = {
     ),
 
   /** Takes over what was read from a sheet's file, and tells what the file left blank. */
-  importSheet: async (purseId: string, reading: SheetReading): Promise<boolean> => {
-    try {
+  importSheet: (purseId: string, reading: SheetReading): Promise<boolean> =>
+    reportFailure(async () => {
       assertOwnPurse(purseId)
       const { importSheet } = await loadEngine()
       const blank = await runOwnEdit(importSheet({ ...reading, purseId, importedAt: Date.now() }))
       toast.success(blank.length > 0 ? `Imported. Still blank: ${blank.join(', ')}.` : 'Character sheet imported.')
-      return true
-    } catch (error) {
-      toast.error(failureText(error, 'That character sheet could not be imported.'))
-      return false
-    }
-  },
+    }, 'That character sheet could not be imported.'),
 
   /** Changes a sheet that came as a file; `before` is what the form began with. */
   updateSheet: (sheet: ImportedSheet, before: ImportedSheet): Promise<boolean> =>
-    reportCommand(
-      { kind: 'sheet', sheet, before },
-      { guard: () => assertOwnPurse(sheet.purseId), fallback: 'That change could not be saved.' },
-    ),
+    reportCommand({ kind: 'sheet', sheet, before }, { guard: () => assertOwnPurse(sheet.purseId) }),
 }

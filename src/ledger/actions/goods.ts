@@ -87,7 +87,6 @@ export const goodsActions = {
       text: isReveal
         ? 'Identified. Everyone who can see it now sees the true item.'
         : 'Saved. Players see the item as you described it.',
-      fallback: 'That change could not be saved.',
     })
   },
 

@@ -6,7 +6,7 @@ import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { assertDmSeat, assertDmTurn, assertOwnPurse } from '../guards.ts'
-import { failureText, pendingText, reportCommand, runCommand } from '../run.ts'
+import { commandFault, pendingText, reportCommand, reportFailure, runCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -15,7 +15,7 @@ const isPlayerLink = () => getSeat().role === 'player' && !roomLink().joined
 
 export const moneyActions = {
   /** Reverses a recorded movement: the way back from a slip. */
-  voidLine: async (line: LedgerLine): Promise<boolean> =>
+  voidLine: (line: LedgerLine): Promise<boolean> =>
     reportCommand(reversal(line, 'DM ledger correction.'), {
       guard: assertDmSeat,
       text: 'That line was voided.',
@@ -27,22 +27,13 @@ export const moneyActions = {
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const id = commandId ?? crypto.randomUUID()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
-    return reportCommand(command, {
-      guard: assertDmTurn,
-      text: 'Ledger updated.',
-      undo: () => void undoLine(id),
-      fallback: 'That change could not be saved.',
-    })
+    return reportCommand(command, { guard: assertDmTurn, text: 'Ledger updated.', undo: () => void undoLine(id) })
   },
 
   /** `before` are the coins that the user saw: money that came in meanwhile is never lost. */
   setPurseCoins: (purseId: string, before: Coins, coins: Coins, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const command = { kind: 'set-coins', id: commandId, purseId, before, coins } as const
-    return reportCommand(command, {
-      guard: assertDmTurn,
-      text: 'Coin updated.',
-      fallback: 'That change could not be saved.',
-    })
+    return reportCommand(command, { guard: assertDmTurn, text: 'Coin updated.' })
   },
 
   makeChange: (purseId: string, before: Coins, after: Coins, { commandId }: OnceOptions = {}): Promise<boolean> => {
@@ -50,11 +41,8 @@ export const moneyActions = {
     return reportCommand(command, { text: 'Change made.', fallback: 'The coins could not be exchanged.' })
   },
 
-  give: async (
-    fields: CommandFields<'give'>,
-    { commandId = crypto.randomUUID() }: OnceOptions = {},
-  ): Promise<boolean> => {
-    try {
+  give: (fields: CommandFields<'give'>, { commandId = crypto.randomUUID() }: OnceOptions = {}): Promise<boolean> =>
+    reportFailure(async () => {
       assertOwnPurse(fields.fromId)
       const { status } = await runCommand({ kind: 'give', id: commandId, ...fields })
       const isShown = roomLink().joined || getSeat().role === 'dm'
@@ -68,34 +56,33 @@ export const moneyActions = {
           },
         }),
       })
-      return true
-    } catch (error) {
-      toast.error(failureText(error, 'That transfer could not be saved.'))
-      return false
-    }
-  },
+    }, 'That transfer could not be saved.'),
 
   /** Gives what went wrong, for the form to show in place; null when it worked. */
-  split: (fields: CommandFields<'coin-split'>, options: OnceOptions = {}): Promise<string | null> => {
-    return sendSplit(
-      { kind: 'coin-split', id: options.commandId, ...fields },
+  split: async (fields: CommandFields<'coin-split'>, { commandId }: OnceOptions = {}): Promise<string | null> => {
+    if (isPlayerLink()) return "Splitting coins isn't available on a player link. Ask the DM to split, or use Give."
+    return commandFault(
+      { kind: 'coin-split', id: commandId, ...fields },
       {
-        done: 'Coins split. It appears once in Activity and the party chat.',
+        text: 'Coins split. It appears once in Activity and the party chat.',
         pending: 'Split saved as pending. Check sync status.',
-        failed: 'The split could not be saved.',
-        link: "Splitting coins isn't available on a player link. Ask the DM to split, or use Give.",
+        fallback: 'The split could not be saved.',
       },
     )
   },
 
-  sellAndSplit: (fields: CommandFields<'sale-split'>, options: OnceOptions = {}): Promise<string | null> => {
-    return sendSplit(
-      { kind: 'sale-split', id: options.commandId, ...fields },
+  sellAndSplit: async (
+    fields: CommandFields<'sale-split'>,
+    { commandId }: OnceOptions = {},
+  ): Promise<string | null> => {
+    if (isPlayerLink())
+      return "Sell and split isn't available on a player link. Ask the DM, or sell one item at a shop."
+    return commandFault(
+      { kind: 'sale-split', id: commandId, ...fields },
       {
-        done: 'Sold and split. It appears once in Activity and the party chat.',
+        text: 'Sold and split. It appears once in Activity and the party chat.',
         pending: 'Sale and split saved as pending. Check sync status.',
-        failed: 'Nothing was sold or split.',
-        link: "Sell and split isn't available on a player link. Ask the DM, or sell one item at a shop.",
+        fallback: 'Nothing was sold or split.',
       },
     )
   },
@@ -106,18 +93,4 @@ async function undoLine(id: string): Promise<void> {
   const line = getSnapshot().table?.ledger.find((candidate) => candidate.id === id)
   if (line) await moneyActions.voidLine(line)
   else toast.error('That ledger line is no longer available.')
-}
-
-async function sendSplit(
-  command: Parameters<typeof runCommand>[0],
-  texts: Record<'done' | 'pending' | 'failed' | 'link', string>,
-): Promise<string | null> {
-  if (isPlayerLink()) return texts.link
-  try {
-    const { status } = await runCommand(command)
-    toast.success(status === 'committed' ? texts.done : texts.pending)
-    return null
-  } catch (error) {
-    return failureText(error, texts.failed)
-  }
 }

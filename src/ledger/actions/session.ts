@@ -1,6 +1,5 @@
-import { toast } from 'sonner'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { failureText, pendingText, runCommand } from '../run.ts'
+import { commandFault } from '../run.ts'
 
 interface SessionFields {
   name: string
@@ -18,12 +17,6 @@ export const sessionActions = {
     record({ kind: 'session', id: commandId, name, end: true }, 'Recorded session ended. Room access is unchanged.'),
 }
 
-async function record(command: DeviceCommand, text: string): Promise<string | null> {
-  try {
-    const { status } = await runCommand(command)
-    toast.success(status === 'pending' ? pendingText : text)
-    return null
-  } catch (error) {
-    return failureText(error, 'Could not save')
-  }
+function record(command: DeviceCommand, text: string): Promise<string | null> {
+  return commandFault(command, { text, fallback: 'Could not save' })
 }

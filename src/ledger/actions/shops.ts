@@ -5,7 +5,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import type { NewShopPlan } from '#storage/ops/shop-edits.ts'
 import type { PrintedPrice, StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { loadEngine } from '../engine.ts'
-import { failureText, reportEdit, runEdit } from '../run.ts'
+import { reportEdit, reportFailure, runEdit } from '../run.ts'
 
 /** Where a form changes a shop, `shown` is the shop that it began with: what happened to it meanwhile stays. */
 export const shopActions = {
@@ -80,18 +80,14 @@ export const shopActions = {
   /** Sets how the world's prices stand; the shops follow when asked to. */
   setRealm: async (realm: RealmConditions, { reprice = false } = {}): Promise<boolean> => {
     const { catalog, repriceAllShops, saveRealm } = await loadEngine()
-    try {
+    return reportFailure(async () => {
       const goods = reprice ? await catalog.listCatalog() : []
       const count = await runEdit((context) => {
         saveRealm(realm)(context)
         return reprice ? repriceAllShops(goods)(context) : 0
       })
       if (reprice) toast.success(repricedText(count))
-      return true
-    } catch (error) {
-      toast.error(failureText(error, 'That change could not be saved.'))
-      return false
-    }
+    })
   },
 }
 

@@ -6,7 +6,7 @@ import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
-import { failureText, reportCommand, reportEdit, runCommand, runEdit, runOwnEdit } from '../run.ts'
+import { reportCommand, reportEdit, reportFailure, runCommand, runEdit, runOwnEdit } from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -74,15 +74,11 @@ export const tradingActions = {
   decideLoan: async (loanId: string, status: 'approved' | 'denied'): Promise<boolean> => {
     if (roomLink().joined)
       return reportCommand({ kind: 'decision', loanId, status }, { fallback: 'Action failed. Check sync status.' })
-    try {
+    return reportFailure(async () => {
       assertDmSeat()
       const { decideLoan } = await loadEngine()
       publishTable(await decideLoan(loanId, status))
       toast.success(`Loan ${status}.`)
-      return true
-    } catch (error) {
-      toast.error(failureText(error, 'That change could not be saved.'))
-      return false
-    }
+    })
   },
 }
