@@ -4,14 +4,13 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'
-import { roomLink } from '#storage/state/room-link.ts'
-import { assertDmSeat } from '../guards.ts'
+import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
 const load = () => import('../player-link-parts.ts')
 
 async function readFile(file: File) {
-  must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')
+  assertMayReplaceCampaign()
   const parts = await load()
   return { parts, content: parts.parsePlayerFile(await readJsonFile(file, parts.notAPlayerFile)) }
 }

@@ -5,8 +5,7 @@ import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
-import { roomLink } from '#storage/state/room-link.ts'
-import { assertDmSeat } from '../guards.ts'
+import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
 
 /** Puts a backup file in the place of the open campaign. */
@@ -19,7 +18,7 @@ export async function restoreFile(file: Blob, password?: string): Promise<void> 
 }
 
 export async function replaceCampaign(backup: unknown): Promise<void> {
-  must(!roomLink().joined, 'Return to Local Mode before importing or replacing campaign data.')
+  assertMayReplaceCampaign()
   assertDmSeat()
   await restoreCampaignBackup(backup)
   // Older files lack some of what a campaign has by now.

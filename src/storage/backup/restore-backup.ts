@@ -6,13 +6,13 @@ import { writeDifference } from '../db/write-table.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
-import { roomLink } from '../state/room-link.ts'
+import { assertMayImport } from '../state/room-link.ts'
 import { collectMapMedia, type MapAssetBundle, mapAssetBundleSchema, verifyMapAsset } from './map-assets.ts'
 import { readBackup, type ReadBackup } from './parse-backup.ts'
 
 /** Puts a backup in the place of the open campaign: all of it, or nothing. */
 export async function restoreCampaignBackup(value: unknown): Promise<void> {
-  must(!roomLink().joined, 'Return to Local Mode before importing or restoring campaign data.')
+  assertMayImport()
   const backup = readBackup(value)
   const bundles = await readMapAssets(backup)
   await writeTransaction(storeNames, async (transaction) => {

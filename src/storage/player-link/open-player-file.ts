@@ -1,5 +1,4 @@
 import { deepFreeze } from '#model/base/frozen.ts'
-import { must } from '#model/base/refusal.ts'
 import { checkCampaign } from '#model/checks/check-campaign.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -10,12 +9,12 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
-import { roomLink } from '../state/room-link.ts'
+import { assertMayImport } from '../state/room-link.ts'
 import type { PlayerFile } from './player-file.ts'
 
 /** Takes a player's part of a campaign over onto the player's own device. */
 export async function openPlayerFile(file: PlayerFile): Promise<CampaignTable> {
-  must(!roomLink().joined, 'Return to Local Mode before importing or restoring campaign data.')
+  assertMayImport()
   return changeCampaign((table, transaction) => {
     const after = inIdOrder(deepFreeze(structuredClone(withPlayerFile(table, file))), table)
     checkCampaign(after, { relaxed: true })

@@ -1,3 +1,4 @@
+import { must } from '#model/base/refusal.ts'
 import { createListeners } from '#platform/listeners.ts'
 
 /** What the device's own storage needs to know of a shared room; the rooms' client keeps it up to date. */
@@ -22,6 +23,11 @@ let link = alone
 
 export function roomLink(): RoomLink {
   return link
+}
+
+/** In a room, this device shows the room's campaign, which would soon overwrite what a file brings. */
+export function assertMayImport(): void {
+  must(!link.joined, 'Return to Local Mode before importing or restoring campaign data.')
 }
 
 export function setRoomLink(next: RoomLink | undefined): void {
