@@ -36,7 +36,7 @@ export const characterPosition = defineCommand({
     visible: z.boolean(),
     sheetVisible: z.boolean(),
   }),
-  run(context, { id: commandId, purseId, before, inParty, locationId, visible, sheetVisible }) {
+  run(context, { purseId, before, inParty, locationId, visible, sheetVisible }) {
     const { purse, placement } = placementForEdit(context, purseId, before)
     const moves = inParty !== placement.inParty || locationId !== placement.locationId
     if (moves) assertMayMove(context, locationId)
@@ -44,7 +44,7 @@ export const characterPosition = defineCommand({
     if (moves) disembark(context, purseId)
     storePlacement(context, { ...placement, inParty, locationId, visible, sheetVisible })
     if (purse.control === 'npc' && inParty && !purse.sheet) openSheet(context, purse)
-    writePlacementEvent(context, commandId, purse, 'placement and visibility updated')
+    writePlacementEvent(context, purse, 'placement and visibility updated')
   },
 })
 
@@ -82,20 +82,20 @@ export const characterDowntimeStart = defineCommand({
         ...(place.inParty && groupId !== undefined && { returnGroupId: groupId }),
       },
     })
-    writePlacementEvent(context, commandId, purse, 'started downtime')
+    writePlacementEvent(context, purse, 'started downtime')
   },
 })
 
 export const characterDowntimeCancel = defineCommand({
   kind: 'character-downtime-cancel',
   schema: z.object(subject),
-  run(context, { id: commandId, purseId, before }) {
+  run(context, { purseId, before }) {
     const { purse, placement } = placementForEdit(context, purseId, before)
     assertMayMove(context, null)
     assertAshore(placement)
     must(placement.downtime, 'This character has no active downtime action.')
     storePlacement(context, placementAfterDowntime(context.before, placement))
-    writePlacementEvent(context, commandId, purse, 'cancelled downtime; previous placement restored')
+    writePlacementEvent(context, purse, 'cancelled downtime; previous placement restored')
   },
 })
 
@@ -139,9 +139,9 @@ function openSheet(context: CommandContext, stored: Purse): void {
   if (purse) Object.assign(purse, { sheet, sheetRevision: (stored.sheetRevision ?? 0) + 1 } satisfies Partial<Purse>)
 }
 
-function writePlacementEvent(context: CommandContext, commandId: string, { id: purseId, name }: Purse, what: string) {
+function writePlacementEvent(context: CommandContext, { id: purseId, name }: Purse, what: string): void {
   context.writeEvent({
-    id: derivedId(commandId, '-placement'),
+    id: derivedId(context.run.command.id, '-placement'),
     purseId,
     dmOnly: true,
     summary: `${name}: ${what}.`,
