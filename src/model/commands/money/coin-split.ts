@@ -6,14 +6,8 @@ import { partyFunds } from '../../rules/party/party-funds.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
-import {
-  keepRotation,
-  splitExpectation,
-  splitRecipients,
-  splitRecord,
-  splitRemainder,
-  writeSplitNote,
-} from './split-fields.ts'
+import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
+import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
 /** Shares an amount evenly; the form sends what it showed, so nobody is paid otherwise than announced. */
 export const coinSplit = defineCommand({

@@ -8,15 +8,9 @@ import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
 import { recordSale } from './record-sale.ts'
+import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
 import { assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.ts'
-import {
-  keepRotation,
-  splitExpectation,
-  splitRecipients,
-  splitRecord,
-  splitRemainder,
-  writeSplitNote,
-} from './split-fields.ts'
+import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
 /** Sells what the party found and shares what it fetched, in one go. */
 export const saleSplit = defineCommand({
