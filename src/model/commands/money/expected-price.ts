@@ -6,13 +6,14 @@ import { copper } from '../../records/fields.ts'
 export const buyExpectation = z.strictObject({ unit: copper, name: z.string().max(2000) })
 export const sellExpectation = z.strictObject({ unit: copper })
 
+interface Offer {
+  unit?: number
+  name?: string
+}
+
 /** Nobody pays a price, or for an item, that the screen didn't show. */
-export function checkExpectedPrice(
-  expect: { unit?: number; name?: string } | undefined,
-  unit: number | undefined,
-  name?: string,
-): void {
-  const otherUnit = unit !== undefined && expect?.unit !== undefined && expect.unit !== unit
-  const otherName = name !== undefined && expect?.name !== undefined && expect.name !== name
-  if (otherUnit || otherName) refuse('The price changed. Review it again; nothing was charged.')
+export function checkExpectedPrice(shown: Offer | undefined, now: Offer): void {
+  const differs = (field: keyof Offer) =>
+    shown?.[field] !== undefined && now[field] !== undefined && shown[field] !== now[field]
+  if (differs('unit') || differs('name')) refuse('The price changed. Review it again; nothing was charged.')
 }

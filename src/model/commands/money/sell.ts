@@ -29,7 +29,7 @@ export const sell = defineCommand({
 
     const quote = quoteSaleToShop(holding, shop, units, saleTerms(context.before, context.actor.role))
     if (quote.refused) refuse(quote.refused)
-    checkExpectedPrice(expect, quote.unit)
+    checkExpectedPrice(expect, { unit: quote.unit })
     merchantPays(context, shop, quote.total)
     context.changeCoins(purseId, quote.total)
     holding.quantity -= units
