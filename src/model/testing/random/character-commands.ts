@@ -2,6 +2,7 @@ import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { someCharacters } from './some-characters.ts'
 
 /** Sheets, awards, messages and entries as people write them. */
 export const randomCharacterCommands: readonly CommandMaker[] = [
@@ -32,12 +33,7 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
     unit: chance.below(3) ? 'xp' : 'milestone',
     rule: 'each',
     amount: 1 + chance.below(19),
-    purseIds: chance
-      .some(
-        purses.filter(({ kind }) => kind === 'character'),
-        3,
-      )
-      .map(({ id }) => id),
+    purseIds: someCharacters(purses, 3, chance),
   }),
   ({ purses }, chance) => ({ kind: 'portrait', purseId: chance.pick(purses)?.id, portrait: '/art/elf.webp' }),
   ({ purses }, chance) => ({ kind: 'message', to: 'party', purseId: chance.pick(purses)?.id, text: 'Onwards' }),

@@ -5,6 +5,7 @@ import { remainderRules } from '../../records/journal/coin-split.ts'
 import { planSellAndSplit } from '../../rules/market/plan-sell-and-split.ts'
 import { planCoinSplit } from '../../rules/splits/plan-coin-split.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { someCharacters } from './some-characters.ts'
 
 /** Money commands as people press them: mostly sound, now and then out of reach. */
 export const randomMoneyCommands: readonly CommandMaker[] = [
@@ -60,12 +61,7 @@ export const randomMoneyCommands: readonly CommandMaker[] = [
   },
   (table, chance) => {
     const source = chance.pick(table.purses)
-    const recipientIds = chance
-      .some(
-        table.purses.filter((purse) => purse.kind === 'character'),
-        5,
-      )
-      .map(({ id }) => id)
+    const recipientIds = someCharacters(table.purses, 5, chance)
     const remainder = { rule: chance.pick(remainderRules) ?? 'source', purseId: recipientIds[0] }
     const copper = 1 + chance.below(coinsToCopper(source?.coins ?? copperToCoins(0)) + 50)
     const input = { sourceId: source?.id ?? '', copper, recipientIds, ...remainder }
@@ -84,12 +80,7 @@ export const randomMoneyCommands: readonly CommandMaker[] = [
         holdingId: id,
         quantity: 1,
       }))
-    const recipientIds = chance
-      .some(
-        table.purses.filter((purse) => purse.kind === 'character'),
-        3,
-      )
-      .map(({ id }) => id)
+    const recipientIds = someCharacters(table.purses, 3, chance)
     const remainder = { rule: 'rotate' } as const
     const request = { fundId: fund?.id ?? '', shopId: shop?.id ?? '', lots, recipientIds, ...remainder }
     const { proceeds, split } = planSellAndSplit(table, request, { actor: 'dm' })
