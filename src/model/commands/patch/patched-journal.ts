@@ -98,7 +98,10 @@ function replaced(known: unknown, path: JournalPath, { before, after }: Values):
   return applyJournalPath(known, path, after) ?? undefined
 }
 
-/** The same for what older clients don't know whole: what they leave out neither conflicts nor gets lost. */
+/**
+ * The journal with a change made in it that may come from an older client: what such a client leaves out neither
+ * conflicts nor gets lost.
+ */
 function merged(current: Journal, path: JournalPath, { before, after }: Values): Journal {
   const [sentBefore, sentAfter] = [before, after].map((value) => deepFreeze(applyJournalPath(current, path, value)))
   must(

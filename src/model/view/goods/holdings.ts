@@ -43,7 +43,7 @@ export const shownHoldings = viewPart(
       }),
 )
 
-/** What these goods are made of and traded as; of an unidentified item nobody may tell. */
+/** What the shown goods are made of and traded as. An unidentified item's material would give it away. */
 export const shownGoodsKeys = viewPart(
   (viewing) => [shownHoldings(viewing)],
   (holdings) => {
