@@ -8,7 +8,7 @@ import type { MapAssetBundle } from './map-assets.ts'
 
 type Shared = Omit<CampaignTable, 'realm'>
 
-/** A whole campaign with all that this device keeps for it, as one file. The fields are written in this order. */
+/** A whole campaign with all that this device keeps for it, as one file. */
 export interface CampaignBackup extends Partial<Omit<Shared, RecordStore>>, Pick<Shared, RecordStore> {
   kind: 'velto'
   /** What a shared room left for its recovery. */

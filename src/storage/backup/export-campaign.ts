@@ -56,6 +56,7 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
   }
   must(length < mostCharacters, tooLarge)
 
+  // Files have their fields in this order.
   return {
     kind: 'velto',
     campaignRecovery,

@@ -32,7 +32,6 @@ export function inBookOrder(articles: readonly Article[]): Article[] {
 /** The best matches first: titles that begin with the words, titles that have them, then texts. */
 export function findArticles(articles: readonly Article[], query: string): Article[] {
   const words = query.trim().toLowerCase()
-  if (words.length < 2) return []
   return articles
     .map((article) => ({ article, rank: rankOf(article, words) }))
     .filter(({ rank }) => rank < noMatch)

@@ -9,13 +9,13 @@ export function shareUnchanged<T>(before: T, after: T): T {
 }
 
 function share(before: unknown, after: unknown): unknown {
-  if (Object.is(before, after) || !isParted(before) || !isParted(after)) return after
-  if (Array.isArray(before) !== Array.isArray(after)) return after
-  return Array.isArray(after) ? shareList(before as unknown as unknown[], after) : shareRecord(before, after)
+  if (Object.is(before, after)) return after
+  if (Array.isArray(before) && Array.isArray(after)) return shareList(before, after)
+  return isRecord(before) && isRecord(after) ? shareRecord(before, after) : after
 }
 
-function isParted(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function shareList(before: readonly unknown[], after: readonly unknown[]): readonly unknown[] {
@@ -31,7 +31,7 @@ function shareList(before: readonly unknown[], after: readonly unknown[]): reado
 }
 
 function keyOf(value: unknown): unknown {
-  return isParted(value) ? (value.id ?? value.purseId) : undefined
+  return isRecord(value) ? (value.id ?? value.purseId) : undefined
 }
 
 function shareRecord(before: Record<string, unknown>, after: Record<string, unknown>): Record<string, unknown> {
