@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
 import { allDistinct, copper, trimmed } from '../fields.ts'
-import { marketLocationKinds } from '../places/market-location.ts'
+import { fitsInPlace, marketLocationKinds } from '../places/market-location.ts'
 
 const entryId = trimmed(1, 120)
 
@@ -84,17 +84,14 @@ function entryFaults(entries: readonly ResourcePackEntry[]): string[] {
     if (entry.relatedIds?.some((id) => id === entry.id || !byId.has(id)))
       faults.push(`${entry.name}: related references must name other entries in this pack.`)
     if (!('parentId' in entry)) continue
-    const parent = entry.parentId === null ? undefined : byId.get(entry.parentId)
-    if (entry.parentId !== null && parent?.kind !== 'location')
+    const parent = entry.parentId === null ? null : byId.get(entry.parentId)
+    if (parent !== null && parent?.kind !== 'location')
       faults.push(`${entry.name}: parent must name a location in this pack.`)
-    else if (entry.kind === 'location' && !fitsUnder(entry.locationKind, parent))
+    else if (
+      entry.kind === 'location' &&
+      !fitsInPlace(entry.locationKind, parent === null ? null : parent.locationKind)
+    )
       faults.push(`${entry.name}: invalid region/city/town/area hierarchy.`)
   }
   return faults
-}
-
-function fitsUnder(kind: (typeof marketLocationKinds)[number], parent: ResourcePackEntry | undefined): boolean {
-  const above = parent?.kind === 'location' ? parent.locationKind : undefined
-  if (kind === 'region') return above === undefined
-  return kind === 'area' ? above === 'city' || above === 'town' : above === 'region'
 }

@@ -2,7 +2,7 @@ import { deepFreeze } from '../../base/frozen.ts'
 import { recordReader, type Reader } from '../../base/remembered.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../fields.ts'
-import { type MarketLocation, marketLocationSchema } from './market-location.ts'
+import { fitsInPlace, marketLocationSchema } from './market-location.ts'
 
 /** The campaign's places, and the one where the party is; null: nowhere in particular, every shop is within reach. */
 export const marketStateSchema = z
@@ -12,19 +12,13 @@ export const marketStateSchema = z
     const byId = new Map(locations.map((location) => [location.id, location]))
     if (byId.size < locations.length) fault('Location IDs must be unique.')
     for (const location of locations) {
-      if (!standsInItsPlace(location, byId))
+      if (!fitsInPlace(location.kind, location.parentId === null ? null : byId.get(location.parentId)?.kind))
         fault('Choose a region for a city or town, and a city or town for an area.')
     }
     if (currentLocationId !== null && !byId.has(currentLocationId)) fault('The party location no longer exists.')
   })
 
 export type MarketState = z.infer<typeof marketStateSchema>
-
-function standsInItsPlace({ kind, parentId }: MarketLocation, byId: ReadonlyMap<string, MarketLocation>): boolean {
-  if (kind === 'region') return parentId === null
-  const parent = parentId === null ? undefined : byId.get(parentId)?.kind
-  return kind === 'area' ? parent === 'city' || parent === 'town' : parent === 'region'
-}
 
 const readStoredMarket = recordReader(marketStateSchema)
 

@@ -1,7 +1,7 @@
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import { locationPathLabel } from '../../records/places/location-chain.ts'
-import type { MarketLocation } from '../../records/places/market-location.ts'
+import { fitsInPlace, type MarketLocation } from '../../records/places/market-location.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { NameImportRow } from '../../records/places/name-import-row.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -92,19 +92,13 @@ export function normalizePlaceName(name: string): string {
 type Places = ReadonlyMap<string, MarketLocation>
 
 function assertFits({ kind, name }: Step, parentId: string | null, places: Places): void {
-  const parent = parentId === null ? undefined : places.get(parentId)
-  if (kind === 'shop') {
-    must(parentId === null || parent, `"${name}": the selected shop location no longer exists.`)
-    return
-  }
-  const fits =
-    kind === 'region'
-      ? parentId === null
-      : kind === 'area'
-        ? parent?.kind === 'city' || parent?.kind === 'town'
-        : parent?.kind === 'region'
-  if (!fits)
-    refuse(`"${name}": choose a region for a city or town, and a city or town for an area. Regions have no parent.`)
+  const parentKind = parentId === null ? null : places.get(parentId)?.kind
+  if (kind === 'shop') must(parentKind !== undefined, `"${name}": the selected shop location no longer exists.`)
+  else
+    must(
+      fitsInPlace(kind, parentKind),
+      `"${name}": choose a region for a city or town, and a city or town for an area. Regions have no parent.`,
+    )
 }
 
 /** A place and those around it. */

@@ -1,4 +1,5 @@
 import { allDistinct } from '../../fields.ts'
+import { fitsInPlace } from '../../places/market-location.ts'
 import type { PropertyTemplate } from '../property-template.ts'
 import type { ImportedProperty, PropertyImportDocument } from './property-import-document.ts'
 
@@ -18,16 +19,9 @@ const keysOf = (list: readonly { key: string }[]) => list.map(({ key }) => key)
 
 function locationFaults({ locations }: PropertyImportDocument): string[] {
   const kinds = new Map(locations.map(({ key, kind }) => [key, kind]))
-  return locations.flatMap(({ key, kind, parentKey }) => {
-    const parent = parentKey === null ? undefined : kinds.get(parentKey)
-    const fits =
-      kind === 'region'
-        ? parentKey === null
-        : kind === 'area'
-          ? parent === 'city' || parent === 'town'
-          : parent === 'region'
-    return fits ? [] : [`Invalid hierarchy for ${key}.`]
-  })
+  return locations
+    .filter(({ kind, parentKey }) => !fitsInPlace(kind, parentKey === null ? null : kinds.get(parentKey)))
+    .map(({ key }) => `Invalid hierarchy for ${key}.`)
 }
 
 function templateFaults({ key, recipes = [] }: PropertyTemplate, document: PropertyImportDocument): string[] {
