@@ -1,10 +1,8 @@
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
-import { locationChain } from '../../records/places/location-chain.ts'
-import { readMarket } from '../../records/places/market-state.ts'
 import { characterPlacement } from '../party/character-placement.ts'
-import { activeGroupId, groupPlace, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
+import { activeGroupId, groupIsWithin, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
 
 type KnownNpc = Pick<Npc, 'id' | 'visible'>
 
@@ -22,10 +20,7 @@ export function npcPresentForGroups(
   const purse = table.purses.find((candidate) => candidate.id === npc.id) ?? npc
   const position = characterPlacement(table, purse)
   if (position.inParty) return groupIds.includes(activeGroupId(table, positionGroupId(position)))
-  const market = readMarket(table.journal.market)
-  return groupIds.some((groupId) =>
-    locationChain(market, groupPlace(table, groupId).locationId).some(({ id }) => id === position.locationId),
-  )
+  return groupIds.some((groupId) => groupIsWithin(table, groupId, position.locationId))
 }
 
 /** Whether somebody may speak as an NPC. */

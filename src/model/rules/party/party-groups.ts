@@ -2,6 +2,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
 import type { PartyPosition } from '../../records/party/party-position.ts'
+import { locationChain } from '../../records/places/location-chain.ts'
 import { type MarketState, readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { storedPlacement } from './character-placement.ts'
@@ -74,6 +75,12 @@ export function groupMarket(table: CampaignTable, groupId: GroupId): MarketState
 
 export function groupHasMapPosition(table: CampaignTable, groupId: GroupId): boolean {
   return groupPlace(table, groupId).position !== undefined
+}
+
+/** Whether a group stands at a place, or at one inside it. */
+export function groupIsWithin(table: CampaignTable, groupId: GroupId, locationId: string | null): boolean {
+  const chain = locationChain(readMarket(table.journal.market), groupPlace(table, groupId).locationId)
+  return chain.some((location) => location.id === locationId)
 }
 
 /** The place of every group; null for one on the road. */

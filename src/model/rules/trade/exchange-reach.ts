@@ -1,7 +1,7 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { currentCity, locationChain } from '../../records/places/location-chain.ts'
+import { currentCity } from '../../records/places/location-chain.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
-import { groupMarket, partyGroupIds } from '../party/party-groups.ts'
+import { groupIsWithin, groupMarket, partyGroupIds } from '../party/party-groups.ts'
 
 /** Whether one of these groups can trade at an exchange: at its place or inside it; one without a place is in every city. */
 export function exchangeReachable(
@@ -9,9 +9,9 @@ export function exchangeReachable(
   exchange: Pick<TradeExchange, 'locationId'>,
   groupIds: readonly string[] = partyGroupIds(table),
 ): boolean {
-  return groupIds.some((groupId) => {
-    const market = groupMarket(table, groupId)
-    if (exchange.locationId === null) return currentCity(market) !== undefined
-    return locationChain(market, market.currentLocationId).some(({ id }) => id === exchange.locationId)
-  })
+  return groupIds.some((groupId) =>
+    exchange.locationId === null
+      ? currentCity(groupMarket(table, groupId)) !== undefined
+      : groupIsWithin(table, groupId, exchange.locationId),
+  )
 }
