@@ -1,5 +1,4 @@
 import { listChange } from '../base/list-change.ts'
-import { isFrozen } from '../base/frozen.ts'
 import { indexOfId } from '../base/index-of-id.ts'
 import { refuse } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
@@ -63,7 +62,7 @@ function checkedList<S extends z.ZodType<{ id: string }>>(
   return (list, before) => {
     if (sound.has(list)) return undefined
     const fault = faultIn(list, before)
-    if (!fault && isFrozen(list)) sound.add(list)
+    if (!fault && Object.isFrozen(list)) sound.add(list)
     return fault
   }
 }

@@ -1,6 +1,6 @@
-import { sameParts } from '../base/same-parts.ts'
-import { type Reader, remembered } from '../base/remembered.ts'
+import { keepingReader, readEntries, type Reader } from '../base/reader.ts'
 import { parseOrRefuse } from '../base/refusal.ts'
+import { remembered } from '../base/remembered.ts'
 import { z } from '../base/schema.ts'
 
 /**
@@ -40,8 +40,7 @@ function partReader(name: string, part: z.ZodType): Reader<unknown> {
   const checkLength = namedParser(name, inner.clone({ ...inner.def, element: z.unknown() }))
   const readList = remembered((list: readonly unknown[]) => {
     checkLength(list)
-    const entries = list.map((entry) => readEntry(entry))
-    return entries.every((entry, index) => entry === list[index]) ? list : entries
+    return readEntries(list, readEntry)
   })
   return (value) => (Array.isArray(value) ? readList(value) : readWhole(value))
 }
@@ -50,16 +49,6 @@ function partReader(name: string, part: z.ZodType): Reader<unknown> {
 function namedParser(name: string, schema: z.ZodType): Reader<unknown> {
   const frame = z.object({ [name]: schema })
   return (value) => parseOrRefuse(frame, { [name]: value })[name]
-}
-
-/** Returns the very same object where parsing changes nothing. */
-function keepingReader(parse: Reader<unknown>): Reader<unknown> {
-  const read = (value: unknown): unknown => {
-    const parsed = parse(value)
-    return sameParts(parsed, value) ? value : parsed
-  }
-  const readObject = remembered(read)
-  return (value) => (typeof value === 'object' && value !== null ? readObject(value) : read(value))
 }
 
 function withoutWrapping(part: z.ZodType): z.ZodType {

@@ -1,5 +1,5 @@
 import { deepFreeze } from '../../base/frozen.ts'
-import type { Reader } from '../../base/remembered.ts'
+import type { Reader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { sectionReader } from '../section-reader.ts'
 import { uniqueList } from '../unique-list.ts'

@@ -1,4 +1,4 @@
-import { listReader, type Reader, recordReader } from '../../base/remembered.ts'
+import { listReader, type Reader, recordReader } from '../../base/reader.ts'
 import { must } from '../../base/refusal.ts'
 import { readPropertyOperations } from '../estates/property-operations.ts'
 import { parseFinance } from '../finance/finance-state.ts'

@@ -1,5 +1,5 @@
 import { deepFreeze } from '../../base/frozen.ts'
-import { recordReader, type Reader } from '../../base/remembered.ts'
+import { recordReader, type Reader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../fields.ts'
 import { fitsInPlace, marketLocationSchema } from './market-location.ts'

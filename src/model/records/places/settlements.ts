@@ -1,4 +1,4 @@
-import { recordReader } from '../../base/remembered.ts'
+import { recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id, trimmed } from '../fields.ts'
 import { shopWealths } from '../shops/shop.ts'
