@@ -1,8 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useMemo, useState } from 'react'
-import { toast } from 'sonner'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -131,16 +130,14 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
 
   async function buy() {
     if (unit === undefined) return
-    try {
+    await reportFailure(async () => {
       const expect = { unit, name: line.name }
       const outcome = await actions.buy({ commandId, stockId: line.id, purseId: payer.id, quantity: 1, expect })
       renew()
       toastWithActions(outcomeMessage(outcome, 'Purchase recorded.'), {
         ...(isDm && outcome.status === 'committed' && { undo: () => void actions.undoPurchase(commandId) }),
       })
-    } catch (error) {
-      toast.error(failureText(error, 'That purchase could not be recorded.'))
-    }
+    }, 'That purchase could not be recorded.')
   }
 
   return (

@@ -1,5 +1,4 @@
-import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { deleteCampaign } from '#storage/device/campaign-registry.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
@@ -15,10 +14,5 @@ export async function askToDelete({ id, name }: CampaignEntry, isOpen: boolean):
     tone: 'danger',
     confirmLabel: isOpen ? 'Delete campaign' : 'Remove campaign',
   })
-  if (!isMeant) return
-  try {
-    await deleteCampaign(id)
-  } catch (error) {
-    toast.error(failureText(error, 'That campaign could not be removed.'))
-  }
+  if (isMeant) await reportFailure(() => deleteCampaign(id), 'That campaign could not be removed.')
 }

@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { failureText, reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { createCampaign, renameCampaign } from '#storage/device/campaign-registry.ts'
@@ -100,11 +100,7 @@ function ExportCampaign() {
   const [isBusy, setBusy] = useState(false)
   const save = async () => {
     setBusy(true)
-    try {
-      await downloadCampaign()
-    } catch (error) {
-      toast.error(failureText(error, 'That campaign could not be exported.'))
-    }
+    await reportFailure(downloadCampaign, 'That campaign could not be exported.')
     setBusy(false)
   }
   return (

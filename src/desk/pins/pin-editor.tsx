@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -32,11 +32,7 @@ export function PinEditor({ pins, onSave, onReload, onClose }: PinEditorProps) {
   }
   const attempt = async (action: () => Promise<void>, fallback: string) => {
     setBusy(true)
-    try {
-      await action()
-    } catch (error) {
-      toast.error(failureText(error, fallback))
-    }
+    await reportFailure(action, fallback)
     setBusy(false)
   }
   const save = async () => {

@@ -1,7 +1,7 @@
 import { Pin, PinOff } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import type { FeatureId } from '#shell/links/feature-registry.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { deskDestinations } from './desk-destinations.ts'
@@ -20,17 +20,15 @@ export function PinToDeskButton({ feature }: { feature: FeatureId }) {
 
   async function toggle({ label }: { label: string }) {
     setSaving(true)
-    try {
+    const isSaved = await reportFailure(async () => {
       const next = (isOn ? unpinDestination : pinDestination)(pins, feature, 'dm')
       await save(next)
       const gone = isOn ? undefined : pins.find((pin) => !isPinned(next, pin.destination))
       const done = isOn ? 'unpinned from' : 'pinned to'
       toast.success(`${label} ${done} the Desk${gone ? `; it replaced ${gone.label}` : ''}.`)
-    } catch (error) {
-      toast.error(failureText(error, 'Could not change your Desk pins.'))
-      // They may have been changed on another device: the next press starts from what is there now.
-      window.dispatchEvent(new Event(pinsChangedEvent))
-    }
+    }, 'Could not change your Desk pins.')
+    // They may have been changed on another device: the next press starts from what is there now.
+    if (!isSaved) window.dispatchEvent(new Event(pinsChangedEvent))
     setSaving(false)
   }
   const Icon = isOn ? PinOff : Pin

@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
 import type { BackupAction } from '#ledger/backups/backup-actions.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { type DeviceBackup, removeDeviceBackup } from '#storage/backup/device-backups.ts'
@@ -29,13 +29,11 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
       'The copy is deleted from this device. The campaign that is open is not changed. Export it first if you still want the file.'
     const question = { title: 'Remove this save?', body, tone: 'danger', confirmLabel: 'Remove' } as const
     if (!(await askConfirm(question))) return
-    try {
+    await reportFailure(async () => {
       await removeDeviceBackup(id)
       onRemoved()
       toast.success('Save removed.')
-    } catch (error) {
-      toast.error(failureText(error, 'That save could not be removed.'))
-    }
+    }, 'That save could not be removed.')
   }
   return (
     <ul className="mt-4" aria-label="Saved copies">

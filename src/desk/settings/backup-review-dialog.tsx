@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
 import type { BackupReview } from '#ledger/backups/backup-actions.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -45,12 +45,10 @@ export function BackupReviewDialog({ review, campaignName, onClose }: BackupRevi
   const { title, lead, confirm, done } = heads[operation]
   const commit = async () => {
     setBusy(true)
-    try {
+    await reportFailure(async () => {
       await review.commit()
       toast.success(done)
-    } catch (error) {
-      toast.error(failureText(error, 'That backup could not be applied.'))
-    }
+    }, 'That backup could not be applied.')
     onClose()
   }
   return (

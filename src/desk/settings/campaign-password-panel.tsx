@@ -6,7 +6,7 @@ import {
   removeCampaignPassword,
   setCampaignPassword,
 } from '#ledger/backups/campaign-password.ts'
-import { failureText } from '#ledger/run.ts'
+import { failureText, reportFailure } from '#ledger/run.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -103,14 +103,11 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
       onLock(null)
       toast.success('Password removed.')
     }, 'That password could not be removed.')
-  const protect = async (isOn: boolean) => {
-    try {
+  const protect = (isOn: boolean) =>
+    reportFailure(async () => {
       onLock(await protectSaves(lock, isOn))
       toast.success(isOn ? 'Saves ask for this password.' : 'Saves are not password protected.')
-    } catch (error) {
-      toast.error(failureText(error, 'That setting could not be saved.'))
-    }
-  }
+    }, 'That setting could not be saved.')
   return (
     <form className="grid gap-3" onSubmit={submit}>
       <p className="small hint">

@@ -11,7 +11,7 @@ import {
   saveBackup,
   type SavedHow,
 } from '#ledger/backups/backup-actions.ts'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -60,13 +60,11 @@ export function DeviceBackupsPanel() {
   ) => {
     if (isBusy || waiting || review) return
     setBusy(true)
-    try {
+    await reportFailure(async () => {
       const action = await asked()
       if (await needsPassword(action)) setWaiting(action)
       else await carryOut(action)
-    } catch (error) {
-      toast.error(failureText(error, otherwise))
-    }
+    }, otherwise)
     setBusy(false)
   }
   const save = (download: boolean) => start(() => ({ kind: 'save', name: name || campaignName, download }))

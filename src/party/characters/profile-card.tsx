@@ -1,6 +1,5 @@
 import { Backpack, Shield } from 'lucide-react'
-import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -26,13 +25,8 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
   const progress = { ...sheet, level, xp }
   const experience = xpProgressText(progress)
   const ready = readyLevel(progress)
-  const allowEditing = async (allowed: boolean) => {
-    try {
-      await command({ kind: 'character-editing', purseId: purse.id, allowed })
-    } catch (error) {
-      toast.error(failureText(error, 'That change could not be saved.'))
-    }
-  }
+  const allowEditing = (allowed: boolean) =>
+    reportFailure(() => command({ kind: 'character-editing', purseId: purse.id, allowed }))
   return (
     <li className="profile">
       <Person name={purse.name} portrait={purse.portrait} />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
@@ -19,26 +19,18 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
     input.value = ''
     if (!file) return
     setSaving(true)
-    try {
+    await reportFailure(async () => {
       const portrait = await portraitFromFile(file)
       const { status } = await command({ kind: 'portrait', purseId: purse.id, portrait })
       if (status === 'committed') toast.success(joined ? 'Portrait saved' : 'Portrait saved on this device')
       else if (live)
         toast.warning('Portrait kept on this device. It has not synced to the campaign. Open Multiplayer to retry.')
       else toast('Portrait queued for your turn. Submit the turn to sync it.')
-    } catch (error) {
-      toast.error(failureText(error, failed))
-    } finally {
-      setSaving(false)
-    }
+    }, failed)
+    setSaving(false)
   }
-  const takeDefault = async () => {
-    try {
-      await command({ kind: 'portrait', purseId: purse.id, portrait: defaultPortrait })
-    } catch (error) {
-      toast.error(failureText(error, failed))
-    }
-  }
+  const takeDefault = () =>
+    reportFailure(() => command({ kind: 'portrait', purseId: purse.id, portrait: defaultPortrait }), failed)
   return (
     <div className="flex flex-wrap items-center gap-3">
       <Person name={purse.name} portrait={purse.portrait} />
