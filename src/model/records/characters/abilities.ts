@@ -3,6 +3,11 @@ export const abilityKeys = ['str', 'dex', 'con', 'int', 'wis', 'cha'] as const
 
 export type AbilityKey = (typeof abilityKeys)[number]
 
+/** A value for each ability. */
+export function byAbility<T>(read: (ability: AbilityKey) => T): Record<AbilityKey, T> {
+  return { str: read('str'), dex: read('dex'), con: read('con'), int: read('int'), wis: read('wis'), cha: read('cha') }
+}
+
 export const skillAbilities = {
   Acrobatics: 'dex',
   'Animal Handling': 'wis',
@@ -27,6 +32,10 @@ export const skillAbilities = {
 export type SkillName = keyof typeof skillAbilities
 
 export const skillNames = Object.keys(skillAbilities) as SkillName[]
+
+export function isSkillName(name: string): name is SkillName {
+  return Object.hasOwn(skillAbilities, name)
+}
 
 export function abilityModifier(score: number): number {
   return Math.floor((score - 10) / 2)

@@ -1,10 +1,6 @@
 import { emptyCoins } from '../../base/money/coins.ts'
-import { abilityKeys, skillNames } from './abilities.ts'
+import { byAbility, skillNames } from './abilities.ts'
 import { type CharacterSheet, characterSheetSchema } from './character-sheet.ts'
-
-function forEach<K extends string, T>(keys: readonly K[], make: () => T): Record<K, T> {
-  return Object.fromEntries(keys.map((key) => [key, make()])) as Record<K, T>
-}
 
 /** The sheet a new character starts from. */
 export function blankCharacterSheet(): CharacterSheet {
@@ -19,10 +15,10 @@ export function blankCharacterSheet(): CharacterSheet {
     edition: '2014',
     description: '',
     portrait: '',
-    scores: forEach(abilityKeys, () => 10),
+    scores: byAbility(() => 10),
     proficiency: 2,
-    saves: forEach(abilityKeys, untrained),
-    skills: forEach(skillNames, untrained),
+    saves: byAbility(untrained),
+    skills: Object.fromEntries(skillNames.map((skill) => [skill, untrained()])),
     hp: 10,
     maxHp: 10,
     tempHp: 0,

@@ -6,7 +6,8 @@ import { abilityKeys, skillNames } from './abilities.ts'
 const shortLength = 120
 const shortText = z.string().trim().max(shortLength)
 const filledText = shortText.min(1)
-const longText = z.string().max(12_000)
+const longLength = 12_000
+const longText = z.string().max(longLength)
 const count = z.int().min(0).max(9999)
 const bonus = z.int().min(-100).max(100)
 const score = z.int().min(1).max(30)
@@ -110,6 +111,11 @@ export const characterSheetSchema = z
 /** As much of a text as a sheet's short fields hold, in the form in which they keep it. */
 export function shortSheetText(text: string): string {
   return cutText(text.trim(), shortLength).trimEnd()
+}
+
+/** As much of a text as a sheet's long fields hold. */
+export function longSheetText(text: string): string {
+  return cutText(text, longLength)
 }
 
 export type CharacterSheet = z.infer<typeof characterSheetSchema>

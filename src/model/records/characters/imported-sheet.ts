@@ -1,5 +1,6 @@
 import { type Coins, coinNames, emptyCoins } from '../../base/money/coins.ts'
-import { type AbilityKey, abilityKeys } from './abilities.ts'
+import { fieldsOf, trimmedText } from '../lists/stored-list.ts'
+import { type AbilityKey, byAbility } from './abilities.ts'
 
 export const sheetTextFields = [
   'name',
@@ -43,19 +44,9 @@ export interface ImportedSheet extends SheetReading {
   importedAt: number
 }
 
-type Fields = Partial<Record<string, unknown>>
-
-function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value !== null ? (value as Fields) : {}
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
-}
-
 /** Whole coins out of whatever a file says; anything else counts as none. */
 export function readCoinCounts(value: unknown): Coins {
-  const stored = fieldsOf(value)
+  const stored = fieldsOf(value) ?? {}
   const coins = emptyCoins()
   for (const coin of coinNames) {
     const count = Math.floor(Number(stored[coin]))
@@ -66,29 +57,27 @@ export function readCoinCounts(value: unknown): Coins {
 
 /** Reads a stored sheet, or gives nothing when the value isn't one. */
 export function normalizeImportedSheet(value: unknown): ImportedSheet | undefined {
-  const stored = fieldsOf(value)
+  const stored = fieldsOf(value) ?? {}
   if (stored.edition !== '2014' || typeof stored.purseId !== 'string' || !stored.purseId) return undefined
-  const abilities = fieldsOf(stored.abilities)
-  const saves = fieldsOf(stored.saves)
-  const forAbilities = <T>(read: (ability: AbilityKey) => T) =>
-    Object.fromEntries(abilityKeys.map((ability) => [ability, read(ability)])) as Record<AbilityKey, T>
-  const texts = Object.fromEntries(sheetTextFields.map((field) => [field, textOf(stored[field])]))
+  const abilities = fieldsOf(stored.abilities) ?? {}
+  const saves = fieldsOf(stored.saves) ?? {}
+  const texts = Object.fromEntries(sheetTextFields.map((field) => [field, trimmedText(stored[field])]))
   return {
     ...(texts as Record<SheetTextField, string>),
     edition: '2014',
     purseId: stored.purseId,
     importedAt: Number.isFinite(stored.importedAt) ? Number(stored.importedAt) : 0,
-    abilities: forAbilities((ability) => {
-      const { score, modifier } = fieldsOf(abilities[ability])
+    abilities: byAbility((ability) => {
+      const { score, modifier } = fieldsOf(abilities[ability]) ?? {}
       return {
         score: typeof score === 'string' || typeof score === 'number' ? String(score) : '',
         modifier: typeof modifier === 'string' ? modifier : '',
       }
     }),
-    saves: forAbilities((ability) => textOf(saves[ability])),
+    saves: byAbility((ability) => trimmedText(saves[ability])),
     skills: (Array.isArray(stored.skills) ? stored.skills : []).flatMap((entry) => {
-      const skill = fieldsOf(entry)
-      const [name, bonus] = [textOf(skill.name), textOf(skill.bonus)]
+      const skill = fieldsOf(entry) ?? {}
+      const [name, bonus] = [trimmedText(skill.name), trimmedText(skill.bonus)]
       return name && bonus ? [{ name, bonus }] : []
     }),
     coins: readCoinCounts(stored.coins),

@@ -1,25 +1,21 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
-import { cutText } from '../../base/text.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
-import { abilityKeys, abilityModifier, skillAbilities } from '../../records/characters/abilities.ts'
+import { type AbilityKey, abilityKeys, isSkillName, skillAbilities } from '../../records/characters/abilities.ts'
 import {
   type CharacterSheet,
   characterSheetSchema,
+  longSheetText,
   type TrainingEntry,
 } from '../../records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '../../records/characters/imported-sheet.ts'
-import {
-  boundedIntegerText,
-  isSkillName,
-  levelFromClasses,
-  sheetFromLegacy,
-} from '../sheet-import/sheet-from-legacy.ts'
+import { boundedIntegerText, levelFromClasses, sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { controlledCharacter } from './save-character.ts'
 import { checkPlayerSheetLocks } from './sheet-locks.ts'
+import { trainedBonus } from './trained-bonus.ts'
 
 const changedElsewhere = 'This character changed elsewhere. Reload before editing.'
 
@@ -89,7 +85,7 @@ export function applyLegacySheet(
   }
   for (const ability of abilityKeys) {
     if (!(baseline ? baseline.saves[ability] !== sent.saves[ability] : sent.saves[ability].trim())) continue
-    const shown = (sheet: CharacterSheet) => bonusOf(sheet, sheet.saves[ability], ability)
+    const shown = (sheet: CharacterSheet) => trainedBonus(sheet, sheet.saves[ability], ability)
     must(!old || shown(old) === shown(current), changedElsewhere)
     next.saves[ability] = withBonus(next, next.saves[ability], ability, shown(incoming))
   }
@@ -102,7 +98,7 @@ export function applyLegacySheet(
   for (const source of notedTexts) {
     const text = sent[source].trim()
     if (isChanged(source) && text && !next.notes.includes(text))
-      next.notes = cutText([next.notes, text].filter(Boolean).join('\n\n'), 12_000)
+      next.notes = longSheetText([next.notes, text].filter(Boolean).join('\n\n'))
   }
   checkPlayerSheetLocks(purse, actor, current, next)
 
@@ -130,19 +126,13 @@ function takeSkills(
     const entry = current.skills[name] ?? { rank: 0, extra: 0 }
     const seen =
       before && boundedIntegerText(before.skills.find((skill) => skill.name === name)?.bonus ?? '', -100, 100)
-    must(seen === undefined || bonusOf(current, entry, ability) === seen, changedElsewhere)
+    must(seen === undefined || trainedBonus(current, entry, ability) === seen, changedElsewhere)
     next.skills[name] = withBonus(next, entry, ability, bonus)
   }
 }
 
-type Ability = (typeof abilityKeys)[number]
-
-function bonusOf(sheet: CharacterSheet, { rank, extra }: TrainingEntry, ability: Ability): number {
-  return abilityModifier(sheet.scores[ability]) + rank * sheet.proficiency + extra
-}
-
-function withBonus(sheet: CharacterSheet, { rank }: TrainingEntry, ability: Ability, bonus: number): TrainingEntry {
-  return { rank, extra: bonus - bonusOf(sheet, { rank, extra: 0 }, ability) }
+function withBonus(sheet: CharacterSheet, { rank }: TrainingEntry, ability: AbilityKey, bonus: number): TrainingEntry {
+  return { rank, extra: bonus - trainedBonus(sheet, { rank, extra: 0 }, ability) }
 }
 
 function structuredCopy(sheet: CharacterSheet): CharacterSheet {

@@ -3,11 +3,12 @@ import {
   abilityKeys,
   type AbilityKey,
   abilityModifier,
+  isSkillName,
   signedNumber,
   skillAbilities,
-  type SkillName,
 } from '../../records/characters/abilities.ts'
-import type { CharacterSheet, TrainingEntry } from '../../records/characters/character-sheet.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { trainedBonus } from '../characters/trained-bonus.ts'
 
 export interface SheetRoll {
   label: string
@@ -15,19 +16,17 @@ export interface SheetRoll {
 }
 
 const isAbility = (key: string): key is AbilityKey => (abilityKeys as readonly string[]).includes(key)
-const isSkill = (key: string): key is SkillName => Object.hasOwn(skillAbilities, key)
 
 /** What is rolled when the user presses something on a character's sheet, and what it is called. */
 export function sheetRollFormula(sheet: CharacterSheet, kind: string, key: string): SheetRoll {
   const modifier = (ability: AbilityKey) => abilityModifier(sheet.scores[ability])
-  const trained = ({ rank, extra }: TrainingEntry) => rank * sheet.proficiency + extra
   const d20 = (label: string, bonus: number): SheetRoll => ({ label, formula: `1d20${signedNumber(bonus)}` })
 
   if (kind === 'ability' && isAbility(key)) return d20(`${key.toUpperCase()} check`, modifier(key))
   if (kind === 'save' && isAbility(key))
-    return d20(`${key.toUpperCase()} save`, modifier(key) + trained(sheet.saves[key]))
-  if (kind === 'skill' && isSkill(key))
-    return d20(key, modifier(skillAbilities[key]) + trained(sheet.skills[key] ?? { rank: 0, extra: 0 }))
+    return d20(`${key.toUpperCase()} save`, trainedBonus(sheet, sheet.saves[key], key))
+  if (kind === 'skill' && isSkillName(key))
+    return d20(key, trainedBonus(sheet, sheet.skills[key] ?? { rank: 0, extra: 0 }, skillAbilities[key]))
   if (kind === 'initiative') return d20('Initiative', modifier('dex') + sheet.initiative)
   if (kind === 'death') return { label: 'Death saving throw', formula: '1d20' }
   if (kind === 'spellAttack')

@@ -1,5 +1,5 @@
 import { coinsToCopper } from '../../base/money/coins.ts'
-import { abilityKeys, type AbilityKey } from '../../records/characters/abilities.ts'
+import { byAbility } from '../../records/characters/abilities.ts'
 import { type SheetReading, sheetTextFields } from '../../records/characters/imported-sheet.ts'
 
 /** Fills what one reading of a sheet lacks from another reading of the same sheet. */
@@ -8,17 +8,15 @@ export function combineSheetReadings(
   second: SheetReading | undefined,
 ): SheetReading | undefined {
   if (!first || !second) return first ?? second
-  const each = <T>(read: (key: AbilityKey) => T) =>
-    Object.fromEntries(abilityKeys.map((key) => [key, read(key)])) as Record<AbilityKey, T>
   const texts = Object.fromEntries(sheetTextFields.map((field) => [field, first[field] || second[field]]))
   return {
     ...first,
     ...texts,
-    abilities: each((key) => ({
+    abilities: byAbility((key) => ({
       score: first.abilities[key].score || second.abilities[key].score,
       modifier: first.abilities[key].modifier || second.abilities[key].modifier,
     })),
-    saves: each((key) => first.saves[key] || second.saves[key]),
+    saves: byAbility((key) => first.saves[key] || second.saves[key]),
     skills: first.skills.length > 0 ? first.skills : second.skills,
     coins: coinsToCopper(first.coins) > 0 ? first.coins : second.coins,
   }

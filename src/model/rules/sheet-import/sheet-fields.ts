@@ -1,6 +1,6 @@
 import { coinNames } from '../../base/money/coins.ts'
 import { cutText } from '../../base/text.ts'
-import { abilityKeys, type AbilityKey, skillAbilities } from '../../records/characters/abilities.ts'
+import { abilityKeys, type AbilityKey, byAbility, skillAbilities } from '../../records/characters/abilities.ts'
 import { readCoinCounts, type SheetReading } from '../../records/characters/imported-sheet.ts'
 
 /** What was found on a sheet, by normalised keys: every kind of file is first brought into this form. */
@@ -54,14 +54,10 @@ export function collectFields(entries: Iterable<readonly [string, unknown]>): Ma
 /** The sheet that the fields amount to, or nothing where they hardly are one. */
 export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
   const first = (...keys: string[]) => keys.map((key) => fields.get(key)).find(Boolean) ?? ''
-  const each = <T>(read: (key: AbilityKey, label: string) => T) =>
-    Object.fromEntries(abilityKeys.map((key) => [key, read(key, sheetAbilities[key].toLowerCase())])) as Record<
-      AbilityKey,
-      T
-    >
-  const abilities = each((key, label) => ({
-    score: first(key, label, `${label}score`),
-    modifier: first(`${key}mod`, `${label}mod`, `${label}modifier`),
+  const labels = byAbility((key) => sheetAbilities[key].toLowerCase())
+  const abilities = byAbility((key) => ({
+    score: first(key, labels[key], `${labels[key]}score`),
+    modifier: first(`${key}mod`, `${labels[key]}mod`, `${labels[key]}modifier`),
   }))
   const name = first('charactername', 'charname', 'name', 'fullname')
   const classLevel = first('classlevel', 'classandlevel', 'classes', 'class')
@@ -79,7 +75,7 @@ export function sheetFromFields(fields: SheetFields): SheetReading | undefined {
     alignment: first('alignment'),
     experience: /^[\d, ]+$/.test(experience) ? experience : '',
     abilities,
-    saves: each((key, label) => first(`st${label}`, `${key}save`, `${label}save`)),
+    saves: byAbility((key) => first(`st${labels[key]}`, `${key}save`, `${labels[key]}save`)),
     skills: [...sheetSkills].flatMap(([skill, keys]) => {
       const bonus = first(...keys)
       return bonus ? [{ name: skill, bonus }] : []

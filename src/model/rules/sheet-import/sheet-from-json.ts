@@ -1,5 +1,6 @@
 import { abilityKeys } from '../../records/characters/abilities.ts'
 import { normalizeImportedSheet, type SheetReading } from '../../records/characters/imported-sheet.ts'
+import { textOf } from '../../records/lists/stored-list.ts'
 import { modifierText } from './modifier-text.ts'
 import { cleanFieldValue, collectFields, sheetAbilities, sheetFromFields, sheetSkills } from './sheet-fields.ts'
 
@@ -8,7 +9,6 @@ type Entries = (readonly [string, unknown])[]
 
 const objectOf = (value: unknown): Values => (typeof value === 'object' && value !== null ? (value as Values) : {})
 const listOf = (value: unknown): Values[] => (Array.isArray(value) ? value.map(objectOf) : [])
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** Reads a character out of a JSON document, whichever kind of export it is. */
 export function sheetFromJson(value: unknown): SheetReading | undefined {

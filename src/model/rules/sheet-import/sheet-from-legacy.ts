@@ -1,11 +1,9 @@
-import { cutText } from '../../base/text.ts'
-import { abilityKeys, abilityModifier, skillAbilities, type SkillName } from '../../records/characters/abilities.ts'
+import { clamp } from '../../base/clamp.ts'
+import { abilityKeys, abilityModifier, isSkillName, skillAbilities } from '../../records/characters/abilities.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
-import { type CharacterSheet, shortSheetText } from '../../records/characters/character-sheet.ts'
+import { type CharacterSheet, longSheetText, shortSheetText } from '../../records/characters/character-sheet.ts'
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 import { legacyListsToSheet } from './sheet-lists.ts'
-
-const longLength = 12_000
 
 /** A whole number within its limits, out of a text that may say anything. */
 export function boundedIntegerText(text: string, least: number, most: number): number | undefined {
@@ -21,13 +19,9 @@ export function levelFromClasses(text: string): number | undefined {
   return levels.every((level) => level >= 1 && level <= 20) && sum <= 20 ? sum : undefined
 }
 
-export function isSkillName(name: string): name is SkillName {
-  return Object.hasOwn(skillAbilities, name)
-}
-
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
 export function legacyNotes({ attacks, equipment, spells, proficiencies }: SheetReading): string {
-  return cutText([attacks, equipment, spells, proficiencies].filter((text) => text.trim()).join('\n\n'), longLength)
+  return longSheetText([attacks, equipment, spells, proficiencies].filter((text) => text.trim()).join('\n\n'))
 }
 
 /** The structured sheet that an imported one amounts to; without any, the sheet of somebody unknown. */
@@ -69,7 +63,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
     proficiency: boundedIntegerText(reading.proficiency, 0, 20) ?? 2,
     hitDice: shortSheetText(reading.hitDice) || blank.hitDice,
     background: shortSheetText(reading.background),
-    features: cutText(reading.features, longLength),
+    features: longSheetText(reading.features),
     notes: legacyNotes(reading),
     description: describe(reading),
     scores,
@@ -84,7 +78,7 @@ export function sheetFromLegacy(reading: SheetReading | undefined, name = ''): C
 }
 
 function withinBonus(bonus: number): number {
-  return Math.min(100, Math.max(-100, bonus))
+  return clamp(bonus, -100, 100)
 }
 
 export function describe({ alignment, experience, traits, ideals, bonds, flaws }: SheetReading): string {
@@ -96,5 +90,5 @@ export function describe({ alignment, experience, traits, ideals, bonds, flaws }
     bonds,
     flaws,
   ]
-  return cutText(parts.filter(Boolean).join('\n'), longLength)
+  return longSheetText(parts.filter(Boolean).join('\n'))
 }

@@ -1,5 +1,6 @@
-import { cutText } from '../../base/text.ts'
+import { clamp } from '../../base/clamp.ts'
 import {
+  longSheetText,
   type SheetAttack,
   type SheetEquipmentLine,
   type SheetResource,
@@ -16,7 +17,6 @@ export interface SheetLists {
   resources: SheetResource[]
 }
 
-const longLength = 12_000
 const [mostAttacks, mostSpells, mostResources] = [50, 200, 50]
 
 function linesOf(text: string): string[] {
@@ -49,9 +49,9 @@ function readAttack(line: string): SheetAttack | undefined {
   const damage = /[\d+]/.test(further) ? shortSheetText(rest) : roll.replace(/\s/g, '')
   return {
     name: shortSheetText(attack),
-    bonus: Math.max(-100, Math.min(100, Number(bonus))),
+    bonus: clamp(Number(bonus), -100, 100),
     damage,
-    notes: cutText(line, longLength),
+    notes: longSheetText(line),
   }
 }
 

@@ -1,0 +1,11 @@
+import { type AbilityKey, abilityModifier } from '../../records/characters/abilities.ts'
+import type { CharacterSheet, TrainingEntry } from '../../records/characters/character-sheet.ts'
+
+/** What a character adds to the roll of a save or skill. */
+export function trainedBonus(
+  { scores, proficiency }: Pick<CharacterSheet, 'scores' | 'proficiency'>,
+  { rank, extra }: TrainingEntry,
+  ability: AbilityKey,
+): number {
+  return abilityModifier(scores[ability]) + rank * proficiency + extra
+}
