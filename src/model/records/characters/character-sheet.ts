@@ -21,10 +21,10 @@ const portrait = z
   )
 
 /** How well a save or skill is trained: the roll adds `rank` times the proficiency bonus, and `extra`. */
-export const trainingEntrySchema = z.object({ rank: z.int().min(0).max(2), extra: bonus })
+const trainingEntrySchema = z.object({ rank: z.int().min(0).max(2), extra: bonus })
 
 /** An item as the sheet shows it; a line that isn't saved yet has no id. */
-export const sheetEquipmentLineSchema = z.object({
+const sheetEquipmentLineSchema = z.object({
   id: storedId.optional(),
   name: z.string(),
   kind: z.enum(['item', 'property']).optional(),
@@ -35,9 +35,9 @@ export const sheetEquipmentLineSchema = z.object({
   equipped: z.boolean(),
 })
 
-export const sheetAttackSchema = z.object({ name: filledText, bonus, damage: shortText, notes: longText })
+const sheetAttackSchema = z.object({ name: filledText, bonus, damage: shortText, notes: longText })
 
-export const sheetSpellSchema = z.object({
+const sheetSpellSchema = z.object({
   name: filledText,
   level: count.max(9),
   prepared: z.boolean(),
@@ -46,9 +46,9 @@ export const sheetSpellSchema = z.object({
   source: z.string().max(4000),
 })
 
-export const spellSlotLimitSchema = z.object({ level: z.int().min(1).max(9), max: count.max(99), used: count.max(99) })
+const spellSlotLimitSchema = z.object({ level: z.int().min(1).max(9), max: count.max(99), used: count.max(99) })
 
-export const sheetResourceSchema = z.object({
+const sheetResourceSchema = z.object({
   name: filledText,
   max: count,
   current: count,

@@ -2,9 +2,7 @@ import { z } from '../../base/schema.ts'
 import { copper, day, id, name } from '../fields.ts'
 import { period } from './estate-fields.ts'
 
-export const managerDuties = ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'] as const
-
-export type ManagerDuty = (typeof managerDuties)[number]
+const managerDuties = ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'] as const
 
 /** Somebody who works at a property; a manager also spends money for its owner. */
 export const estateStaffSchema = z.strictObject({

@@ -16,7 +16,7 @@ const labour = {
   materials: z.array(z.strictObject({ materialKey: key, quantity: amount })).max(100),
 }
 
-export const recipeStageSchema = z.strictObject({ name, ...labour, requirement: requirement.default('') })
+const recipeStageSchema = z.strictObject({ name, ...labour, requirement: requirement.default('') })
 
 export type RecipeStage = z.infer<typeof recipeStageSchema>
 

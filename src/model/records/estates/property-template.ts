@@ -6,7 +6,7 @@ import { propertyTypes } from '../property/property-particulars.ts'
 import { period, storageWeight } from './estate-fields.ts'
 import { propertyRecipeSchema } from './property-recipe.ts'
 
-export const propertyCapabilities = [
+const propertyCapabilities = [
   'storage',
   'rental',
   'construction-site',

@@ -9,7 +9,7 @@ import { financeRuleSchema } from './finance-rule.ts'
 const units = z.int().min(0).max(1_000_000_000_000)
 
 /** A shop's opening and restocking over the days. */
-export const shopRestockQuoteSchema = z.object({
+const shopRestockQuoteSchema = z.object({
   shopId: id,
   /** Tells the shop's state that it was worked out on. */
   before: z.string(),
@@ -22,7 +22,7 @@ export const shopRestockQuoteSchema = z.object({
 export type ShopRestockQuote = z.infer<typeof shopRestockQuoteSchema>
 
 /** What the days make of one loan or recurring agreement. */
-export const downtimeQuoteLineSchema = z.object({
+const downtimeQuoteLineSchema = z.object({
   id,
   name: z.string(),
   purseId: id,
@@ -37,7 +37,7 @@ export const downtimeQuoteLineSchema = z.object({
 
 export type DowntimeQuoteLine = z.infer<typeof downtimeQuoteLineSchema>
 
-export const downtimeBalanceSchema = z.object({ purseId: id, before: copper, after: copper })
+const downtimeBalanceSchema = z.object({ purseId: id, before: copper, after: copper })
 
 export type DowntimeBalance = z.infer<typeof downtimeBalanceSchema>
 

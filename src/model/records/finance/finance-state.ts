@@ -11,7 +11,7 @@ import { financeLoanSchema } from './finance-loan.ts'
 import { financeRuleSchema } from './finance-rule.ts'
 
 /** The campaign's clock, its loans and recurring agreements, and its downtime. Lists are settled in their order. */
-export const financeSchema = z.strictObject({
+const financeSchema = z.strictObject({
   day: z.int().min(0).max(1_000_000_000).default(0),
   minuteOfDay: minuteOfDay.optional(),
   loans: z.array(financeLoanSchema).max(1000).default([]),

@@ -1,7 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { id } from '../fields.ts'
 
-export const boardingActions = ['board', 'disembark'] as const
+const boardingActions = ['board', 'disembark'] as const
 
 export const boardingRequestSchema = z.strictObject({
   id,

@@ -9,14 +9,12 @@ const minutes = z.int().min(0).max(5_256_000)
 const routeSquare = z.strictObject({ column: z.int().min(0).max(199), row: z.int().min(0).max(199) })
 
 /** A voyage's way over a map. */
-export const shipRouteSchema = z
+const shipRouteSchema = z
   .strictObject({ mapId: id, grid: mapGridSchema, points: z.array(routeSquare).min(2).max(100) })
   .refine(
     ({ grid, points }) => points.every(({ column, row }) => column < grid.columns && row < grid.rows),
     'Ship route must fit inside its grid.',
   )
-
-export type ShipRoute = z.infer<typeof shipRouteSchema>
 
 export const voyageSchema = z.strictObject({
   id,

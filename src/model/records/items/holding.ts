@@ -6,14 +6,14 @@ import type { ItemUses } from './item-uses.ts'
 import { unidentifiedCoverSchema } from './unidentified-cover.ts'
 
 /** The goods lie in a property's storage, or are on their way. */
-export const custodySchema = z.strictObject({
+const custodySchema = z.strictObject({
   kind: z.enum(['property', 'transit']),
   propertyId: storedId,
   shipmentId: storedId.optional(),
 })
 
 /** The item lies in the treasure pool. */
-export const poolMarkSchema = z.strictObject({
+const poolMarkSchema = z.strictObject({
   at: time,
   source: z.enum(['encounter', 'add-loot', 'dm']),
   encounterId: id.optional(),

@@ -5,14 +5,12 @@ import { lootClaimNoteSchema, lootPoolNoteSchema } from '../treasure/loot-notes.
 import { lootResolutionSchema } from '../treasure/loot-resolution.ts'
 import { splitRecordSchema } from './coin-split.ts'
 
-export const activityKinds = ['management', 'prices', 'request', 'session'] as const
-
-export type ActivityKind = (typeof activityKinds)[number]
+const activityKinds = ['management', 'prices', 'request', 'session'] as const
 
 const plainValues = z.record(z.string(), z.union([z.string(), z.number(), z.boolean(), z.null()])).nullable()
 
 /** What an event changed, told field by field. */
-export const activityChangeSchema = z.object({
+const activityChangeSchema = z.object({
   entity: z.enum(['stock', 'realm', 'shop', 'holding', 'account']),
   entityId: id.optional(),
   before: plainValues,
@@ -22,7 +20,7 @@ export const activityChangeSchema = z.object({
 export type ActivityChange = z.infer<typeof activityChangeSchema>
 
 /** An unidentified item that left the inventory: older records that name it still show what players were told. */
-export const identityEndedSchema = z.strictObject({
+const identityEndedSchema = z.strictObject({
   /** The item, and those that had merged into it. */
   holdingIds: z.array(id).min(1).max(51),
   /** What one was truly worth, and what players were told. */

@@ -2,7 +2,7 @@ import { z } from '../../base/schema.ts'
 import { copper, id, quantity, storedId } from '../fields.ts'
 import { holdingSchema } from '../items/holding.ts'
 
-export const transactionTypes = ['transfer', 'purchase', 'sale', 'loan', 'payment', 'adjustment', 'void'] as const
+const transactionTypes = ['transfer', 'purchase', 'sale', 'loan', 'payment', 'adjustment', 'void'] as const
 
 export type TransactionType = (typeof transactionTypes)[number]
 

@@ -3,8 +3,6 @@ import { allDistinct } from '../fields.ts'
 
 export const referenceSections = ['items', 'spells', 'creatures'] as const
 
-export type ReferenceSection = (typeof referenceSections)[number]
-
 /** What players may look up in the reference books, and whether they may while they fight. */
 export const referencePolicySchema = z.strictObject({
   enabled: z.boolean(),

@@ -32,7 +32,7 @@ const creatureStatsSchema = z.strictObject({
 
 const parentId = entryId.nullable()
 
-export const resourcePackEntrySchema = z.discriminatedUnion('kind', [
+const resourcePackEntrySchema = z.discriminatedUnion('kind', [
   z.strictObject({ ...commonFields, kind: z.literal('reference') }),
   z.strictObject({ ...commonFields, kind: z.literal('creature'), stats: creatureStatsSchema }),
   z.strictObject({

@@ -1,7 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { id, timestamp, trimmed } from '../fields.ts'
 
-export const conversationMessageSchema = z.strictObject({
+const conversationMessageSchema = z.strictObject({
   /** The id of the command that wrote it, for letters, answers and rumours with an ending of its own. */
   id,
   author: z.enum(['character', 'npc']),

@@ -7,7 +7,7 @@ const between = (least: number, most: number) => z.int().min(least).max(most)
 const d20 = between(1, 20)
 
 /** How the rules judge an offer. */
-export const npcBarterQuoteSchema = z.strictObject({
+const npcBarterQuoteSchema = z.strictObject({
   /** What the NPC counts as received, and what it gives. */
   received: copper,
   given: copper,
@@ -29,7 +29,7 @@ export const npcBarterQuoteSchema = z.strictObject({
 export type NpcBarterQuote = z.infer<typeof npcBarterQuoteSchema>
 
 /** The DM's own values of offered goods. */
-export const barterValuesSchema = z.array(z.strictObject({ holdingId: id, copper })).max(20)
+const barterValuesSchema = z.array(z.strictObject({ holdingId: id, copper })).max(20)
 
 /** One offer to an NPC, and what came of it. */
 export const barterAttemptSchema = z.strictObject({

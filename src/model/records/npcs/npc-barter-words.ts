@@ -1,17 +1,11 @@
 /** Who settles an offer: the DM; the rules, confirmed by the DM; or the rules alone. */
 export const barterModes = ['dm', 'confirm', 'auto'] as const
 
-export type BarterMode = (typeof barterModes)[number]
-
 /** How hard an NPC is to persuade. */
 export const barterStances = ['generous', 'fair', 'shrewd'] as const
 
-export type BarterStance = (typeof barterStances)[number]
-
 /** How a player meets an NPC's answer. */
 export const barterReplies = ['persuade', 'offer', 'too-low', 'dm'] as const
-
-export type BarterReply = (typeof barterReplies)[number]
 
 /** The occasions on which an NPC says something while bartering. */
 export const barterLineKeys = [
@@ -26,5 +20,3 @@ export const barterLineKeys = [
   'dm',
   'bye',
 ] as const
-
-export type BarterLineKey = (typeof barterLineKeys)[number]

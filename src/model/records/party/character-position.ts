@@ -2,7 +2,7 @@ import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../fields.ts'
 
 /** A timed absence from the party. Its minutes count from the start of day 0. */
-export const characterDowntimeSchema = z.strictObject({
+const characterDowntimeSchema = z.strictObject({
   id,
   name: trimmed(1, 200),
   startedMinute: z.int().min(0),

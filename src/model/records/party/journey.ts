@@ -28,12 +28,12 @@ export const travelPaces = ['slow', 'normal', 'fast'] as const
 const mostMinutes = 5_256_000
 
 /** A waypoint. */
-export const routePointSchema = z.strictObject({ x: fraction, y: fraction, locationId: id.optional() })
+const routePointSchema = z.strictObject({ x: fraction, y: fraction, locationId: id.optional() })
 
 export type RoutePoint = z.infer<typeof routePointSchema>
 
 /** The land between two waypoints. */
-export const journeyLegSchema = z
+const journeyLegSchema = z
   .strictObject({ ...surroundingsFields, description: surroundingsFields.description.optional() })
   .refine((leg) => !lacksBiome(leg), 'Choose a wilderness biome for each wilderness leg.')
   .refine((leg) => !hasStrayBiome(leg), 'Biomes apply to wilderness legs.')
@@ -41,7 +41,7 @@ export const journeyLegSchema = z
 export type JourneyLeg = z.infer<typeof journeyLegSchema>
 
 /** What a route was measured on. */
-export const journeyFrameSchema = z.discriminatedUnion('kind', [
+const journeyFrameSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('grid'), grid: mapGridSchema }),
   z.strictObject({ kind: z.literal('scale'), scale: mapScaleSchema }),
 ])
@@ -49,7 +49,7 @@ export const journeyFrameSchema = z.discriminatedUnion('kind', [
 export type JourneyFrame = z.infer<typeof journeyFrameSchema>
 
 /** The route as the DM's review fixed it: later changes of the map don't move a party on its way. */
-export const frozenRouteSchema = z.strictObject({
+const frozenRouteSchema = z.strictObject({
   frame: journeyFrameSchema.optional(),
   fingerprint: z.string().max(5000).optional(),
   /** The length of each leg, in tenths of a mile. */
@@ -61,8 +61,6 @@ export const frozenRouteSchema = z.strictObject({
     .strictObject({ rations: z.int().min(0).max(1_000_000), mounts: z.int().min(0).max(1_000_000) })
     .optional(),
 })
-
-export type FrozenRoute = z.infer<typeof frozenRouteSchema>
 
 const journeyCostsSchema = z.strictObject({
   rations: z.boolean(),

@@ -15,8 +15,6 @@ export const mainGroupColour = 'green'
 export const mostGroups = 6
 
 export type GroupColour = (typeof groupColours)[number]
-export type GroupLetter = (typeof groupLetters)[number]
-
 /** A group that has split off from the party. Merged groups stay as history. */
 export const partyGroupSchema = z.strictObject({
   id,

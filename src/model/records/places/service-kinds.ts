@@ -28,8 +28,4 @@ export const providerPresets = ['srd-5.2.1', 'srd-5.1', 'blank'] as const
 
 export const settlementSizes = ['village', 'town', 'city'] as const
 
-export type SettlementSize = (typeof settlementSizes)[number]
-
 export const lessonCategories = ['martial', 'academic', 'profession'] as const
-
-export type LessonCategory = (typeof lessonCategories)[number]

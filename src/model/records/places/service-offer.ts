@@ -3,7 +3,7 @@ import { copper, key, name } from '../fields.ts'
 import { lessonCategories } from './service-kinds.ts'
 
 /** A material that an offer needs. */
-export const serviceComponentSchema = z.strictObject({
+const serviceComponentSchema = z.strictObject({
   key,
   label: name,
   /** What a handed-over holding must be made of. */
@@ -22,7 +22,7 @@ export const serviceComponentSchema = z.strictObject({
 
 export type ServiceComponent = z.infer<typeof serviceComponentSchema>
 
-export const serviceTimeSchema = z.discriminatedUnion('kind', [
+const serviceTimeSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('instant'), castingMinutes: z.int().min(0).max(14_400).optional() }),
   z.strictObject({ kind: z.literal('downtime-days'), days: z.int().min(1).max(3650), perUnit: z.boolean() }),
   z.strictObject({ kind: z.literal('per-night'), maxNights: z.int().min(1).max(365) }),
@@ -34,7 +34,7 @@ export const serviceTimeSchema = z.discriminatedUnion('kind', [
 export type ServiceTime = z.infer<typeof serviceTimeSchema>
 
 /** What the customer receives: nothing but the service done, or an item. */
-export const serviceOutputSchema = z.discriminatedUnion('kind', [
+const serviceOutputSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('record') }),
   z.strictObject({
     kind: z.literal('holding'),
@@ -49,7 +49,7 @@ export const serviceOutputSchema = z.discriminatedUnion('kind', [
 export type ServiceOutput = z.infer<typeof serviceOutputSchema>
 
 /** A class of rooms. */
-export const innTierSchema = z.strictObject({
+const innTierSchema = z.strictObject({
   key,
   name,
   /** For each guest and night. */

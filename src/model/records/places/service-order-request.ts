@@ -6,7 +6,7 @@ export const mealsPerNight = z.int().min(0).max(3)
 export const letterText = trimmed(1, 2000)
 
 /** A material that the customer brings along. */
-export const componentContributionSchema = z.strictObject({
+const componentContributionSchema = z.strictObject({
   componentKey: key,
   holdingId: id,
   quantity: z.int().min(1).max(1000),

@@ -24,7 +24,7 @@ export function isOpenServiceOrder(order: { readonly status: ServiceOrderStatus 
 }
 
 /** One lesson that a pupil took. */
-export const lessonSessionSchema = z.strictObject({
+const lessonSessionSchema = z.strictObject({
   requestId: id,
   minutes: z.int().min(1).max(1_000_000_000_000),
   trainingHoursPerDay: z.int().min(1).max(24),
@@ -36,7 +36,7 @@ export const lessonSessionSchema = z.strictObject({
 export type LessonSession = z.infer<typeof lessonSessionSchema>
 
 /** What the DM's answer tells about an item. */
-export const serviceRevealSchema = z.strictObject({
+const serviceRevealSchema = z.strictObject({
   text: trimmed(1, 2000),
   appendToNotes: z.boolean(),
   rename: name.optional(),

@@ -7,9 +7,9 @@ import { serviceRumourSchema } from './service-rumour.ts'
 
 const periodDays = z.int().min(1).max(3650)
 
-export const hireRoleSchema = z.strictObject({ key, name, wageCopper: copper, periodDays, npcId: id.optional() })
+const hireRoleSchema = z.strictObject({ key, name, wageCopper: copper, periodDays, npcId: id.optional() })
 
-export const bankLoanTermsSchema = z.strictObject({
+const bankLoanTermsSchema = z.strictObject({
   /** Interest of each period, in hundredths of a percent. */
   rateBps: z.int().min(0).max(100_000),
   periodDays,
@@ -18,7 +18,7 @@ export const bankLoanTermsSchema = z.strictObject({
 })
 
 /** What a provider that leads to another screen offers there. */
-export const serviceLinkSchema = z.strictObject({
+const serviceLinkSchema = z.strictObject({
   loan: bankLoanTermsSchema.optional(),
   roles: z.array(hireRoleSchema).max(20).optional(),
 })

@@ -12,7 +12,7 @@ const wealth = z.enum(shopWealths)
 const maxRarity = z.enum(rarities)
 
 /** How big a city or town is, and what is different there from others of its tier. */
-export const settlementProfileSchema = z.object({
+const settlementProfileSchema = z.object({
   tier: tierKey,
   population: trimmed(1, 60).optional(),
   wealth: wealth.optional(),
@@ -26,7 +26,7 @@ export const settlementProfileSchema = z.object({
 export type SettlementProfile = z.infer<typeof settlementProfileSchema>
 
 /** Only what differs from the ladder. */
-export const settlementLimitsSchema = z.object({
+const settlementLimitsSchema = z.object({
   /** What happens to a sale above the limit; absent: nothing. */
   sale: z.enum(['refuse', 'pay-limit']).optional(),
   saleLimits: z.record(tierKey, saleLimit).optional(),
@@ -36,7 +36,7 @@ export const settlementLimitsSchema = z.object({
 
 const mostPlaces = 1000
 
-export const settlementsSchema = z.object({
+const settlementsSchema = z.object({
   ladder: z.enum(settlementLadderKeys).optional(),
   /** The campaign's own names for tiers. */
   names: z.record(tierKey, trimmed(1, 40)).optional(),

@@ -6,15 +6,13 @@ import { sectionReader } from '../section-reader.ts'
 
 export const lootChoices = ['need', 'greed', 'pass'] as const
 
-export type LootChoice = (typeof lootChoices)[number]
-
 export const lootChoice = z.enum(lootChoices)
 
 /** Who marked it: the DM may do so for a character. */
 export const claimedBy = z.enum(['player', 'dm'])
 
 /** A character's mark on an item in the treasure pool; a new one takes its place. */
-export const poolClaimSchema = z.strictObject({
+const poolClaimSchema = z.strictObject({
   holdingId: id,
   purseId: id,
   choice: lootChoice,
@@ -36,7 +34,7 @@ export type LootClaims = z.infer<typeof lootClaimsSchema>
 const readStoredClaims = sectionReader(lootClaimsSchema)
 
 /** Claims to be written to, with none yet. */
-export function emptyLootClaims(): LootClaims {
+function emptyLootClaims(): LootClaims {
   return { claims: [] }
 }
 

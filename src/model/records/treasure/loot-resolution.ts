@@ -3,15 +3,13 @@ import { copper, id, quantity, time } from '../fields.ts'
 import { claimedBy, lootChoice, lootChoices } from './loot-claims.ts'
 import { shownItemName } from './loot-notes.ts'
 
-export const lootMethods = ['manual', 'random', 'round-robin'] as const
-
-export type LootMethod = (typeof lootMethods)[number]
+const lootMethods = ['manual', 'random', 'round-robin'] as const
 
 /** One roller's results: ties are rolled again. */
-export const lootRolls = z.array(z.int().min(1).max(100)).min(1).max(20)
+const lootRolls = z.array(z.int().min(1).max(100)).min(1).max(20)
 
 /** How one pooled item was divided. */
-export const resolvedLotSchema = z.strictObject({
+const resolvedLotSchema = z.strictObject({
   holdingId: id,
   /** The party fund that held it. */
   fundId: id,
@@ -35,8 +33,6 @@ export const resolvedLotSchema = z.strictObject({
   /** What stayed in the pool. */
   kept: z.int().min(0).max(100_000),
 })
-
-export type ResolvedLot = z.infer<typeof resolvedLotSchema>
 
 /** How items of the pool found their owners. */
 export const lootResolutionSchema = z.strictObject({

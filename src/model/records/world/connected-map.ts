@@ -4,7 +4,7 @@ import { mapCameraSchema } from './map-point.ts'
 import { recordReferenceSchema } from './record-reference.ts'
 
 /** A record pinned to an exact spot of a map. */
-export const recordPlacementSchema = z.strictObject({
+const recordPlacementSchema = z.strictObject({
   x: fraction,
   y: fraction,
   id,
@@ -17,7 +17,7 @@ export const recordPlacementSchema = z.strictObject({
 export type RecordPlacement = z.infer<typeof recordPlacementSchema>
 
 /** An entrance to another map. */
-export const mapLinkSchema = z.strictObject({
+const mapLinkSchema = z.strictObject({
   x: fraction,
   y: fraction,
   id,

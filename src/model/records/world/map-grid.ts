@@ -2,7 +2,7 @@ import { z } from '../../base/schema.ts'
 import { fraction } from '../fields.ts'
 
 /** How a diagonal step is counted. */
-export const gridDiagonals = ['equal', 'euclidean', 'orthogonal', 'alternating'] as const
+const gridDiagonals = ['equal', 'euclidean', 'orthogonal', 'alternating'] as const
 
 /** Fractions such as 0.1 + 0.9 may add up to a hair more than the whole image. */
 const wholeImage = 1.000000001

@@ -7,12 +7,10 @@ import { mapTokenSchema } from './map-token.ts'
 
 export const mapKinds = ['regional', 'city', 'dungeon', 'property', 'wilderness', 'battle', 'ship', 'other'] as const
 
-export type MapKind = (typeof mapKinds)[number]
-
 /** Where a market location lies on a map. */
-export const mapAnchorSchema = z.strictObject({ x: fraction, y: fraction, locationId: id })
+const mapAnchorSchema = z.strictObject({ x: fraction, y: fraction, locationId: id })
 
-export const mapMarkerSchema = z.strictObject({
+const mapMarkerSchema = z.strictObject({
   x: fraction,
   y: fraction,
   id,

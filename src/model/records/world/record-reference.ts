@@ -21,12 +21,12 @@ export const recordReferenceSchema = z.strictObject({ kind: z.enum(pinRecordKind
 export type RecordReference = z.infer<typeof recordReferenceSchema>
 
 /** The reference as one text, as links and drags carry it. */
-export function recordReferenceText({ kind, id: recordId }: RecordReference): string {
+export function recordReferenceKey({ kind, id: recordId }: RecordReference): string {
   return `${kind}:${recordId}`
 }
 
 /** The reference that a text from outside names, if it is one. */
-export function readRecordReference(text: string): RecordReference | undefined {
+export function parseRecordReference(text: string): RecordReference | undefined {
   const colon = text.indexOf(':')
   const reference = recordReferenceSchema.safeParse({ kind: text.slice(0, colon), id: text.slice(colon + 1) })
   return colon > 0 && reference.success && !hasControlCharacter(reference.data.id) ? reference.data : undefined

@@ -8,7 +8,7 @@ import { mapRecordSchema } from './map-record.ts'
 import { mapScaleSchema } from './map-scale.ts'
 import { mapTokenSchema } from './map-token.ts'
 import { playerGridForm } from './player-grid-form.ts'
-import { readRecordReference, recordReferenceText } from './record-reference.ts'
+import { parseRecordReference, recordReferenceKey } from './record-reference.ts'
 import { tokenInsideGrid } from './token-inside-grid.ts'
 import { emptyWorld, readWorld } from './world-state.ts'
 
@@ -126,7 +126,7 @@ test('earlier clients read alternating diagonals as equal ones, wherever a grid 
 
 test('a reference survives as text, and other texts are none', () => {
   const reference = { kind: 'shop', id: 'a:b' } as const
-  expect(readRecordReference(recordReferenceText(reference))).toEqual(reference)
+  expect(parseRecordReference(recordReferenceKey(reference))).toEqual(reference)
   for (const text of ['', 'shop', 'shop:', 'purse:a', 'shop:a\nb', `shop:${'a'.repeat(151)}`])
-    expect(readRecordReference(text)).toBeUndefined()
+    expect(parseRecordReference(text)).toBeUndefined()
 })

@@ -58,7 +58,7 @@ function listChanges(
   })
 }
 
-export function journalChanges(before: unknown, after: unknown): PatchChange[] {
+function journalChanges(before: unknown, after: unknown): PatchChange[] {
   return journalPathDiff(before ?? readJournal(undefined), after ?? readJournal(undefined)).map((change) => ({
     store: 'journal',
     id: journalChangeId(change.path),

@@ -26,7 +26,7 @@ export interface FactionPriceEntry {
 const [minPriceRate, maxPriceRate] = [0.1, 10]
 
 /** What events and factions would make of a price before the limits. The order is pinned, so that devices agree. */
-export function rateBeforeLimits(rates: readonly { total?: number }[], product: () => number): number {
+function rateBeforeLimits(rates: readonly { total?: number }[], product: () => number): number {
   return rates.find((rate) => rate.total !== undefined)?.total ?? product()
 }
 

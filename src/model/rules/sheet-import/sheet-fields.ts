@@ -26,7 +26,7 @@ export const sheetSkills: ReadonlyMap<string, readonly string[]> = new Map(
 const longest = 4000
 const coinLabels = { cp: 'copper', sp: 'silver', ep: 'electrum', gp: 'gold', pp: 'platinum' } as const
 
-export function normalizeFieldKey(name: string): string {
+function normalizeFieldKey(name: string): string {
   return name.toLowerCase().replace(/[^a-z0-9]/g, '')
 }
 

@@ -20,7 +20,7 @@ export function levelFromClasses(text: string): number | undefined {
 }
 
 /** What the texts add to a sheet's notes, in full; the sheet keeps as much as it can hold. */
-export function legacyNotes({ attacks, equipment, spells, proficiencies }: SheetReading): string {
+function legacyNotes({ attacks, equipment, spells, proficiencies }: SheetReading): string {
   return longSheetText([attacks, equipment, spells, proficiencies].filter((text) => text.trim()).join('\n\n'))
 }
 
