@@ -1,7 +1,7 @@
 import { clamp } from '../../base/clamp.ts'
 import type { ShopWealth } from '../../records/shops/shop.ts'
 import type { Rarity } from '../../records/shops/stock-line.ts'
-import { categoryPressures, rarityAdders, wealthFactors } from './market-categories.ts'
+import { categoryPressures, rarityAdders, wealthFactors } from './price-tables.ts'
 import { isMarketCategory, type MarketCategory } from '../../records/trade/market-category.ts'
 import { normalizeRealm, seasonName } from './realm-conditions.ts'
 

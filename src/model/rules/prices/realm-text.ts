@@ -1,6 +1,6 @@
 import { copperToDollars, formatCopper } from '../../base/money/money-text.ts'
 import { listPrice } from './list-price.ts'
-import { rarityAdders } from './market-categories.ts'
+import { rarityAdders } from './price-tables.ts'
 import { normalizeRealm, seasonName } from './realm-conditions.ts'
 
 export interface RealmTextOptions {

@@ -4,7 +4,7 @@ import type { MarketLocation } from '../../records/places/market-location.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { SettlementProfile } from '../../records/places/settlements.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { defaultBuyRates } from '../prices/market-categories.ts'
+import { defaultBuyRates } from '../prices/price-tables.ts'
 import { ladderTiers, type SettlementTier } from './settlement-ladders.ts'
 
 export function isSettlementKind({ kind }: Pick<MarketLocation, 'kind'>): boolean {
