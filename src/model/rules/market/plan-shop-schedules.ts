@@ -1,28 +1,17 @@
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { byCodeUnit } from '../../base/text.ts'
+import type { ShopRestockQuote } from '../../records/finance/downtime-quote.ts'
 import { type ShopSchedule, shopScheduleSchema } from '../../records/shops/shop-schedule.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { merchantRefillStep } from './merchant-purse.ts'
 
-interface Step {
-  before: number
-  after: number
-}
-
-/** What a campaign day makes of one shop. */
-export interface ShopPlan {
-  shopId: string
-  /** The shop's state that the plan was made on: a plan for another state doesn't fit. */
-  before: string
-  closed: boolean
-  lastRestockDay: number
-  stock: (Step & { id: string })[]
-  purse?: Step
-}
-
 /** Which shops are open on a day, and what they have restocked by then. */
-export function planShopSchedules(shops: readonly Shop[], stock: readonly StockLine[], day: number): ShopPlan[] {
+export function planShopSchedules(
+  shops: readonly Shop[],
+  stock: readonly StockLine[],
+  day: number,
+): ShopRestockQuote[] {
   return shops
     .flatMap((shop) => {
       if (!shop.schedule) return []
@@ -33,7 +22,7 @@ export function planShopSchedules(shops: readonly Shop[], stock: readonly StockL
     .toSorted((a, b) => byCodeUnit(a.shopId, b.shopId))
 }
 
-function planShop(shop: Shop, schedule: ShopSchedule, stock: readonly StockLine[], day: number): ShopPlan {
+function planShop(shop: Shop, schedule: ShopSchedule, stock: readonly StockLine[], day: number): ShopRestockQuote {
   const { cycleDays, openDays, restockEveryDays, restockQuantity, lastRestockDay } = schedule
   const restocks = restockEveryDays > 0 ? Math.floor((day - lastRestockDay) / restockEveryDays) : 0
   const purse = restocks > 0 ? merchantRefillStep(shop) : undefined
@@ -47,7 +36,7 @@ function planShop(shop: Shop, schedule: ShopSchedule, stock: readonly StockLine[
   }
 }
 
-function restockedLines(shopId: string, stock: readonly StockLine[], least: number): ShopPlan['stock'] {
+function restockedLines(shopId: string, stock: readonly StockLine[], least: number): ShopRestockQuote['stock'] {
   return stock.flatMap(({ id, shopId: owner, quantity }) =>
     owner === shopId && quantity !== null ? [{ id, before: quantity, after: Math.max(quantity, least) }] : [],
   )

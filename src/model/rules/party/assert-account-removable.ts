@@ -8,6 +8,7 @@ import { isOpenServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../estates/property-transfer.ts'
+import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
 import { isExchangeTreasury } from './party-funds.ts'
 
@@ -38,11 +39,8 @@ export function assertAccountRemovable(table: CampaignTable, purseId: string): v
 
 /** Money that is still owed, or about to be settled, holds an account. */
 export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>, purseId: string): void {
-  const { downtime, loans, rules } = parseFinance(journal.finance)
-  must(
-    !downtime.some((receipt) => receipt.status === 'pending'),
-    'Cancel the pending downtime before removing a campaign account.',
-  )
+  const { loans, rules } = parseFinance(journal.finance)
+  must(!hasPendingDowntime({ journal }), 'Cancel the pending downtime before removing a campaign account.')
   must(
     !loans.some(
       (loan) => loan.principal + loan.interest > 0 && (loan.purseId === purseId || loan.lenderId === purseId),
