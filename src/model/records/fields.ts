@@ -50,6 +50,12 @@ export const name = z.string().trim().min(1).max(160)
 export const day = z.int().min(0)
 export const minuteOfDay = z.int().min(0).max(1439)
 
+/** How often something repeats, in days. */
+export const periodDays = z.int().min(1).max(3650)
+
+/** What one unit of goods weighs, in pounds. */
+export const weight = z.number().min(0).max(9999)
+
 /** A share of a map image's width or height, from its top left corner. */
 export const fraction = z.number().min(0).max(1)
 
@@ -61,6 +67,11 @@ export const visibility = z.enum(['party', 'dm'])
 /** Whether all values differ; lists refuse repeated ids with a sentence of their own. */
 export function allDistinct(values: readonly unknown[]): boolean {
   return new Set(values).size === values.length
+}
+
+/** A whole number within these limits. */
+export function between(least: number, most: number) {
+  return z.int().min(least).max(most)
 }
 
 /** Text that is kept without surrounding blanks, of a length within these limits. */

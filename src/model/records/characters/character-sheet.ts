@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
-import { storedCopper, storedId } from '../fields.ts'
+import { storedCopper, storedId, weight } from '../fields.ts'
 import { abilityKeys, skillNames } from './abilities.ts'
 
 const shortLength = 120
@@ -31,7 +31,7 @@ const sheetEquipmentLineSchema = z.object({
   unitCopper: storedCopper.optional(),
   quantity: z.int().min(0),
   notes: z.string(),
-  weight: z.number().min(0).max(9999),
+  weight,
   equipped: z.boolean(),
 })
 

@@ -5,12 +5,7 @@ import { z } from '../../base/schema.ts'
 /** A number of things, or of days of work. */
 export const amount = z.int().min(1).max(1_000_000_000)
 
-/** How often something repeats, in days. */
-export const period = z.int().min(1).max(3650)
-
 export const deliveryDays = z.int().min(0).max(3650)
-
-export const weight = z.number().min(0).max(9999)
 
 /** What a property's storage holds by weight; null: no limit. */
 export const storageWeight = z.number().min(0).max(1_000_000_000_000).nullable()

@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
-import { copper, day, id, key } from '../fields.ts'
-import { deliveryDays, weight } from './estate-fields.ts'
+import { copper, day, id, key, weight } from '../fields.ts'
+import { deliveryDays } from './estate-fields.ts'
 import { managerOrderSchema } from './manager-order.ts'
 
 const deliveryStatus = z.enum(['in-transit', 'delivered', 'blocked', 'cancelled'])

@@ -1,6 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { copper, day, id, name } from '../fields.ts'
-import { period } from './estate-fields.ts'
+import { copper, day, id, name, periodDays } from '../fields.ts'
 
 const managerDuties = ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'] as const
 
@@ -13,12 +12,12 @@ export const estateStaffSchema = z.strictObject({
   /** The account of the NPC that it is. */
   npcId: id.optional(),
   wageCopper: copper,
-  periodDays: period,
+  periodDays,
   status: z.enum(['proposed', 'active', 'paused', 'dismissed', 'denied']),
   manager: z.boolean(),
   duties: z.array(z.enum(managerDuties)).max(6),
   budgetCopper: copper,
-  budgetPeriodDays: period,
+  budgetPeriodDays: periodDays,
   budgetStartDay: day,
   budgetSpentCopper: copper,
   notes: z.string().max(2000),

@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
-import { copper, day, id, key, quantity } from '../fields.ts'
-import { deliveryDays, period } from './estate-fields.ts'
+import { copper, day, id, key, periodDays, quantity } from '../fields.ts'
+import { deliveryDays } from './estate-fields.ts'
 
 /** What a letter or a standing order tells a property's manager to do. */
 export const managerOrderSchema = z.discriminatedUnion('kind', [
@@ -36,7 +36,7 @@ export const standingOrderSchema = z.strictObject({
   managerId: id,
   order: managerOrderSchema,
   budgetCopper: copper,
-  periodDays: period,
+  periodDays,
   nextDay: day,
   active: z.boolean(),
   receipt: z.string().max(2000),

@@ -1,7 +1,7 @@
 import { z } from '../../base/schema.ts'
-import { copper, key, name } from '../fields.ts'
+import { copper, key, name, weight } from '../fields.ts'
 import { propertyConditions } from '../property/property-particulars.ts'
-import { amount, weight } from './estate-fields.ts'
+import { amount } from './estate-fields.ts'
 
 /** What recipes use up, and what goods can count as. */
 export const propertyMaterialSchema = z.strictObject({ key, name, unit: name })

@@ -1,6 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { copper, id } from '../fields.ts'
-import { period } from './estate-fields.ts'
+import { copper, id, periodDays } from '../fields.ts'
 
 /** How a property is let. */
 export const propertyRentalSchema = z.strictObject({
@@ -10,7 +9,7 @@ export const propertyRentalSchema = z.strictObject({
   active: z.boolean(),
   incomeCopper: copper,
   upkeepCopper: copper,
-  periodDays: period,
+  periodDays,
   notes: z.string().max(2000),
 })
 

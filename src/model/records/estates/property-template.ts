@@ -1,9 +1,9 @@
 import { z } from '../../base/schema.ts'
-import { copper, key, name } from '../fields.ts'
+import { copper, key, name, periodDays } from '../fields.ts'
 import { shipConfigSchema } from '../fleet/ship-config.ts'
 import { shipyardConfigSchema } from '../fleet/ship-facility.ts'
 import { propertyTypes } from '../property/property-particulars.ts'
-import { period, storageWeight } from './estate-fields.ts'
+import { storageWeight } from './estate-fields.ts'
 import { propertyRecipeSchema } from './property-recipe.ts'
 
 const propertyCapabilities = [
@@ -36,7 +36,7 @@ export const propertyTemplateSchema = z.strictObject({
   storage: z
     .strictObject({ defaultAccess: z.enum(['party-members', 'owner']), capacityWeight: storageWeight })
     .optional(),
-  rental: z.strictObject({ incomeCopper: copper, upkeepCopper: copper, periodDays: period }).optional(),
+  rental: z.strictObject({ incomeCopper: copper, upkeepCopper: copper, periodDays }).optional(),
   /** Whom the place needs. */
   staff: z
     .array(
@@ -44,7 +44,7 @@ export const propertyTemplateSchema = z.strictObject({
         role: name,
         minimum: z.int().min(0).max(1000),
         wageCopper: copper,
-        periodDays: period,
+        periodDays,
         purpose: z.enum(['operation', 'automation']),
       }),
     )

@@ -1,7 +1,7 @@
 import { z } from '../../base/schema.ts'
-import { day, id, timestamp } from '../fields.ts'
+import { day, id, periodDays, timestamp } from '../fields.ts'
 import { downtimeQuoteSchema } from './downtime-quote.ts'
-import { agreementName, periodDays } from './finance-fields.ts'
+import { agreementName } from './finance-fields.ts'
 
 /** Campaign days that were prepared, and then applied or cancelled. */
 export const downtimeReceiptSchema = z.object({

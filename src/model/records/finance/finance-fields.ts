@@ -9,8 +9,6 @@ export const agreementName = z.string().trim().min(1).max(100)
 /** The id of an account or of goods; empty for none. */
 export const optionalId = z.string().max(150).default('')
 
-export const periodDays = z.int().min(1).max(3650)
-
 /** Days that already count towards the next period. */
 export const carryDays = z.int().min(0).max(3649)
 

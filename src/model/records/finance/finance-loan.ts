@@ -1,8 +1,8 @@
 import { z } from '../../base/schema.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { cutText } from '../../base/text.ts'
-import { copper, id } from '../fields.ts'
-import { agreementName, carryDays, optionalId, periodDays } from './finance-fields.ts'
+import { copper, id, periodDays } from '../fields.ts'
+import { agreementName, carryDays, optionalId } from './finance-fields.ts'
 
 /** What the DM sets for a loan. */
 export const loanTermsSchema = z.object({

@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
-import { copper, id } from '../fields.ts'
-import { agreementName, carryDays, optionalId, periodDays } from './finance-fields.ts'
+import { copper, id, periodDays } from '../fields.ts'
+import { agreementName, carryDays, optionalId } from './finance-fields.ts'
 
 /** What the DM sets for an income or expense that repeats. */
 export const financeRuleTermsSchema = z.object({

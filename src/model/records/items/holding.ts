@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { checkedLater, id, image, key, storedCopper, storedId, time } from '../fields.ts'
+import { checkedLater, id, image, key, storedCopper, storedId, time, weight } from '../fields.ts'
 import { deedSchema } from '../property/deed.ts'
 import { propertyParticularsSchema } from '../property/property-particulars.ts'
 import type { ItemUses } from './item-uses.ts'
@@ -30,7 +30,7 @@ export const holdingSchema = z.object({
   unitCopper: storedCopper,
   notes: z.string(),
   category: z.string().max(80).optional(),
-  weight: z.number().min(0).max(9999).optional(),
+  weight: weight.optional(),
   equipped: z.boolean().optional(),
   image: image.optional(),
   service: z.boolean().optional(),

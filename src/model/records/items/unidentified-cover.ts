@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { copper, id } from '../fields.ts'
+import { copper, id, weight } from '../fields.ts'
 
 export const attunementText = z.string().trim().min(1).max(200)
 
@@ -11,7 +11,7 @@ export const unidentifiedCoverSchema = z.strictObject({
   value: copper.optional(),
   category: z.string().trim().min(1).max(80).optional(),
   requiresAttunement: attunementText.optional(),
-  weight: z.number().min(0).max(9999).optional(),
+  weight: weight.optional(),
   /** Holdings that merged into this one: what was written about them stays covered. */
   ids: z.array(id).max(50).optional(),
 })

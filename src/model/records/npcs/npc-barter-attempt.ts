@@ -1,9 +1,8 @@
 import { z } from '../../base/schema.ts'
-import { copper, id, timestamp, trimmed } from '../fields.ts'
+import { between, copper, id, timestamp, trimmed } from '../fields.ts'
 import { tradeSideSchema } from './barter-trade.ts'
 import { barterLineKeys, barterModes, barterReplies } from './npc-barter-words.ts'
 
-const between = (least: number, most: number) => z.int().min(least).max(most)
 const d20 = between(1, 20)
 
 /** How the rules judge an offer. */

@@ -1,8 +1,6 @@
 import { z } from '../../base/schema.ts'
-import { copper } from '../fields.ts'
+import { between, copper } from '../fields.ts'
 import { barterModes, barterStances } from './npc-barter-words.ts'
-
-const between = (least: number, most: number) => z.int().min(least).max(most)
 
 /** How NPCs answer offers in this campaign. */
 export const npcBarterRulesSchema = z

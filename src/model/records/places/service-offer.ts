@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { copper, key, name } from '../fields.ts'
+import { copper, key, name, weight } from '../fields.ts'
 import { lessonCategories } from './service-kinds.ts'
 
 /** A material that an offer needs. */
@@ -40,7 +40,7 @@ const serviceOutputSchema = z.discriminatedUnion('kind', [
     kind: z.literal('holding'),
     name,
     unitCopper: copper,
-    weight: z.number().min(0).max(9999),
+    weight,
     category: z.string().max(80),
     notes: z.string().max(1500),
   }),

@@ -1,11 +1,9 @@
 import { z } from '../../base/schema.ts'
-import { copper, id, key, name, trimmed } from '../fields.ts'
+import { copper, id, key, name, periodDays, trimmed } from '../fields.ts'
 import { providerPresets, serviceProviderKinds, settlementSizes } from './service-kinds.ts'
 import { serviceOfferSchema } from './service-offer.ts'
 import { coachRouteSchema, courierDestinationSchema, courierRecipientSchema } from './service-routes.ts'
 import { serviceRumourSchema } from './service-rumour.ts'
-
-const periodDays = z.int().min(1).max(3650)
 
 const hireRoleSchema = z.strictObject({ key, name, wageCopper: copper, periodDays, npcId: id.optional() })
 

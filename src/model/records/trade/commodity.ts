@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { copper, key, name } from '../fields.ts'
+import { copper, key, name, weight } from '../fields.ts'
 import { marketCategories } from './market-category.ts'
 
 /** Goods that are traded by the unit at exchanges. */
@@ -10,7 +10,7 @@ export const commoditySchema = z.strictObject({
   description: z.string().max(4000).default(''),
   category: z.enum(marketCategories),
   baseCopper: copper.min(1),
-  weight: z.number().min(0).max(9999),
+  weight,
   /** The building material that it counts as. */
   materialKey: key.optional(),
   /** Seasons leave other goods alone. */
