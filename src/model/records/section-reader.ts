@@ -1,3 +1,4 @@
+import { isRecord } from '../base/is-record.ts'
 import { keepingReader, readEntries, type Reader } from '../base/reader.ts'
 import { parseOrRefuse } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
@@ -55,8 +56,4 @@ function withoutWrapping(part: z.ZodType): z.ZodType {
   return part instanceof z.ZodOptional || part instanceof z.ZodDefault
     ? withoutWrapping(part.unwrap() as z.ZodType)
     : part
-}
-
-function isRecord(value: unknown): value is object {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

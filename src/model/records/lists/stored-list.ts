@@ -1,3 +1,5 @@
+import { isRecord } from '../../base/is-record.ts'
+
 /*
  * Lists that devices kept for years, or that came from other devices: what can be read is read, and one spoilt entry
  * doesn't cost the others.
@@ -6,7 +8,7 @@
 export type StoredFields = Partial<Record<string, unknown>>
 
 export function fieldsOf(value: unknown): StoredFields | undefined {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : undefined
+  return isRecord(value) ? value : undefined
 }
 
 /** The records of a list that comes by itself or under its name in the record that keeps it. */

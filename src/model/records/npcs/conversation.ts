@@ -13,7 +13,7 @@ export type ConversationMessage = z.infer<typeof conversationMessageSchema>
 
 /** All that one character and one NPC have said to each other. */
 export const npcConversationThreadSchema = z.strictObject({
-  /** Two ids and a colon, so it may be longer than other ids. */
+  /** The NPC's id, a colon and the character's, so it may be longer than other ids. */
   id: z.string().min(1).max(301),
   npcId: id,
   purseId: id,
@@ -21,7 +21,3 @@ export const npcConversationThreadSchema = z.strictObject({
 })
 
 export type NpcConversationThread = z.infer<typeof npcConversationThreadSchema>
-
-export function conversationId(npcId: string, purseId: string): string {
-  return `${npcId}:${purseId}`
-}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseOrRefuse } from '../../base/refusal.ts'
-import { conversationId, npcConversationThreadSchema } from './conversation.ts'
+import { npcConversationThreadSchema } from './conversation.ts'
 import { barterAttemptSchema } from './npc-barter-attempt.ts'
 import { npcBarterRulesSchema } from './npc-barter-rules.ts'
 import { npcImportDocumentSchema } from './npc-import-document.ts'
@@ -19,7 +19,7 @@ const npc = {
 }
 const message = { id: 'c1', author: 'npc', text: 'Ahoy.', at: 1 }
 const thread = {
-  id: conversationId('n'.repeat(150), 'p'.repeat(150)),
+  id: `${'n'.repeat(150)}:${'p'.repeat(150)}`,
   npcId: 'mira',
   purseId: 'ana',
   messages: [message],

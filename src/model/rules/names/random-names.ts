@@ -25,7 +25,7 @@ const shopNames: Readonly<Record<ShopCategory, readonly string[]>> = {
   jewels: ['Small Bright', 'The Locked Case', 'Wire & Stone', 'Second Setting'],
 }
 
-/** The order in which these draw decides what a seed gives. */
+// The same seed gives the same names only as long as these draw in the same order.
 
 export function randomPersonName(random: RandomSource): string {
   const first = pickRandom(firstNames, random)

@@ -1,9 +1,8 @@
+import { isRecord } from '../../base/is-record.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { JournalPath } from './journal-path.ts'
 
 export const changedElsewhere = 'Activity changed elsewhere. Refresh and retry.'
-
-type Fields = Record<string, unknown>
 
 /**
  * Fields of long records that say with null that there is none. A change writes a missing field the same way, and these
@@ -16,7 +15,7 @@ export function applyJournalPath(journal: unknown, path: JournalPath, value: unk
   const [step, ...rest] = path
   if (step === undefined) return value
   if (typeof step === 'string') {
-    if (!isFields(journal)) refuse(changedElsewhere)
+    if (!isRecord(journal)) refuse(changedElsewhere)
     if (rest.length > 0) return { ...journal, [step]: applyInside(journal[step], rest, value) }
     if ((value ?? null) !== null || neverMissing.includes(step)) return { ...journal, [step]: value }
     const { [step]: _, ...others } = journal
@@ -24,7 +23,7 @@ export function applyJournalPath(journal: unknown, path: JournalPath, value: unk
   }
   if (!Array.isArray(journal)) refuse(changedElsewhere)
   const list = journal as unknown[]
-  const index = list.findIndex((entry) => isFields(entry) && entry['id'] === step.id)
+  const index = list.findIndex((entry) => isRecord(entry) && entry['id'] === step.id)
   if (rest.length > 0) return list.with(requireIndex(index), applyInside(list[index], rest, value))
   if (value === null || value === undefined) return index < 0 ? list : list.toSpliced(index, 1)
   return index < 0 ? [...list, value] : list.with(index, value)
@@ -37,8 +36,4 @@ function applyInside(inner: unknown, path: JournalPath, value: unknown): unknown
 
 function requireIndex(index: number): number {
   return index < 0 ? refuse(changedElsewhere) : index
-}
-
-function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,4 +1,5 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { isRecord } from '../../base/is-record.ts'
 import type { JournalPath, JournalStep } from './journal-path.ts'
 
 export interface JournalPathChange {
@@ -8,7 +9,7 @@ export interface JournalPathChange {
   after: unknown
 }
 
-type Fields = Record<string, unknown>
+type Fields = Partial<Record<string, unknown>>
 
 /** Up to this length a value travels whole, however little of it changed. */
 const wholeLength = 4096
@@ -16,7 +17,7 @@ const wholeLength = 4096
 /** What turns one journal into another, each change as deep inside as its size is worth it. */
 export function journalPathDiff(before: unknown, after: unknown): JournalPathChange[] {
   const changes: JournalPathChange[] = []
-  if (isFields(before) && isFields(after)) compareFields(before, after, [], changes)
+  if (isRecord(before) && isRecord(after)) compareFields(before, after, [], changes)
   else compare(before, after, [], changes)
   return changes
 }
@@ -32,7 +33,7 @@ function compare(before: unknown, after: unknown, path: JournalPath, changes: Jo
   const [textBefore, textAfter] = [textOf(before), textOf(after)]
   if (textBefore === textAfter) return
   if (Math.max(textBefore.length, textAfter.length) > wholeLength) {
-    if (isFields(before) && isFields(after)) return compareFields(before, after, path, changes)
+    if (isRecord(before) && isRecord(after)) return compareFields(before, after, path, changes)
     const [recordsBefore, recordsAfter] = [recordsById(before), recordsById(after)]
     if (recordsBefore && recordsAfter && keepsOrder([...recordsBefore.keys()], [...recordsAfter.keys()]))
       return compareRecords(recordsBefore, recordsAfter, path, changes)
@@ -62,7 +63,7 @@ function recordsById(list: unknown): Map<string, Fields> | undefined {
   if (!Array.isArray(list)) return undefined
   const records = new Map<string, Fields>()
   for (const record of list as unknown[]) {
-    if (!isFields(record) || typeof record.id !== 'string' || !record.id || records.has(record.id)) return undefined
+    if (!isRecord(record) || typeof record.id !== 'string' || !record.id || records.has(record.id)) return undefined
     records.set(record.id, record)
   }
   return records
@@ -79,10 +80,6 @@ function keepsOrder(before: readonly string[], after: readonly string[]): boolea
 
 function textOf(value: unknown): string {
   return value === undefined ? '' : canonicalJson(value)
-}
-
-function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function unionOf(first: readonly string[], second: readonly string[]): Set<string> {
