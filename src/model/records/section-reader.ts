@@ -13,16 +13,15 @@ export function sectionReader<S extends z.ZodObject>(schema: S): Reader<z.output
   const readers = Object.entries<z.ZodType>(schema.shape).map(([name, part]) => [name, partReader(name, part)] as const)
   const frame = z.strictObject(Object.fromEntries(readers.map(([name]) => [name, z.unknown().optional()])))
 
-  const read = (section: object): z.output<S> => {
-    parseOrRefuse(frame, section)
-    const stored = section as Record<string, unknown>
+  const read = (stored: Partial<Record<string, unknown>>): z.output<S> => {
+    parseOrRefuse(frame, stored)
     const result: Record<string, unknown> = {}
     for (const [name, readPart] of readers) {
       const part = readPart(stored[name])
       if (part !== undefined) result[name] = part
     }
     const unchanged = Object.keys(result).every((name) => result[name] === stored[name])
-    return (unchanged ? section : result) as z.output<S>
+    return (unchanged ? stored : result) as z.output<S>
   }
   const readObject = remembered(read)
 

@@ -1,3 +1,4 @@
+import { isRecord } from '../base/is-record.ts'
 import { z } from '../base/schema.ts'
 import { allDistinct } from './fields.ts'
 
@@ -8,6 +9,6 @@ export function uniqueList<S extends z.ZodType<object>>(
   sentence: string,
 ) {
   // Section readers look at a list before they look at its records: an entry can still be anything.
-  const identity = (entry: unknown) => (entry as Partial<Record<string, unknown>> | null)?.[field] ?? entry
+  const identity = (entry: unknown) => (isRecord(entry) ? entry[field] : undefined) ?? entry
   return z.array(record).refine((list) => allDistinct(list.map(identity)), sentence)
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/is-record.ts'
 import { listReader, type Reader, recordReader } from '../../base/reader.ts'
 import { must } from '../../base/refusal.ts'
 import { readPropertyOperations } from '../estates/property-operations.ts'
@@ -75,8 +76,8 @@ export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
  * nothing. A section that doesn't read refuses the whole journal.
  */
 export function readJournal(value: unknown): Journal {
-  const stored = (value ?? {}) as Record<string, unknown>
-  must(typeof stored === 'object' && !Array.isArray(stored), "The campaign's journal can't be read.")
+  const stored = value ?? {}
+  must(isRecord(stored), "The campaign's journal can't be read.")
   const journal: Record<string, unknown> = {}
   for (const [name, read] of Object.entries(sections)) {
     if (stored[name] !== undefined) journal[name] = read(stored[name])
@@ -85,5 +86,5 @@ export function readJournal(value: unknown): Journal {
   const names = Object.keys(stored).filter((name) => stored[name] !== undefined)
   const unchanged =
     names.length === Object.keys(journal).length && names.every((name) => journal[name] === stored[name])
-  return (unchanged ? stored : journal) as unknown as Journal
+  return (unchanged ? stored : journal) as Journal
 }

@@ -27,8 +27,7 @@ export function redactUnidentified<T>(value: T, index: IdentityIndex): T {
 }
 
 function coveredFields(value: Fields, index: IdentityIndex): Fields {
-  if ('unitCopper' in value && 'name' in value && isUnidentified(value))
-    return shownHolding(value as unknown as Holding) as unknown as Fields
+  if ('unitCopper' in value && 'name' in value && isUnidentified(value)) return shownHolding(value as Holding)
   const { holdingId, id } = value
   const entry =
     (typeof holdingId === 'string' ? index.get(holdingId) : undefined) ??

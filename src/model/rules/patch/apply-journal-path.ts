@@ -22,7 +22,7 @@ export function applyJournalPath(journal: unknown, path: JournalPath, value: unk
     return others
   }
   if (!Array.isArray(journal)) refuse(changedElsewhere)
-  const list = journal as unknown[]
+  const list: unknown[] = journal
   const index = list.findIndex((entry) => isRecord(entry) && entry['id'] === step.id)
   if (rest.length > 0) return list.with(requireIndex(index), applyInside(list[index], rest, value))
   if (value === null || value === undefined) return index < 0 ? list : list.toSpliced(index, 1)

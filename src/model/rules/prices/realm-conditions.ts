@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { isRecord } from '../../base/is-record.ts'
 import type { RealmConditions } from '../../records/realm.ts'
 
 export const seasonNames = ['Winter', 'Spring', 'Summer', 'Harvest', 'Autumn'] as const
@@ -19,7 +20,7 @@ export const realmDefaults: Readonly<RealmConditions> = Object.freeze(normalizeR
 
 /** Reads a stored realm. No price rule trusts the record itself: whatever it holds, there is a price. */
 export function normalizeRealm(value: unknown): RealmConditions {
-  const stored = (typeof value === 'object' && value !== null ? value : {}) as Partial<Record<string, unknown>>
+  const stored: Partial<Record<string, unknown>> = isRecord(value) ? value : {}
   const read = (field: keyof RealmConditions) => {
     const [least, most, usual] = ranges[field]
     return clamp(stored[field] === undefined ? Number.NaN : Number(stored[field]), least, most, usual)

@@ -1,6 +1,6 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { byId } from '../../base/text.ts'
-import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
@@ -10,11 +10,11 @@ import { cityExchangeId, defaultCityExchange, exchangeTreasuryPurse } from './ci
 export function ensureCityExchanges(table: CampaignTable): CampaignTable {
   const missing = missingExchanges(table)
   if (missing.length === 0) return table
-  const draft = createDraft(table) as TableDraft
+  const draft = createDraft(table)
   draft.journal.tradeEconomy ??= emptyTradeEconomy()
   draft.journal.tradeEconomy.exchanges.push(...missing)
   draft.purses.push(...missing.map(exchangeTreasuryPurse))
-  return finishDraft(draft) as CampaignTable
+  return finishDraft(draft)
 }
 
 function missingExchanges(table: CampaignTable): TradeExchange[] {
