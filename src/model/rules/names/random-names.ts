@@ -1,5 +1,6 @@
 import type { ShopCategory } from '../../records/shops/shop.ts'
-import { familyNames, pickRandom, type RandomSource } from './unique-item-name.ts'
+import { pickRandom, type RandomSource } from './random-source.ts'
+import { familyNames } from './unique-item-name.ts'
 
 const firstNames =
   'Ada Bram Cress Dain Elspeth Fenn Galva Holt Isen Joren Kestrel Lira Moss Nim Orla Perrin Quill Rowan Sable Tamsin Ulric Vesper Wren Ysolde Cade Maret Osric Bryn Hesta Leif'.split(

@@ -1,4 +1,4 @@
-import type { RandomSource } from './unique-item-name.ts'
+import type { RandomSource } from './random-source.ts'
 
 /** A source that gives the same numbers for the same seed (Mulberry32), so that a suggestion can be made again. */
 export function seededRandom(seed: number): RandomSource {

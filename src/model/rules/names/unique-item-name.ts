@@ -1,8 +1,6 @@
 import type { Rarity } from '../../records/shops/stock-line.ts'
 import type { MarketCategory } from '../../records/trade/market-category.ts'
-
-/** A number from 0 up to, but not including, 1. */
-export type RandomSource = () => number
+import { pickRandom, type RandomSource } from './random-source.ts'
 
 const adjectives = 'ash river old fine rough pale ember salt iron quiet oat mended copper'.split(' ')
 const magicAdjectives = 'warded oathbound whispering true unburnt last'.split(' ')
@@ -39,10 +37,6 @@ export function uniqueItemName(
     if (!taken.has(name.toLowerCase())) return name
   }
   return `${draw()} of ${pickRandom(familyNames, random)}`
-}
-
-export function pickRandom<T>(list: readonly T[], random: RandomSource): T | undefined {
-  return list[Math.floor(random() * list.length)] ?? list[0]
 }
 
 export function titleCase(text: string): string {

@@ -1,5 +1,6 @@
 import type { Rarity } from '../../records/shops/stock-line.ts'
 import type { MarketCategory } from '../../records/trade/market-category.ts'
+import type { RandomSource } from '../names/random-source.ts'
 
 const rarityBaseCopper: Readonly<Record<Rarity, number>> = { common: 18, uncommon: 180, rare: 2200, magic: 14_000 }
 
@@ -16,8 +17,8 @@ const categoryBaseFactors: Readonly<Record<MarketCategory, number>> = {
   jewels: 1.8,
 }
 
-/** A believable base price for a made-up item; `random` gives a number from 0 up to 1. */
-export function generatedBaseCopper(category: MarketCategory, rarity: Rarity, random: () => number): number {
+/** A believable base price for a made-up item. */
+export function generatedBaseCopper(category: MarketCategory, rarity: Rarity, random: RandomSource): number {
   const spread = 0.75 + random() * 0.5
   return Math.max(1, Math.round(rarityBaseCopper[rarity] * categoryBaseFactors[category] * spread))
 }
