@@ -1,3 +1,4 @@
+import { isRecord } from '#model/base/is-record.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 
 /**
@@ -12,10 +13,6 @@ function share(before: unknown, after: unknown): unknown {
   if (Object.is(before, after)) return after
   if (Array.isArray(before) && Array.isArray(after)) return shareList(before, after)
   return isRecord(before) && isRecord(after) ? shareRecord(before, after) : after
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function shareList(before: readonly unknown[], after: readonly unknown[]): readonly unknown[] {
