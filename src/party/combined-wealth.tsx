@@ -19,15 +19,11 @@ export function CombinedWealth({ purses, holdings }: { purses: readonly Purse[];
         <GreatWorth copper={coin + items + property} />
       </p>
       <dl>
-        {[
-          ['Coin', coin],
-          ['Items', items],
-          ['Property', property],
-        ].map(([label, copper]) => (
+        {Object.entries({ Coin: coin, Items: items, Property: property }).map(([label, copper]) => (
           <div key={label}>
             <dt>{label}</dt>
             <dd>
-              <Worth copper={Number(copper)} ruled />
+              <Worth copper={copper} ruled />
             </dd>
           </div>
         ))}

@@ -51,9 +51,9 @@ export function PartyScreen() {
     setSection('funds')
     setNewId(id)
   }
-  const start = (id: PartyActionId, with_: PartyActionStart = {}) => {
+  const start = (id: PartyActionId, from: PartyActionStart = {}) => {
     setSection('funds')
-    setAction({ id, ...with_ })
+    setAction({ id, ...from })
   }
   const tabs: TabItem<PartySection>[] = isDm
     ? [

@@ -6,7 +6,7 @@ import { unidentifiedBadge } from '#model/rules/items/shown-holding.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import type { ItemForm } from '../items/item-dialog.tsx'
+import type { ItemFormId } from '../items/item-dialog.tsx'
 import { ItemMenu } from '../items/item-menu.tsx'
 import { LedgerArt } from '../ledger-art.tsx'
 import { holdingCategory } from './inventory-groups.ts'
@@ -16,7 +16,7 @@ interface InventoryEntryProps {
   purses: readonly Purse[]
   readOnly: boolean
   onGive: (holding: Holding) => void
-  onForm: (form: ItemForm, holding: Holding) => void
+  onForm: (form: ItemFormId, holding: Holding) => void
 }
 
 /** One line of the inventory. It is drawn again only when its own holding changed. */

@@ -10,7 +10,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { ItemDialog, type ItemForm } from '../items/item-dialog.tsx'
+import { ItemDialog, type ItemFormId } from '../items/item-dialog.tsx'
 import { holdingCategories, type InventoryFilter, type InventoryHead, inventoryRows } from './inventory-groups.ts'
 import { InventoryEntry } from './inventory-entry.tsx'
 
@@ -37,9 +37,9 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
   const rows = useMemo(() => inventoryRows(purses, held, applied), [purses, held, applied])
   const hash = useLocation({ select: (location) => location.hash })
   const reveal = useMemo(() => held.find(({ id }) => holdingAnchorId(id) === hash)?.id, [held, hash])
-  const [open, setOpen] = useState<{ form: ItemForm; id: string }>()
+  const [open, setOpen] = useState<{ form: ItemFormId; id: string }>()
   const opened = open && held.find(({ id }) => id === open.id)
-  const openForm = useCallback((form: ItemForm, { id }: Holding) => setOpen({ form, id }), [])
+  const openForm = useCallback((form: ItemFormId, { id }: Holding) => setOpen({ form, id }), [])
   const units = held.reduce((sum, holding) => sum + holding.quantity, 0)
 
   return (

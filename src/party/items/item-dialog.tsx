@@ -4,10 +4,10 @@ import { HoldingEditor } from './holding-editor.tsx'
 import { IdentityCoverForm } from './identity-cover-form.tsx'
 import { RechargeForm } from './recharge-form.tsx'
 
-export type ItemForm = 'edit' | 'cover' | 'recharge'
+export type ItemFormId = 'edit' | 'cover' | 'recharge'
 
 interface ItemDialogProps {
-  form: ItemForm
+  form: ItemFormId
   /** The item as it is now. */
   holding: Holding
   onClose: () => void
@@ -24,7 +24,7 @@ export function ItemDialog({ form, holding, onClose }: ItemDialogProps) {
   )
 }
 
-function titleOf(form: ItemForm, { name, unidentified }: Holding): string {
+function titleOf(form: ItemFormId, { name, unidentified }: Holding): string {
   if (form === 'edit') return name ? `Edit ${name}` : 'Edit item'
   if (form === 'recharge') return `Recharge ${name}`
   return unidentified ? `What players see: ${name}` : `Mark ${name} unidentified`

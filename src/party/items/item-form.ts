@@ -17,7 +17,7 @@ export interface ItemForm {
   requirement: string
 }
 
-export const anyAttunement = 'Requires attunement'
+const anyAttunement = 'Requires attunement'
 
 export function itemForm(holding: Holding): ItemForm {
   const { name, notes, uses, requiresAttunement } = holding

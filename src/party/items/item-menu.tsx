@@ -3,14 +3,14 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { MenuItem } from '#ui/menus/action-menu.tsx'
 import { attunementChoice, changeAttunement, spendOneUse } from './item-actions.ts'
-import type { ItemForm } from './item-dialog.tsx'
+import type { ItemFormId } from './item-dialog.tsx'
 
 interface ItemMenuProps {
   holding: Holding
   /** Only looked at: direct changes are the DM's. */
   readOnly: boolean
   onGive: (holding: Holding) => void
-  onForm: (form: ItemForm, holding: Holding) => void
+  onForm: (form: ItemFormId, holding: Holding) => void
 }
 
 /** What can be done with an item. It is worked out when the menu opens, not for every row of a long list. */

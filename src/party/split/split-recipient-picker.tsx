@@ -22,9 +22,8 @@ interface SplitRecipientPickerProps {
 export function SplitRecipientPicker(props: SplitRecipientPickerProps) {
   const { table, actor, selected, onChange, you = [], showBalances, legend = 'Split evenly among' } = props
   const eligible = eligibleSplitRecipients(table, actor)
-  const [npcs, party] = [true, false].map((isNpc) =>
-    eligible.filter((purse) => isNpcCharacter(table, purse) === isNpc),
-  ) as [Purse[], Purse[]]
+  const npcs = eligible.filter((purse) => isNpcCharacter(table, purse))
+  const party = eligible.filter((purse) => !npcs.includes(purse))
   const choose = (ids: ReadonlySet<string>) => onChange(eligible.map(({ id }) => id).filter((id) => ids.has(id)))
   const row = (purse: Purse, about: string) => (
     <CheckboxRow
