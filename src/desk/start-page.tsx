@@ -1,38 +1,25 @@
 import { useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useMemo, useState } from 'react'
-import { useCommandId } from '#ledger/use-command-id.ts'
-import { reportFailure } from '#ledger/run.ts'
-import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { lazy, Suspense, useState } from 'react'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { Refusal } from '#model/base/refusal.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
-import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { charismaScore } from '#model/rules/prices/negotiator.ts'
-import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
-import { toastWithActions } from '#platform/toasts.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { LongList } from '#ui/lists/long-list.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { Worth } from '#ui/money/worth.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
+import { ShopCounter } from './shop-counter.tsx'
 
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
-/** The campaign's first shop and who pays there. */
+/** Where everybody begins: the campaign's first shop, and for the DM the pins and what happened lately. */
 export function StartPage() {
   const { fault } = useLedgerState()
   const { ready, purses: accounts, shops } = useLedger()
@@ -71,7 +58,7 @@ export function StartPage() {
                 ))}
               </Select>
             </FormField>
-            <Counter shop={shop} payer={payer} />
+            <ShopCounter shop={shop} payer={payer} />
           </>
         )}
         {isDm && (
@@ -91,66 +78,5 @@ export function StartPage() {
         )}
       </div>
     </AppShell>
-  )
-}
-
-function Counter({ shop, payer }: { shop: Shop; payer: Purse }) {
-  const { stock } = useLedger()
-  const lines = useMemo(() => stock.filter((line) => line.shopId === shop.id), [stock, shop.id])
-  return (
-    <section aria-labelledby="shop" className="mt-6">
-      <h2 id="shop" className="heading">
-        {shop.name}
-      </h2>
-      <p className="small hint mb-2">{[shop.keeper, shop.place].filter(Boolean).join(' · ')}</p>
-      <LongList items={lines} keyOf={(line) => line.id} rowHeight={57} label="Offers">
-        {(line) => <Offer line={line} shop={shop} payer={payer} />}
-      </LongList>
-    </section>
-  )
-}
-
-/** What one costs here; undefined when no purse could hold that much, as with a dear item at a dear shop. */
-function unitPrice(shop: Shop, line: StockLine, charisma: number | null): number | undefined {
-  try {
-    return shopPriceBreakdown(shop, line.copper, charisma).unit
-  } catch (error) {
-    if (error instanceof Refusal) return undefined
-    throw error
-  }
-}
-
-function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purse }) {
-  const sheets = useLedgerValue((table) => table.sheets) ?? []
-  const actions = useLedgerActions()
-  const isDm = useSeat().role === 'dm'
-  const unit = unitPrice(shop, line, charismaScore(payer, sheets))
-  const { commandId, renew } = useCommandId(`${payer.id} ${line.id} ${unit}`)
-  const outOfReach = line.quantity === 0 || unit === undefined || unit > coinsToCopper(payer.coins)
-
-  async function buy() {
-    if (unit === undefined) return
-    await reportFailure(async () => {
-      const expect = { unit, name: line.name }
-      const outcome = await actions.buy({ commandId, stockId: line.id, purseId: payer.id, quantity: 1, expect })
-      renew()
-      toastWithActions(outcomeMessage(outcome, 'Purchase recorded.'), {
-        ...(isDm && outcome.status === 'committed' && { undo: () => void actions.undoPurchase(commandId) }),
-      })
-    }, 'That purchase could not be recorded.')
-  }
-
-  return (
-    <div className="flex min-h-14 items-center gap-3 border-b border-line">
-      <FantasyIcon entry={{ name: line.name, notes: line.notes }} size={40} />
-      <div className="grow">
-        <p className="font-semibold">{line.name}</p>
-        <p className="small hint">{line.quantity === null ? '' : `${line.quantity} left`}</p>
-      </div>
-      {unit === undefined ? <span className="small hint">More than a purse holds</span> : <Worth copper={unit} />}
-      <Button variant="secondary" disabled={outOfReach} onClick={() => void buy()}>
-        Buy
-      </Button>
-    </div>
   )
 }
