@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { modifierKey } from '../shortcuts/apple-device.ts'
+import { modifierKey } from '../shortcuts/modifier-key.ts'
 import { openPalette } from './palette-state.ts'
 
 /** Opens the palette from the header. */

@@ -1,5 +1,5 @@
 import { Fragment } from 'react'
-import { modifierKey } from './apple-device.ts'
+import { modifierKey } from './modifier-key.ts'
 import './shortcuts.css'
 
 /** Draws the keys of a shortcut: "Ctrl + K", "G then P". */

@@ -1,6 +1,6 @@
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { closePalette } from '../palette/palette-state.ts'
-import { modifierKey } from './apple-device.ts'
+import { modifierKey } from './modifier-key.ts'
 import { KeyCaps } from './key-caps.tsx'
 import type { Shortcut } from './shortcuts.ts'
 
