@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { failureText } from '#ledger/run.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
 
 export interface Account {
@@ -15,10 +16,6 @@ export interface Account {
   forget: () => void
   showError: (text: string) => void
   showStatus: (text: string) => void
-}
-
-function sentenceOf(error: unknown): string {
-  return (error instanceof Error && error.message) || 'Please try again.'
 }
 
 /** The signed-in account, and the lines that all actions of the account page share. */
@@ -40,7 +37,7 @@ export function useAccount(): Account {
         if (isOpen) setLibrary(found)
       } catch (fault) {
         if (!isOpen) return
-        showError(sentenceOf(fault))
+        showError(failureText(fault, 'Please try again.'))
         if (fault instanceof AccountError && [401, 403].includes(fault.status)) setLibrary(undefined)
       }
       if (isOpen) setLoading(false)
@@ -62,7 +59,7 @@ export function useAccount(): Account {
     try {
       await action()
     } catch (fault) {
-      showError(sentenceOf(fault))
+      showError(failureText(fault, 'Please try again.'))
     } finally {
       running.current = false
       setBusy(false)
