@@ -4,21 +4,17 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
 import { RouterErrorPage } from './router-error-page.tsx'
 import { parseSearch, stringifySearch } from './search-texts.ts'
 
-/** What every router of the page has in common, the split view's second one included. */
-export const routerOptions = {
-  routeTree,
-  parseSearch,
-  stringifySearch,
-  defaultErrorComponent: RouterErrorPage,
-  defaultPendingComponent: RouteLoadingScreen,
-  defaultPreload: 'intent' as const,
-  defaultPendingMs: 180,
-  defaultPendingMinMs: 200,
-}
-
+/** The page's router. The split view's second one takes over most of its options. */
 export function createAppRouter() {
   return createRouter({
-    ...routerOptions,
+    routeTree,
+    parseSearch,
+    stringifySearch,
+    defaultErrorComponent: RouterErrorPage,
+    defaultPendingComponent: RouteLoadingScreen,
+    defaultPreload: 'intent',
+    defaultPendingMs: 180,
+    defaultPendingMinMs: 200,
     scrollRestoration: true,
     scrollToTopSelectors: ['[data-split-scroll="primary"]'],
   })

@@ -1,3 +1,5 @@
+import { clamp } from '#model/base/clamp.ts'
+
 /** Where everybody stands in the chase for the loot. Times in seconds, places in pixels of the track. */
 
 export const loopTime = 15
@@ -5,10 +7,6 @@ export const coinCount = 30
 
 const travellerStart = -256
 const restingShare = 0.6
-
-function clamp(value: number, least: number, most: number): number {
-  return Math.min(Math.max(value, least), most)
-}
 
 /** The share of the way done: every second has a rest, a pull, and another short rest. */
 export function stepProgress(time: number): number {
