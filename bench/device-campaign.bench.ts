@@ -1,8 +1,7 @@
 import { resolve } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
-import type { DeviceCampaign } from './pages/device-campaign.ts'
-import { ms, report } from './measure.ts'
+import { middleOf, ms, report } from './measure.ts'
 
 /** How long a command on years of play takes until the browser's database has it. */
 const built = await build({
@@ -27,39 +26,38 @@ async function openWindow(): Promise<Page> {
   const opened = await device.newPage()
   await opened.goto('http://localhost/')
   await opened.addScriptTag({ type: 'module', content: code })
-  await opened.waitForFunction(() => 'measured' in globalThis)
+  await opened.waitForFunction(() => 'measured' in window)
   return opened
 }
 
 const page = await openWindow()
 const other = await openWindow()
 
-const middleOf = async (what: 'purchase' | 'historyLine') => {
+const middleTime = async (what: 'purchase' | 'historyLine') => {
   const times = await page.evaluate(async (name) => {
-    const { measured } = globalThis as unknown as { measured: DeviceCampaign }
     const all: number[] = []
     for (let round = 0; round < 41; round += 1) {
-      all.push(await measured[name](round))
+      all.push(await window.measured[name](round))
       await new Promise((done) => setTimeout(done, 20))
     }
     return all
   }, what)
-  return times.toSorted((a, b) => a - b)[20] ?? Number.NaN
+  return middleOf(times)
 }
 
-await page.evaluate(() => (globalThis as unknown as { measured: DeviceCampaign }).measured.fill())
-const purchase = await middleOf('purchase')
+await page.evaluate(() => window.measured.fill())
+const purchase = await middleTime('purchase')
 report('a purchase, until it is written', ms(purchase), purchase < 25)
-const line = await middleOf('historyLine')
+const line = await middleTime('historyLine')
 report('a change that adds to the history, until it is written', ms(line), line < 25)
 
 const readings: number[] = []
 for (let round = 100; round < 110; round += 1) {
-  readings.push(await other.evaluate(() => (globalThis as unknown as { measured: DeviceCampaign }).measured.read()))
-  await page.evaluate((n) => (globalThis as unknown as { measured: DeviceCampaign }).measured.purchase(n), round)
+  readings.push(await other.evaluate(() => window.measured.read()))
+  await page.evaluate((n) => window.measured.purchase(n), round)
 }
 const [first = Number.NaN, ...later] = readings
 report('reading the whole campaign', ms(first), first < 1000)
-const caughtUp = later.toSorted((a, b) => a - b)[4] ?? Number.NaN
+const caughtUp = middleOf(later)
 report('seeing what another window bought', ms(caughtUp), caughtUp < 50)
 await browser.close()

@@ -6,7 +6,7 @@ import { pageHeads, publicPageHeads } from '#contract/page-heads.ts'
 import { createDmAccount, dmStorage } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
-import { ms, report } from './measure.ts'
+import { middleOf, ms, report } from './measure.ts'
 
 /** What a mid-range phone on a slow connection waits for, and how much script it loads (compressed). */
 const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
@@ -92,7 +92,7 @@ async function visit(): Promise<Visit> {
 }
 
 const visits = [await visit(), await visit(), await visit()]
-const middle = (time: (visit: Visit) => number) => visits.map(time).toSorted((a, b) => a - b)[1] ?? Number.NaN
+const middle = (time: (visit: Visit) => number) => middleOf(visits.map(time))
 const [{ opening, campaign, screens }] = visits as [Visit]
 const openingTime = middle((each) => each.opening.time)
 const campaignTime = middle((each) => each.campaign.time)

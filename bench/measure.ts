@@ -1,11 +1,16 @@
-/** The middle of several runs in milliseconds: one slow moment of the machine doesn't count. */
+/** The middle one of several times: one slow moment of the machine doesn't count. */
+export function middleOf(times: readonly number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN
+}
+
+/** How many milliseconds something takes, by the middle one of several runs. */
 export function median(rounds: number, run: (round: number) => void): number {
   const times = Array.from({ length: rounds }, (_, round) => {
     const start = performance.now()
     run(round)
     return performance.now() - start
   })
-  return times.toSorted((a, b) => a - b)[Math.floor(rounds / 2)] ?? Number.NaN
+  return middleOf(times)
 }
 
 export function ms(time: number): string {

@@ -1,5 +1,5 @@
 import { openLargeCampaign } from './large-campaign-page.ts'
-import { ms, report } from './measure.ts'
+import { middleOf, ms, report } from './measure.ts'
 
 /** The whole action on years of play in a real browser: from the press on Buy to the painted result. */
 const { page, close } = await openLargeCampaign()
@@ -19,7 +19,7 @@ async function purchase(): Promise<number> {
     }
     return all
   })
-  return times.toSorted((a, b) => a - b)[15] ?? Number.NaN
+  return middleOf(times)
 }
 
 const alone = await purchase()

@@ -9,7 +9,7 @@ export const phone = { width: 360, height: 740 }
 /** The connection of this thread, which ends with it. */
 let browser: Promise<Browser> | undefined
 
-export interface TravelOptions extends BrowserContextOptions {
+interface TravelOptions extends BrowserContextOptions {
   /** Signed in, at the device's own campaign with its sample content, and past the opening screen. */
   asDm?: boolean
   /** An error that belongs to the journey. */
@@ -18,7 +18,7 @@ export interface TravelOptions extends BrowserContextOptions {
   before?: () => void
 }
 
-export interface Traveller {
+interface Traveller {
   page: Page
   /** Another window of the same person. */
   openWindow: (path?: string) => Promise<Page>

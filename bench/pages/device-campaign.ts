@@ -43,6 +43,10 @@ const measured = {
   },
 }
 
-export type DeviceCampaign = typeof measured
+declare global {
+  interface Window {
+    measured: typeof measured
+  }
+}
 
-Object.assign(globalThis, { measured })
+window.measured = measured
