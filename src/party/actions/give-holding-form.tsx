@@ -7,6 +7,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { AccountOptions } from '../account-options.tsx'
 import { giveRecipients } from './give-recipients.ts'
 import type { PartyActionProps } from './party-actions.ts'
 
@@ -75,11 +76,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                   setQuantity('1')
                 }}
               >
-                {purses.map((purse) => (
-                  <option key={purse.id} value={purse.id}>
-                    {purse.name}
-                  </option>
-                ))}
+                <AccountOptions accounts={purses} />
               </Select>
             </FormField>
             <FormField label="To">
@@ -89,11 +86,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                 value={to.id}
                 onChange={({ currentTarget }) => setTo(currentTarget.value)}
               >
-                {recipients.map((purse) => (
-                  <option key={purse.id} value={purse.id}>
-                    {purse.name}
-                  </option>
-                ))}
+                <AccountOptions accounts={recipients} />
               </Select>
             </FormField>
           </div>

@@ -7,6 +7,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { AccountOptions } from '../account-options.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
 /** Money that an account pays to the world, or gets from it. */
@@ -47,11 +48,7 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
           value={purse?.id}
           onChange={({ currentTarget }) => setChosen(currentTarget.value)}
         >
-          {purses.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
+          <AccountOptions accounts={purses} />
         </Select>
       </FormField>
       <FormField

@@ -7,6 +7,7 @@ import { defaultRemainderRule, type SplitPlan } from '#model/rules/splits/plan-c
 import { Badge } from '#ui/controls/badge.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { AccountOptions } from '../account-options.tsx'
 
 interface LeftoverRulePickerProps {
   table: CampaignTable
@@ -108,11 +109,7 @@ function LeftoverChoice(props: LeftoverRulePickerProps) {
       onChange={({ currentTarget }) => onPurseId(currentTarget.value)}
     >
       {none && <option value="">{none}</option>}
-      {accounts.map((purse) => (
-        <option key={purse.id} value={purse.id}>
-          {purse.name}
-        </option>
-      ))}
+      <AccountOptions accounts={accounts} />
     </Select>
   )
   if (rule === 'recipient') return select('Leftover recipient', purseId, ticked, 'Choose a ticked character')
