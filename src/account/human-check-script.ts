@@ -33,12 +33,13 @@ export function loadHumanCheckScript(): Promise<HumanCheckService> {
     const script = document.createElement('script')
     script.src = address
     script.async = true
-    script.onload = () => (window.turnstile ? done(window.turnstile) : fail(new Error('The human check is missing.')))
-    script.onerror = () => {
+    const giveUp = () => {
       loading = undefined
       script.remove()
       fail(new Error('The human check could not be loaded.'))
     }
+    script.onload = () => (window.turnstile ? done(window.turnstile) : giveUp())
+    script.onerror = giveUp
     document.head.append(script)
   })
   return loading
