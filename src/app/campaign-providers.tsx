@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
-import { loadEngine } from '#ledger/engine.ts'
+import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState } from '#ledger/use-ledger.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -43,7 +43,7 @@ function loadTheRest(): void {
   if (new URLSearchParams(window.location.search).has('as'))
     void import('#ledger/open-role-link.ts').then((link) => link.openRoleLink())
   // When it can't be loaded now, the first action asks for it again.
-  loadEngine().then(keepApplicationOffline, () => {})
+  preloadEngine().then(keepApplicationOffline, () => {})
   // A full disk keeps no campaign closed; the copy is tried again the next time.
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }

@@ -1,2 +1,12 @@
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+
 /** The rules are most of the program, and no screen needs them to be drawn: they load behind the first one. */
-export const loadEngine = () => import('./engine-parts.ts')
+export const preloadEngine = () => import('./engine-parts.ts')
+
+/** The rules for an action; one that had to wait for them while the user opened another campaign ends here. */
+export async function loadEngine(): ReturnType<typeof preloadEngine> {
+  const begun = captureSeatContext()
+  const engine = await preloadEngine()
+  assertSeatContext(begun)
+  return engine
+}
