@@ -5,7 +5,7 @@ import { whileFollowed } from '#platform/while-followed.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import type { DeviceGoods } from '#storage/ops/read-device.ts'
-import { loadEngine } from './engine.ts'
+import { preloadEngine } from './engine.ts'
 import { failureText } from './run.ts'
 
 const { subscribe, notify } = createListeners()
@@ -51,7 +51,7 @@ async function readGoods(): Promise<void> {
   lastReading += 1
   const reading = lastReading
   try {
-    const { readDeviceGoods } = await loadEngine()
+    const { readDeviceGoods } = await preloadEngine()
     const read = await readDeviceGoods()
     if (reading !== lastReading) return
     goods = read
