@@ -1,4 +1,4 @@
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { dm } from '#model/testing/campaign.ts'
@@ -7,8 +7,8 @@ import { median, ms, report } from './measure.ts'
 
 /** Commands on years of play, beside the plain way: copy everything, change the copy, check everything. */
 const table = largeCampaign()
-const first = median(1, () => checkCampaign(table))
-const again = median(9, () => checkCampaign(table))
+const first = median(1, () => assertCampaign(table))
+const again = median(9, () => assertCampaign(table))
 
 const commands = {
   buy: { stockId: 'stock-7', purseId: 'purse-3', quantity: 1 },
@@ -37,7 +37,7 @@ for (const [kind, fields] of Object.entries(commands)) {
 const plain = median(9, () => {
   const copy = structuredClone(table)
   readJournal(copy.journal)
-  checkCampaign(copy)
+  assertCampaign(copy)
 })
 
 report('copying and checking the whole campaign', ms(plain))

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { checkHuman } from './accounts/human-check.ts'
+import { assertHuman } from './accounts/human-check.ts'
 import { reportFault } from './report-fault.ts'
 import { startTestServer, type TestServer } from './testing/test-server.ts'
 
@@ -48,8 +48,8 @@ test('the human check believes only its service', async () => {
   const asked = await server.app.request('/api/account/human-check')
   expect(await asked.json()).toEqual({ required: true, siteKey: 'a site' })
   const service = (success: boolean) => vi.fn(() => Promise.resolve(Response.json({ success })))
-  await checkHuman('secret', 'token', service(true))
-  await expect(checkHuman('secret', 'token', service(false))).rejects.toThrow('The human check has expired.')
+  await assertHuman('secret', 'token', service(true))
+  await expect(assertHuman('secret', 'token', service(false))).rejects.toThrow('The human check has expired.')
 })
 
 test('a fault is logged without the people in it', () => {

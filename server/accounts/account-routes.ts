@@ -22,7 +22,7 @@ import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
 import { addressHeader, type Auth } from './auth.ts'
 import { removeCharacter, saveCharacter } from './characters.ts'
-import { checkHuman } from './human-check.ts'
+import { assertHuman } from './human-check.ts'
 import { readLibrary } from './library.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
@@ -52,7 +52,7 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
   }
   const admit = async (context: Context, kind: keyof typeof requestLimits) => {
     await countFrom(context, kind)
-    if (settings.humanCheck) await checkHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
+    if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
   }
   const signedIn = async (context: Context): Promise<Account> => {
     const account = await readAccount(context.req.header('authorization'))

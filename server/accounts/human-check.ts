@@ -8,7 +8,11 @@ const patience = 10_000
 const verdict = z.object({ success: z.boolean() })
 
 /** Asks the human-check service whether a person solved the check that this token stands for. */
-export async function checkHuman(secret: string, token: string | undefined, send: typeof fetch = fetch): Promise<void> {
+export async function assertHuman(
+  secret: string,
+  token: string | undefined,
+  send: typeof fetch = fetch,
+): Promise<void> {
   must(token, 'Complete the human check, then try again.')
   const answer = await send(verifyAddress, {
     method: 'POST',

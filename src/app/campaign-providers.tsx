@@ -11,7 +11,7 @@ import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
-import { SplitViewProvider } from '#shell/split/split-view-provider.tsx'
+import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { shellSlots } from './shell-slots.ts'
 

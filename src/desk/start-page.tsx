@@ -22,10 +22,10 @@ const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortc
 /** Where everybody begins: the campaign's first shop, and for the DM the pins and what happened lately. */
 export function StartPage() {
   const { fault } = useLedgerState()
-  const { ready, purses: accounts, shops } = useLedger()
+  const { ready, purses: all, shops } = useLedger()
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const purses = accounts.filter(({ id }) => isDm || seat.purseIds.includes(id))
+  const purses = all.filter(({ id }) => isDm || seat.purseIds.includes(id))
   const [shop] = shops
   const isCustomizing = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [chosen, setChosen] = useState<string>()

@@ -1,5 +1,5 @@
 /** All that changes a campaign, in one piece of the program that is loaded once. */
-export { newPurseTemplate, removePurse, savePurse, storeNewPurse } from '#storage/ops/account-edits.ts'
+export { newPurseTemplate, removePurse, savePurse, storeNewPurse } from '#storage/ops/purse-edits.ts'
 export { importSheet } from '#storage/ops/character-edits.ts'
 export * as catalog from '#storage/ops/catalog.ts'
 export { editCampaign } from '#storage/ops/edit-campaign.ts'

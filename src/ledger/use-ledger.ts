@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { getSeat, type Seat, subscribeSeat } from '#storage/device/seat.ts'
 import { type RoomLink, roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
-import { accountActions } from './actions/accounts.ts'
+import { purseActions } from './actions/purses.ts'
 import { catalogActions } from './actions/catalog.ts'
 import { characterActions } from './actions/characters.ts'
 import { goodsActions } from './actions/goods.ts'
@@ -45,7 +45,7 @@ export function useRoomLink(): RoomLink {
 
 /** What screens can do to the open campaign, by name. They stay the same objects for the page's life. */
 export const ledgerActions = {
-  ...accountActions,
+  ...purseActions,
   ...characterActions,
   ...goodsActions,
   ...moneyActions,

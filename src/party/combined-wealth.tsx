@@ -2,9 +2,9 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
-import { goodsWorth } from './shown-accounts.ts'
+import { goodsWorth } from './party-purses.ts'
 
-/** Everything that the shown accounts have, as one sum. */
+/** Everything that the shown purses have, as one sum. */
 export function CombinedWealth({ purses, holdings }: { purses: readonly Purse[]; holdings: readonly Holding[] }) {
   const sum = (worthOf: (purse: Purse) => number) => purses.reduce((total, purse) => total + worthOf(purse), 0)
   const coin = sum((purse) => coinsToCopper(purse.coins))

@@ -16,7 +16,7 @@ import { CombinedWealth } from './combined-wealth.tsx'
 import { InventoryList } from './inventory/inventory-list.tsx'
 import { PurseStrip } from './purses/purse-strip.tsx'
 import { openPurse, Wallets } from './purses/wallets.tsx'
-import { shownAccounts } from './shown-accounts.ts'
+import { partyPurses } from './party-purses.ts'
 import { type PartySection, type StartedAction, usePartyAddress } from './use-party-address.ts'
 import './party.css'
 
@@ -29,7 +29,7 @@ export function PartyScreen() {
   const { joined, mine } = useRoomLink()
   const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
-  const purses = useMemo(() => (table ? shownAccounts(table, seat) : []), [table, seat])
+  const purses = useMemo(() => (table ? partyPurses(table, seat) : []), [table, seat])
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
   const canSplit = isDm || joined
@@ -89,7 +89,7 @@ export function PartyScreen() {
         {table &&
           section === 'funds' &&
           purses.length === 0 &&
-          (isDm ? <FirstAccounts isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
+          (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
         {table && hasFunds && purses.length > 0 && (
           <div className="book" hidden={section !== 'funds'}>
             <CombinedWealth purses={purses} holdings={table.holdings} />
@@ -143,12 +143,12 @@ function ActionForm({ purses, action: { id, ...started }, isLocked, onDone }: Ac
   return direct && isLocked ? <p>{sharedEdits}</p> : <Form purses={purses} onDone={onDone} {...started} />
 }
 
-interface FirstAccountsProps {
+interface FirstPursesProps {
   isLocked: boolean
   onAdd: (kind: Purse['kind']) => Promise<void>
 }
 
-interface CharactersProps extends FirstAccountsProps {
+interface CharactersProps extends FirstPursesProps {
   purses: readonly Purse[]
   onFunds: () => void
   onInventory: (purseId: string) => void
@@ -157,7 +157,7 @@ interface CharactersProps extends FirstAccountsProps {
 function Characters({ purses, isLocked, onAdd, onFunds, onInventory }: CharactersProps) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
   const characters = purses.filter((purse) => purse.kind === 'character')
-  if (characters.length === 0) return <FirstAccounts isLocked={isLocked} onAdd={onAdd} />
+  if (characters.length === 0) return <FirstPurses isLocked={isLocked} onAdd={onAdd} />
   return (
     <>
       <ul className="profiles">
@@ -179,7 +179,7 @@ function Characters({ purses, isLocked, onAdd, onFunds, onInventory }: Character
 }
 
 /** Where an empty campaign begins. */
-function FirstAccounts({ isLocked, onAdd }: FirstAccountsProps) {
+function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
   return (
     <EmptyState
       title="Who is at your table?"

@@ -21,7 +21,7 @@ export function writeShopPayer(campaignId: string, shopId: string, purseId: stri
 }
 
 /** Who pays at first: the one that is wanted, else the party's fund. */
-export function pickPayer(accounts: readonly { id: string; kind: string }[], wanted: string): string {
-  const payer = accounts.find(({ id }) => id === wanted) ?? accounts.find(({ kind }) => kind === 'party') ?? accounts[0]
+export function pickPayer(purses: readonly { id: string; kind: string }[], wanted: string): string {
+  const payer = purses.find(({ id }) => id === wanted) ?? purses.find(({ kind }) => kind === 'party') ?? purses[0]
   return payer?.id ?? ''
 }

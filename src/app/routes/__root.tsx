@@ -1,7 +1,7 @@
 import { createRootRoute, Outlet, rootRouteId } from '@tanstack/react-router'
 import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
-import { keepBesideParam } from '#shell/split/beside-param.ts'
-import { usePaneSide } from '#shell/split/pane-side.ts'
+import { keepBesideParam } from '#shell/panes/beside-param.ts'
+import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { NotFoundPage } from '../not-found-page.tsx'
 import { RootDocument } from '../root-document.tsx'
 

@@ -23,7 +23,7 @@ export const moneyActions = {
       fallback: 'That line could not be reversed.',
     }),
 
-  /** Pays from an account (a negative amount) or into it. */
+  /** Pays from a purse (a negative amount) or into it. */
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const id = commandId ?? crypto.randomUUID()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const

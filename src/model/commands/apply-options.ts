@@ -16,6 +16,6 @@ export interface ApplyOptions {
   marketEventsUnsupported?: boolean
   factionsUnsupported?: boolean
   settlementLimitsUnsupported?: boolean
-  /** The seats of a shared room with their accounts. */
+  /** The seats of a shared room with their purses. */
   playerSeats?: readonly { id: string; purseIds: readonly string[] }[]
 }

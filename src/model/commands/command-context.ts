@@ -46,8 +46,8 @@ export class CommandContext {
     must(this.actor.role === 'dm', 'Only the DM can perform this action.')
   }
 
-  /** The account a player may spend from, or a refusal. */
-  ownAccount(purseId: string): Purse {
+  /** The purse a player may spend from, or a refusal. */
+  ownPurse(purseId: string): Purse {
     must(
       this.actor.role === 'dm' || this.actor.purseIds.includes(purseId),
       'You do not have permission to spend from this account.',
@@ -55,7 +55,7 @@ export class CommandContext {
     return this.find('purses', purseId) ?? refuse('Account no longer exists.')
   }
 
-  /** Pays from an account (a negative amount) or into it. */
+  /** Pays from a purse (a negative amount) or into it. */
   changeCoins(purseId: string, copper: number): void {
     const purse = this.find('purses', purseId) ?? refuse('Account no longer exists.')
     purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds or invalid amount.')
@@ -101,7 +101,7 @@ export class CommandContext {
     if (index >= 0) lists[store].splice(index, 1)
   }
 
-  /** Whether an account belongs to a character of the DM's. */
+  /** Whether a purse belongs to a character of the DM's. */
   isNpc(purseId: string): boolean {
     const purse = findById(this.before.purses, purseId)
     return purse !== undefined && isNpcCharacter(this.before, purse)

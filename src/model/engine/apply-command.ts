@@ -1,7 +1,7 @@
 import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { parseOrRefuse, refuse } from '../base/refusal.ts'
-import { checkCampaign } from '../checks/check-campaign.ts'
+import { assertCampaign } from '../checks/assert-campaign.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
@@ -36,7 +36,7 @@ export function applyCommand(
 
   // What a command wrote is read as strictly as what is stored: a section that fails later would lock the campaign.
   after = inIdOrder(withReadJournal(after), before)
-  checkCampaign(after, { relaxed: options.preview, before })
+  assertCampaign(after, { relaxed: options.preview, before })
   return after
 }
 

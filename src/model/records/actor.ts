@@ -1,4 +1,4 @@
-/** Who applies a command: the DM may do everything, a player acts for the accounts of the seat. */
+/** Who applies a command: the DM may do everything, a player acts for the purses of the seat. */
 export interface Actor {
   /** The seat; `local` on a device without a shared room. */
   id: string

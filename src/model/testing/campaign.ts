@@ -74,14 +74,14 @@ export function campaign(
   })
 }
 
-/** What an account holds, in copper. */
+/** What a purse holds, in copper. */
 export function money(table: CampaignTable, purseId: string): number {
   return coinsToCopper(table.purses.find(({ id }) => id === purseId)?.coins ?? emptyCoins())
 }
 
 export const dm = { id: 'local', name: 'Dungeon master', role: 'dm', purseIds: [] } as const
 
-/** A player who acts for these accounts. */
+/** A player who acts for these purses. */
 export function player(...purseIds: string[]) {
   return { id: 'seat', name: 'Player', role: 'player', purseIds } as const
 }

@@ -14,7 +14,7 @@ import { ownPurses } from './setting.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
 
-/** The campaign's day, and the agreements of the viewer's own accounts. */
+/** The campaign's day, and the agreements of the viewer's own purses. */
 const shownFinance = viewPart(
   (viewing) => [viewing.table.journal.finance, ownPurses(viewing)],
   (stored, own) => {

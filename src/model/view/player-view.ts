@@ -102,7 +102,7 @@ export function playerView(table: CampaignTable, actor: Viewer, options: ViewOpt
 }
 
 /**
- * Whether somebody may deal with an account by its name. On a copy that is a player's view already (`quick`), everybody
+ * Whether somebody may deal with a purse by its name. On a copy that is a player's view already (`quick`), everybody
  * who is shown can be dealt with.
  */
 export function isDirectoryVisible(table: CampaignTable, actor: Viewer, purseId: string, quick = false): boolean {

@@ -22,8 +22,8 @@ const partySide = viewPart(
   },
 )
 
-/** The accounts whose money the viewer may count: whoever travels with the party counts all of its money. */
-const openAccounts = viewPart(
+/** The purses whose money the viewer may count: whoever travels with the party counts all of its money. */
+const openPurses = viewPart(
   (viewing) => [setting(viewing), seat(viewing), partySide(viewing), voices(viewing), companions(viewing)],
   (table, actor, party, own, known): ReadonlySet<string> => {
     const fellows = controlsPartyCharacter(table, actor) ? party.filter((purse) => isInParty(table, purse)) : []
@@ -32,11 +32,11 @@ const openAccounts = viewPart(
 )
 
 const ledger = viewPart(
-  (viewing) => [viewing.table.ledger, openAccounts(viewing), shownLine(viewing)],
+  (viewing) => [viewing.table.ledger, openPurses(viewing), shownLine(viewing)],
   (lines, open, shown) => lines.filter(({ purseId }) => open.has(purseId)).map((line) => shown(line)),
 )
 
-/** The accounts whose portraits the viewer knows. */
+/** The purses whose portraits the viewer knows. */
 const knownFaces = viewPart(
   (viewing) => [partySide(viewing), metNpcIds(viewing)],
   (party, met): ReadonlySet<string> => new Set([...party.map(({ id }) => id), ...met]),
@@ -61,7 +61,7 @@ const purses = viewPart(
     visiblePurses(viewing),
     ownPurses(viewing),
     openSheets(viewing),
-    openAccounts(viewing),
+    openPurses(viewing),
     knownFaces(viewing),
   ],
   (all, shown, visible, own, sheets, open, faces) => {
@@ -81,7 +81,7 @@ const purses = viewPart(
 
 const parts = { ledger: covered(ledger), purses: covered(purses) }
 
-/** The campaign as the DM tries it with these accounts: as their player, with the money that the party shares. */
+/** The campaign as the DM tries it with these purses: as their player, with the money that the party shares. */
 export function previewProjection(table: CampaignTable, { purseIds }: Pick<Viewer, 'purseIds'>): CampaignTable {
   const player: Viewer = { id: '', role: 'player', purseIds }
   const options = { directory: true }

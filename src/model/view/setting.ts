@@ -55,10 +55,10 @@ function placesOf(world: ReturnType<typeof readWorld>) {
   return { characterPositions, npcs, groups, mainGroup, partyPosition, blackMarketActive, companionFundsVisible }
 }
 
-/** The viewer, with the accounts that exist and that players may know of. */
+/** The viewer, with the purses that exist and that players may know of. */
 export const seat = viewPart((viewing) => [setting(viewing), viewing.actor], seatOf<Viewer>)
 
-/** The viewer's own accounts. */
+/** The viewer's own purses. */
 export const ownPurses = viewPart(
   (viewing) => [seat(viewing)],
   ({ purseIds }): ReadonlySet<string> => new Set(purseIds),

@@ -7,11 +7,11 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { AccountOptions } from '../account-options.tsx'
+import { PurseOptions } from '../purse-options.tsx'
 import { giveRecipients } from './give-recipients.ts'
 import type { PartyActionProps } from './party-actions.ts'
 
-/** Moves coins, goods or both from one account to another. */
+/** Moves coins, goods or both from one purse to another. */
 export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps) {
   const seat = useSeat()
   const table = useLedgerValue((campaign) => campaign)
@@ -76,7 +76,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                   setQuantity('1')
                 }}
               >
-                <AccountOptions accounts={purses} />
+                <PurseOptions purses={purses} />
               </Select>
             </FormField>
             <FormField label="To">
@@ -86,7 +86,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                 value={to.id}
                 onChange={({ currentTarget }) => setTo(currentTarget.value)}
               >
-                <AccountOptions accounts={recipients} />
+                <PurseOptions purses={recipients} />
               </Select>
             </FormField>
           </div>

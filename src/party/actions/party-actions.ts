@@ -6,14 +6,14 @@ import { PartyPaymentForm } from './party-payment-form.tsx'
 
 export type PartyActionId = 'give' | 'split' | 'pay'
 
-/** What an action begins with, when it is started from an account or an item. */
+/** What an action begins with, when it is started from a purse or an item. */
 export interface PartyActionStart {
   purseId?: string
   holdingId?: string
 }
 
 export interface PartyActionProps extends PartyActionStart {
-  /** The accounts that the user acts for. */
+  /** The purses that the user acts for. */
   purses: readonly Purse[]
   onDone: () => void
 }

@@ -7,10 +7,10 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { AccountOptions } from '../account-options.tsx'
+import { PurseOptions } from '../purse-options.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
-/** Money that an account pays to the world, or gets from it. */
+/** Money that a purse pays to the world, or gets from it. */
 export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
   const [chosen, setChosen] = useState(purseId ?? '')
   const [amount, setAmount] = useState('')
@@ -48,7 +48,7 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
           value={purse?.id}
           onChange={({ currentTarget }) => setChosen(currentTarget.value)}
         >
-          <AccountOptions accounts={purses} />
+          <PurseOptions purses={purses} />
         </Select>
       </FormField>
       <FormField

@@ -10,7 +10,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { AccountOptions } from '../account-options.tsx'
+import { PurseOptions } from '../purse-options.tsx'
 import { ItemDialog, type ItemFormId } from '../items/item-dialog.tsx'
 import { holdingCategories, type InventoryFilter, type InventoryHead, inventoryRows } from './inventory-groups.ts'
 import { InventoryEntry } from './inventory-entry.tsx'
@@ -77,7 +77,7 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
               onChange={({ currentTarget }) => change({ purseId: currentTarget.value })}
             >
               <option value="">Everyone</option>
-              <AccountOptions accounts={purses} />
+              <PurseOptions purses={purses} />
             </Select>
             <Select
               aria-label="Category"

@@ -16,7 +16,7 @@ import { CoinFields } from './coin-fields.tsx'
 import { MakeChangeForm } from './make-change-form.tsx'
 import { PortraitPicker } from './portrait-picker.tsx'
 
-/** Everything about one account: who it is, its coins, and the way to part with it. */
+/** Everything about one purse: who it is, its coins, and the way to part with it. */
 export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: boolean }) {
   const seat = useSeat()
   const { joined, mine } = useRoomLink()
@@ -65,7 +65,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   )
 }
 
-/** What goes with an account. The last chance to keep a character's belongings is before it is removed. */
+/** What goes with a purse. The last chance to keep a character's belongings is before it is removed. */
 function removalText(purse: Purse, holdings: readonly Holding[]): string {
   const items = holdings.filter((holding) => holding.purseId === purse.id).length
   const copper = coinsToCopper(purse.coins)
@@ -76,7 +76,7 @@ function removalText(purse: Purse, holdings: readonly Holding[]): string {
   return `${purse.name} has ${summary}. Removing deletes this account and its holdings; transaction history is retained. To keep them for the party, cancel and give them to another account first.`
 }
 
-/** Saves when it is left. A new account's name is selected, to be written over. */
+/** Saves when it is left. A new purse's name is selected, to be written over. */
 function NameField({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const { value: name, set, settle } = useFormDraft(purse.name)
   const { updatePurse } = useLedgerActions()

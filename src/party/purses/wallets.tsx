@@ -13,7 +13,7 @@ import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { Person } from '#ui/icons/person.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import type { PartyActionId, PartyActionStart } from '../actions/party-actions.ts'
-import { accountWorth } from '../shown-accounts.ts'
+import { purseWorth } from '../party-purses.ts'
 import { PurseEditor } from './purse-editor.tsx'
 
 interface WalletsProps {
@@ -22,13 +22,13 @@ interface WalletsProps {
   isDm: boolean
   isLocked: boolean
   canSplit: boolean
-  /** The account that was just added: its purse opens, to be named. */
+  /** The purse that was just added: it opens, to be named. */
   newId: string | undefined
   onAdd: (kind: Purse['kind']) => Promise<void>
   onAction: (action: PartyActionId, start?: PartyActionStart) => void
 }
 
-/** Each account with what it is worth, its purse behind it, and what can be done with the party's money. */
+/** Each purse with what it is worth, what it holds behind it, and what can be done with the party's money. */
 export function Wallets(props: WalletsProps) {
   const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onAction } = props
   const loans = useLedgerValue((table) => table.loans) ?? []
@@ -62,7 +62,7 @@ export function Wallets(props: WalletsProps) {
             ) : (
               <span />
             )}
-            <Worth copper={accountWorth(holdings, purse)} ruled />
+            <Worth copper={purseWorth(holdings, purse)} ruled />
           </li>
         ))}
       </ul>
@@ -103,16 +103,16 @@ export function Wallets(props: WalletsProps) {
       ))}
       {isDm && (
         <div className="deeds">
-          <Deed label="Give" onClick={() => onAction('give')} />
-          {canSplit && <Deed label="Split coins" onClick={() => onAction('split')} />}
-          <Deed label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
+          <WalletButton label="Give" onClick={() => onAction('give')} />
+          {canSplit && <WalletButton label="Split coins" onClick={() => onAction('split')} />}
+          <WalletButton label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
         </div>
       )}
     </Disclosure>
   )
 }
 
-/** Everything about one account, drawn when it is first opened: a large party has dozens. */
+/** Everything about one purse, drawn when it is first opened: a large party has dozens. */
 function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const [wasOpen, setWasOpen] = useState(isNew)
   return (
@@ -138,13 +138,13 @@ function AccountPicture({ purse }: { purse: Purse }) {
   return <FantasyIcon entry={{ name: 'chest' }} size={28} />
 }
 
-interface DeedProps {
+interface WalletButtonProps {
   label: NavigationIcon
   onClick: () => void
   disabled?: boolean
 }
 
-function Deed({ label, onClick, disabled }: DeedProps) {
+function WalletButton({ label, onClick, disabled }: WalletButtonProps) {
   return (
     <button type="button" className="deed" onClick={onClick} disabled={disabled}>
       <NavigationEmblem icon={label} />

@@ -7,7 +7,7 @@ import { defaultRemainderRule, type SplitPlan } from '#model/rules/splits/plan-c
 import { Badge } from '#ui/controls/badge.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { AccountOptions } from '../account-options.tsx'
+import { PurseOptions } from '../purse-options.tsx'
 
 interface LeftoverRulePickerProps {
   table: CampaignTable
@@ -96,7 +96,7 @@ function description(rule: RemainderRule, props: LeftoverRulePickerProps): strin
     : `This campaign has no party fund, so ${amount} stays in ${sourceName}. The DM can add one under Party → Funds & inventory.`
 }
 
-/** The account that a rule leaves open. */
+/** The purse that a rule leaves open. */
 function LeftoverChoice(props: LeftoverRulePickerProps) {
   const { table, rule, recipientIds, purseId, onPurseId, sourceId, encounter, isDm, projected } = props
   const funds = partyFunds(table)
@@ -109,7 +109,7 @@ function LeftoverChoice(props: LeftoverRulePickerProps) {
       onChange={({ currentTarget }) => onPurseId(currentTarget.value)}
     >
       {none && <option value="">{none}</option>}
-      <AccountOptions accounts={accounts} />
+      <PurseOptions purses={accounts} />
     </Select>
   )
   if (rule === 'recipient') return select('Leftover recipient', purseId, ticked, 'Choose a ticked character')

@@ -1,5 +1,5 @@
 import { confirmDiscard } from '#platform/dialogs.ts'
-import type { PaneSide } from '../split/pane-side.ts'
+import type { PaneSide } from '../panes/pane-side.ts'
 import { draftSubjects } from './open-drafts.ts'
 
 /*

@@ -1,4 +1,4 @@
-import type { PaneSide } from '../split/pane-side.ts'
+import type { PaneSide } from '../panes/pane-side.ts'
 
 /** What a screen has that isn't saved yet. */
 export interface OpenDraft {

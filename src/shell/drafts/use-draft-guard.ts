@@ -2,7 +2,7 @@ import { useBlocker } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
-import { usePaneSide } from '../split/pane-side.ts'
+import { usePaneSide } from '../panes/pane-side.ts'
 import { registerDraft } from './open-drafts.ts'
 
 interface Place {

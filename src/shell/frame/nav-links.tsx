@@ -3,7 +3,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { readAppUrl } from '../links/app-paths.ts'
-import { useSplitView } from '../split/split-view.ts'
+import { useSplitView } from '../panes/split-view.ts'
 import { type NavItem, navItems } from './nav-items.ts'
 import { useShellSlots } from './shell-slots.ts'
 

@@ -2,8 +2,8 @@ import { useLocation } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { pageTitle } from '../links/page-title.ts'
-import { useSplitView } from '../split/split-view.ts'
-import { paneScreenTitle } from '../split/workspace-screens.ts'
+import { useSplitView } from '../panes/split-view.ts'
+import { paneScreenTitle } from '../panes/workspace-screens.ts'
 
 /** Names the window after the screen that the user is in, so that several windows can be told apart. */
 export function useWindowTitle(): void {

@@ -45,25 +45,25 @@ const characters = recordKind<Purse>({
   }),
 })
 
-/** One entry for all that an account holds of the same name. */
+/** One entry for all that a purse holds of the same name. */
 const items = recordKind<Holding>({
   *seen({ purses, holdings }, { role, purseIds }) {
     const isOpen = ({ id, kind }: Purse) => role === 'dm' || kind === 'party' || purseIds.includes(id)
-    const accounts = new Map(purses.filter(isOpen).map(({ id, name }) => [id, { name, listed: new Set<string>() }]))
+    const owners = new Map(purses.filter(isOpen).map(({ id, name }) => [id, { name, listed: new Set<string>() }]))
     for (const holding of holdings) {
-      const account = accounts.get(holding.purseId)
-      if (!account || holding.kind === 'property' || holding.quantity === 0) continue
+      const owner = owners.get(holding.purseId)
+      if (!owner || holding.kind === 'property' || holding.quantity === 0) continue
       const shown = role === 'dm' ? holding : shownHolding(holding)
       const name = shown.name.toLowerCase()
-      if (account.listed.has(name)) continue
-      account.listed.add(name)
-      yield [shown, account.name]
+      if (owner.listed.has(name)) continue
+      owner.listed.add(name)
+      yield [shown, owner.name]
     }
   },
-  entry: ({ id, name }, account) => ({
+  entry: ({ id, name }, owner) => ({
     id: `item:${id}`,
     label: name,
-    hint: `Item · ${account}`,
+    hint: `Item · ${owner}`,
     href: `/party?section=funds#${holdingAnchorId(id)}`,
     keywords: 'item inventory',
   }),

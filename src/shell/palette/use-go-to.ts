@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { withReturnParam } from '../links/app-paths.ts'
-import { useSplitView } from '../split/split-view.ts'
+import { useSplitView } from '../panes/split-view.ts'
 
 /** Leads to a screen, in the pane where the user is. */
 export function useGoTo(): (href: string) => void {

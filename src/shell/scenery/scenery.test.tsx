@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
 import { fantasyThemes } from '#platform/preferences/theme-presets.ts'
-import { type PaneSide, PaneSideContext } from '../split/pane-side.ts'
+import { type PaneSide, PaneSideContext } from '../panes/pane-side.ts'
 import { SubmenuScenery } from './submenu-scenery.tsx'
 
 afterEach(() => {

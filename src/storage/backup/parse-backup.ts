@@ -4,7 +4,7 @@ import { readJournalChecked } from '#model/checks/archive/parse-archived-snapsho
 import { checkBackupLibrary } from '#model/checks/backup/check-backup-library.ts'
 import { checkBackupReferences } from '#model/checks/backup/check-backup-references.ts'
 import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readGiftRecords } from '#model/records/lists/gift-record.ts'
@@ -65,7 +65,7 @@ export function readBackup(value: unknown): ReadBackup {
   const warnings = checkBackupReferences(table, file)
   // Frozen, so that what the checks learn is kept; copied, so that the caller's own file isn't.
   const sound = inIdOrder(deepFreeze(structuredClone(table)))
-  checkCampaign(sound)
+  assertCampaign(sound)
   return { file, table: sound, gifts, sales, warnings }
 }
 

@@ -19,8 +19,8 @@ const sheet = { ...blankCharacterSheet(), name: 'Cleo', coins: { ...emptyCoins()
 
 test('a new character owns what its sheet says', () => {
   const { table, result } = applyEdit(campaign(), dm, addCampaignCharacter(sheet))
-  const account = table.purses.find(({ id }) => id === result)
-  expect(account).toMatchObject({ name: 'Cleo', coins: { gp: 7 }, sheet: { coins: emptyCoins(), equipment: [] } })
+  const purse = table.purses.find(({ id }) => id === result)
+  expect(purse).toMatchObject({ name: 'Cleo', coins: { gp: 7 }, sheet: { coins: emptyCoins(), equipment: [] } })
   expect(table.holdings).toMatchObject([{ name: 'Sword', purseId: result, unitCopper: 1500 }])
   expect(table.purses).toHaveLength(2)
 })

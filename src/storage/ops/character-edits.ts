@@ -13,20 +13,20 @@ import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { blankSheetFields } from '../rules/blank-sheet-fields.ts'
-import { newPurseTemplate } from './account-edits.ts'
+import { newPurseTemplate } from './purse-edits.ts'
 
-/** Adds a character with what its sheet says it owns, and gives its account's id. */
+/** Adds a character with what its sheet says it owns, and gives its purse's id. */
 export function addCampaignCharacter(sheet: CharacterSheet = blankCharacterSheet()): CampaignEdit<string> {
   return (context) => {
     const { actor, before, draft, now } = context
     must(actor.role === 'dm', 'Ask the DM to add a campaign character.')
-    const account: Purse = { ...newPurseTemplate('character'), ...identityOf(sheet) }
-    draft.purses.push({ ...account })
-    const { id: purseId } = account
+    const purse: Purse = { ...newPurseTemplate('character'), ...identityOf(sheet) }
+    draft.purses.push({ ...purse })
+    const { id: purseId } = purse
     const equipment = sheet.equipment.map(({ id: _, ...line }) => line)
-    applyCharacterCommand({ ...before, purses: [account] }, draft, actor, {
+    applyCharacterCommand({ ...before, purses: [purse] }, draft, actor, {
       purseId,
-      before: characterSheetView(account, [], undefined),
+      before: characterSheetView(purse, [], undefined),
       sheet: { ...sheet, equipment },
       changeId: purseId,
       at: now,
@@ -37,7 +37,7 @@ export function addCampaignCharacter(sheet: CharacterSheet = blankCharacterSheet
 }
 
 /**
- * Puts a character that its player keeps with their own account onto an account of the campaign. Money and goods stay
+ * Puts a character that its player keeps with their own account onto a purse of the campaign. Money and goods stay
  * the campaign's. `keepExisting`: only where there is no sheet yet.
  */
 export function importCharacterProfile(

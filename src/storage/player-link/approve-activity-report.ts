@@ -2,7 +2,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { fieldsOf, textOf } from '#model/records/lists/stored-list.ts'
@@ -44,7 +44,7 @@ export async function approveActivityReport(report: ActivityReport): Promise<num
     const known = { gifts: await idsIn('localSeen', 'gifts'), sales: await idsIn('localSeen', 'sales') }
     const { table: merged, seen } = mergeActivityReport(table, report, known)
     const after = inIdOrder(deepFreeze(merged), table)
-    checkCampaign(after, { before: table })
+    assertCampaign(after, { before: table })
     added = after.ledger.length - table.ledger.length
     meta.put({ id: 'localSeen', ...seen })
     if (reportId !== undefined) meta.put({ id: 'reportSeen', ids: [...taken, reportId] })
@@ -58,7 +58,7 @@ function assertMayApprove(): void {
   must(readStoredSeat().role === 'dm', 'Only the DM can approve a player activity report.')
 }
 
-/** Accounts go by the names that the DM knows them by: a report could pass one account off as another. */
+/** Purses go by the names that the DM knows them by: a report could pass one purse off as another. */
 function reviewText({ purses, holdings, gifts = [] }: ActivityReport, table: CampaignTable): string {
   const nameOf = (id: string, given: string) => table.purses.find((purse) => purse.id === id)?.name ?? given
   const goods = (purseId: string) =>

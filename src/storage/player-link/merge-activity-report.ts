@@ -18,7 +18,7 @@ export interface SeenActivity {
   sales: readonly string[]
 }
 
-/** The campaign with what a player did on a device of their own. Only accounts that the DM reviewed are touched. */
+/** The campaign with what a player did on a device of their own. Only purses that the DM reviewed are touched. */
 export function mergeActivityReport(
   table: CampaignTable,
   report: ActivityReport,
@@ -97,7 +97,7 @@ export function mergeActivityReport(
 
 const setByDm = ['permissions', 'editingAllowed', 'attunementLimit', 'control', 'nonParty', 'kind'] as const
 
-/** An account as its player has it now, but for what only the DM decides. */
+/** A purse as its player has it now, but for what only the DM decides. */
 function withReported(purse: Purse, reported: Purse | undefined): Purse {
   if (!reported) return purse
   const next: Record<string, unknown> = { ...reported }

@@ -1,5 +1,5 @@
 import { deepFreeze } from '#model/base/frozen.ts'
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mergeImportedSheets } from '#model/records/lists/imported-sheets.ts'
@@ -17,7 +17,7 @@ export async function openPlayerFile(file: PlayerFile): Promise<CampaignTable> {
   assertMayImport()
   return changeCampaign((table, transaction) => {
     const after = inIdOrder(deepFreeze(structuredClone(withPlayerFile(table, file))), table)
-    checkCampaign(after, { relaxed: true })
+    assertCampaign(after, { relaxed: true })
     const meta = transaction.objectStore('meta')
     const { purses, holdings, seatLock, roster = [] } = file
     const quantities = (list: readonly { id: string; quantity: number | null }[] = []) =>

@@ -29,7 +29,7 @@ const hasTexts = (record: unknown, ...names: string[]) => {
   return names.every((name) => typeof fields?.[name] === 'string' && fields[name] !== '')
 }
 
-/** An account with all its coins counted. */
+/** A purse with all its coins counted. */
 export function isReadablePurse(record: unknown): boolean {
   const coins = fieldsOf(fieldsOf(record)?.['coins'])
   return hasTexts(record, 'id', 'name') && coinNames.every((coin) => Number.isFinite(coins?.[coin]))

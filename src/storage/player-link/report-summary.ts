@@ -3,7 +3,7 @@ import type { LoanRecord } from '#model/records/lists/loan-record.ts'
 import { createListeners } from '#platform/listeners.ts'
 import type { ActivityReport } from './activity-report.ts'
 
-/** What a player's report tells the DM, account by account. */
+/** What a player's report tells the DM, purse by purse. */
 export interface ReportSummary {
   who: readonly string[]
   entries: readonly { id: string; at: number; name: string; summary: string; copper: number }[]

@@ -1,15 +1,15 @@
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { CommandContext } from '#model/commands/command-context.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
-import { nameNpcsByTheirAccounts } from '#model/engine/steps/follow-accounts.ts'
+import { nameNpcsByTheirPurses } from '#model/engine/steps/follow-purses.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 
 /**
- * A change by hand, for which there is no command: a shop's fields, a new account. It works with what commands work
+ * A change by hand, for which there is no command: a shop's fields, a new purse. It works with what commands work
  * with, and knows nothing of databases, so that a shared room can apply it to its own copy.
  */
 export type CampaignEdit<Result = void> = (context: CommandContext) => Result
@@ -30,7 +30,7 @@ export function applyEdit<Result>(
   const run = { command: { id, kind: 'edit' }, actor, options: {}, now: Date.now(), before }
   const draft = createDraft(before) as TableDraft
   const result = edit(new CommandContext(run, draft))
-  const edited = nameNpcsByTheirAccounts(finishDraft(draft) as CampaignTable, run)
+  const edited = nameNpcsByTheirPurses(finishDraft(draft) as CampaignTable, run)
   if (edited === before) return { table, result }
   const journal = readJournal(edited.journal)
   const after = inIdOrder(deepFreeze(journal === edited.journal ? edited : { ...edited, journal }), before)
@@ -44,7 +44,7 @@ export function applyEdit<Result>(
  */
 function refuseNewFault(after: CampaignTable, before: CampaignTable): void {
   try {
-    checkCampaign(after, { before })
+    assertCampaign(after, { before })
   } catch (fault) {
     if (isSound(before)) throw fault
   }
@@ -52,7 +52,7 @@ function refuseNewFault(after: CampaignTable, before: CampaignTable): void {
 
 function isSound(table: CampaignTable): boolean {
   try {
-    checkCampaign(table)
+    assertCampaign(table)
     return true
   } catch {
     return false

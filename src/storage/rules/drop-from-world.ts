@@ -7,7 +7,7 @@ import type { WorldState } from '#model/records/world/world-state.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 
 /**
- * Takes a removed account's character out of the world: its places, tokens and pins, and the NPC it was. A campaign in
+ * Takes a removed purse's character out of the world: its places, tokens and pins, and the NPC it was. A campaign in
  * which they stayed behind would refuse every later command.
  */
 export function dropCharacterFromWorld(context: CommandContext, purseId: string): void {

@@ -14,7 +14,7 @@ import { dropProperty } from './drop-from-world.ts'
 type Give = Extract<Command, { kind: 'give' }>
 
 /**
- * Gives something away on a player's own device. The other account is the DM's to change: here the gift only leaves,
+ * Gives something away on a player's own device. The other purse is the DM's to change: here the gift only leaves,
  * and the record of it travels to the DM with everything else that the player did.
  */
 export function giveAway(command: Give, roster: readonly RosterEntry[]): CampaignEdit<GiftRecord> {

@@ -1,7 +1,7 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
@@ -40,7 +40,7 @@ export function validateTable(value: unknown): CampaignTable | null {
       journal: readJournal(received['journal']),
     }
     const sound = inIdOrder(deepFreeze(table))
-    checkCampaign(sound, { relaxed: true })
+    assertCampaign(sound, { relaxed: true })
     return sound
   } catch (error) {
     if (error instanceof Refusal) return null

@@ -5,7 +5,7 @@ import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import { normalizeRealm } from '../../rules/prices/realm-conditions.ts'
-import { checkCampaign } from '../check-campaign.ts'
+import { assertCampaign } from '../assert-campaign.ts'
 
 const deepest = 32
 const placeholder = 'An unreadable diagnostic placeholder is not a complete archived report.'
@@ -37,7 +37,7 @@ export function parseArchivedSnapshot(snapshot: string): CampaignTable {
       'Archived report nesting is invalid.',
     )
     const table = withAllStores(next.table as CampaignTable)
-    checkCampaign(table, { relaxed: true })
+    assertCampaign(table, { relaxed: true })
     must(z.array(archivedNote).safeParse(table.notes).success, 'Invalid archived messages.')
     for (const report of table.journal.reports ?? []) {
       must(report.error === undefined, placeholder)

@@ -8,7 +8,7 @@ interface LibraryReferences {
 }
 
 /**
- * Refuses a backup whose records name others that it lacks. History that outlived its account stays, and comes back as
+ * Refuses a backup whose records name others that it lacks. History that outlived its purse stays, and comes back as
  * warnings.
  */
 export function checkBackupReferences(table: CampaignTable, { books, articles }: LibraryReferences): string[] {

@@ -11,7 +11,7 @@ const assertOnePlaceEach = remembered((positions: readonly CharacterPosition[]) 
   ),
 )
 
-export function checkCharacterPositions(campaign: CampaignIndex): void {
+export function assertCharacterPositions(campaign: CampaignIndex): void {
   assertOnePlaceEach(campaign.world.characterPositions)
   for (const position of campaign.world.characterPositions) {
     const purse = campaign.purses.get(position.purseId)

@@ -5,7 +5,7 @@ import { playerGridForm } from '../../records/world/player-grid-form.ts'
 import type { CampaignIndex } from './campaign-index.ts'
 
 /** An encounter that is played on a map holds on to that map, its grid and the way back. */
-export function checkEncounterScene({ world: { combat }, maps }: CampaignIndex): void {
+export function assertEncounterScene({ world: { combat }, maps }: CampaignIndex): void {
   if (!combat) return
   const map = maps.get(combat.mapId)
   must(map && maps.has(combat.returnMapId), 'Return from the encounter map before removing its scene or return map.')

@@ -40,7 +40,7 @@ const entitiesOnMap = remembered(({ tokens = [] }: MapRecord) => {
   return { characters: ids('character'), ships: ids('ship') }
 })
 
-export function checkMaps(campaign: CampaignIndex, relaxed: boolean): void {
+export function assertMaps(campaign: CampaignIndex, relaxed: boolean): void {
   const { world, locations, purses, vessels, table } = campaign
   for (const map of world.maps) {
     must(map.locationId === null || locations.has(map.locationId), 'Map location is missing.')

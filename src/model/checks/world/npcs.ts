@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import type { CampaignIndex } from './campaign-index.ts'
 
 /** An NPC's money and goods are those of the purse with its id; who speaks for one is a player's character. */
-export function checkNpcs({ world, purses, locations }: CampaignIndex, relaxed: boolean): void {
+export function assertNpcs({ world, purses, locations }: CampaignIndex, relaxed: boolean): void {
   for (const npc of world.npcs) {
     const purse = purses.get(npc.id)
     must(
@@ -22,7 +22,7 @@ export function checkNpcs({ world, purses, locations }: CampaignIndex, relaxed: 
 }
 
 /** Money outside the party belongs to an NPC or to the treasury of an exchange. */
-export function checkNonPartyPurses({ table, npcs, exchanges }: CampaignIndex, relaxed: boolean): void {
+export function assertNonPartyPurses({ table, npcs, exchanges }: CampaignIndex, relaxed: boolean): void {
   if (relaxed) return
   for (const purse of table.purses) {
     must(

@@ -38,6 +38,6 @@ function readJson(text: string): unknown {
   }
 }
 
-export function checkTrades({ world }: CampaignIndex): void {
+export function assertTrades({ world }: CampaignIndex): void {
   for (const trade of world.trades) assertSoundTrade(trade)
 }

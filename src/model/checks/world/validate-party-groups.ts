@@ -7,19 +7,19 @@ import { type CampaignIndex, indexCampaign } from './campaign-index.ts'
 
 /** The rules of a split party. `relaxed`: the table may lack records, so references to others are not followed. */
 export function validatePartyGroups(table: CampaignTable, { relaxed = false }: { relaxed?: boolean } = {}): void {
-  checkPartyGroups(indexCampaign(table), relaxed)
+  assertPartyGroups(indexCampaign(table), relaxed)
 }
 
-export function checkPartyGroups(campaign: CampaignIndex, relaxed: boolean): void {
+export function assertPartyGroups(campaign: CampaignIndex, relaxed: boolean): void {
   const groups = campaign.world.groups ?? []
   const active = groups.filter((group) => group.status === 'active')
-  checkNames(campaign, groups, active)
-  for (const group of groups) checkWhereabouts(campaign, group, relaxed)
-  checkMembers(campaign, groups, active, relaxed)
-  checkRequests(campaign, groups, relaxed)
+  assertNames(campaign, groups, active)
+  for (const group of groups) assertWhereabouts(campaign, group, relaxed)
+  assertMembers(campaign, groups, active, relaxed)
+  assertRequests(campaign, groups, relaxed)
 }
 
-function checkNames({ world }: CampaignIndex, groups: readonly PartyGroup[], active: readonly PartyGroup[]): void {
+function assertNames({ world }: CampaignIndex, groups: readonly PartyGroup[], active: readonly PartyGroup[]): void {
   must(allDistinct([mainGroupId, ...groups.map((group) => group.id)]), 'Duplicate party group IDs.')
   must(active.length < mostGroups, `The party can be split into at most ${mostGroups} groups.`)
   must(
@@ -33,7 +33,7 @@ function checkNames({ world }: CampaignIndex, groups: readonly PartyGroup[], act
   )
 }
 
-function checkWhereabouts({ locations, maps }: CampaignIndex, group: PartyGroup, relaxed: boolean): void {
+function assertWhereabouts({ locations, maps }: CampaignIndex, group: PartyGroup, relaxed: boolean): void {
   const { status, mergedInto, locationId, position } = group
   if (status === 'merged') return must(mergedInto !== undefined, 'A merged group must record where it merged.')
   must(locationId === null || !position, 'A group is either at a place or on the road.')
@@ -46,7 +46,7 @@ function checkWhereabouts({ locations, maps }: CampaignIndex, group: PartyGroup,
 }
 
 /** Who travels in a group, and who comes back to it from downtime or from a ship. */
-function checkMembers(
+function assertMembers(
   { world, aboard }: CampaignIndex,
   groups: readonly PartyGroup[],
   active: readonly PartyGroup[],
@@ -80,7 +80,7 @@ function checkMembers(
   )
 }
 
-function checkRequests({ world }: CampaignIndex, groups: readonly PartyGroup[], relaxed: boolean): void {
+function assertRequests({ world }: CampaignIndex, groups: readonly PartyGroup[], relaxed: boolean): void {
   const requests = world.groupRequests ?? []
   must(allDistinct(requests.map((request) => request.id)), 'Duplicate group request IDs.')
   const waiting = requests.filter((request) => request.status === 'pending')

@@ -3,30 +3,30 @@ import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { WorldState } from '../../records/world/world-state.ts'
 import { type CampaignIndex, indexCampaign, type WorldRule } from './campaign-index.ts'
-import { checkCharacterPositions } from './character-positions.ts'
+import { assertCharacterPositions } from './character-positions.ts'
 import { assertDistinct } from './distinct.ts'
-import { checkEncounterScene } from './encounter-scene.ts'
-import { checkMaps } from './maps.ts'
-import { checkNonPartyPurses, checkNpcs } from './npcs.ts'
-import { checkPartyPosition } from './party-position.ts'
-import { checkTrades } from './trades.ts'
-import { checkPartyGroups } from './validate-party-groups.ts'
+import { assertEncounterScene } from './encounter-scene.ts'
+import { assertMaps } from './maps.ts'
+import { assertNonPartyPurses, assertNpcs } from './npcs.ts'
+import { assertPartyPosition } from './party-position.ts'
+import { assertTrades } from './trades.ts'
+import { assertPartyGroups } from './validate-party-groups.ts'
 
 /**
  * The world's rules in their fixed order: of several that are broken, the first one's sentence reaches the user.
  * The rules of the tabletop stand before all others, those of the connections between maps after the distinct ids.
  */
 const rules: readonly WorldRule[] = [
-  checkCharacterPositions,
-  checkDistinctIds,
-  checkEncounterScene,
-  checkMaps,
-  checkPartyPosition,
-  checkPartyGroups,
-  checkNpcs,
-  checkNonPartyPurses,
-  checkTrades,
-  checkBlackMarketPremiums,
+  assertCharacterPositions,
+  ({ world }) => assertDistinctIds(world),
+  assertEncounterScene,
+  assertMaps,
+  assertPartyPosition,
+  assertPartyGroups,
+  assertNpcs,
+  assertNonPartyPurses,
+  assertTrades,
+  assertBlackMarketPremiums,
 ]
 
 /**
@@ -54,11 +54,7 @@ const assertDistinctIds = remembered((world: WorldState) => {
   }
 })
 
-function checkDistinctIds({ world }: CampaignIndex): void {
-  assertDistinctIds(world)
-}
-
-function checkBlackMarketPremiums({ table }: CampaignIndex): void {
+function assertBlackMarketPremiums({ table }: CampaignIndex): void {
   for (const { blackMarketPremium: premium } of table.shops) {
     must(
       premium === undefined || (Number.isFinite(premium) && premium >= 1.01 && premium <= 100),

@@ -11,7 +11,7 @@ import { endEditing } from '../end-editing.ts'
 
 function characterOf(context: CommandContext, purseId: string) {
   context.assertDm()
-  const purse = context.ownAccount(purseId)
+  const purse = context.ownPurse(purseId)
   return purse.kind === 'character' ? purse : refuse('Choose a character.')
 }
 
@@ -55,7 +55,7 @@ export const portrait = defineCommand({
     portrait: image.refine((picture) => picture.length <= 100_000, 'This picture is too large.'),
   }),
   run(context, { purseId, portrait: picture }) {
-    const purse = context.ownAccount(purseId)
+    const purse = context.ownPurse(purseId)
     must(
       context.actor.role === 'dm' || mayEditSheetField(purse, 'portrait'),
       'Character editing is locked. Ask the DM to open editing.',

@@ -19,9 +19,9 @@ export const financeLoan = defineCommand({
   run(context, { id: loanId, terms, principal, sourceLoanId }) {
     const finance = financeForEdit(context)
     const { purseId, lenderId, name } = terms
-    context.ownAccount(purseId)
+    context.ownPurse(purseId)
     must(purseId !== lenderId, 'Borrower and lender must be different accounts.')
-    if (lenderId) context.ownAccount(lenderId)
+    if (lenderId) context.ownPurse(lenderId)
 
     if (sourceLoanId !== undefined) {
       const request = findById(context.before.loans, sourceLoanId)
@@ -100,7 +100,7 @@ function repay(context: CommandContext, command: { id: string; loanId: string; c
   const loan = loans[place]
   if (!loan || amount > loan.principal + loan.interest) refuse('Repayment exceeds the outstanding debt.')
   const { name, purseId, lenderId, due } = loan
-  context.ownAccount(purseId)
+  context.ownPurse(purseId)
   must(!hasPendingDowntime(context.before), 'The DM must settle or cancel pending downtime before repayment.')
   const transfer = lenderId !== ''
   postFinanceMovement(context, {

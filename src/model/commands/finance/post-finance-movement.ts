@@ -12,7 +12,7 @@ interface FinanceMovement {
   /** Positive is received, negative is paid. */
   copper: number
   text: string
-  /** The other side is an account of the campaign too. */
+  /** The other side is a purse of the campaign too. */
   transfer?: boolean
 }
 

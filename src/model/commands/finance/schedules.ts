@@ -23,7 +23,7 @@ export const financeRule = defineCommand({
   run(context, { rule }) {
     const finance = financeForEdit(context)
     const { purseId, holdingId, name } = rule
-    context.ownAccount(purseId)
+    context.ownPurse(purseId)
     must(
       !holdingId || context.before.holdings.some((holding) => holding.id === holdingId && holding.purseId === purseId),
       'Choose inventory owned by this campaign account.',
@@ -60,7 +60,7 @@ export const propertyPlan = defineCommand({
     const finance = financeForEdit(context)
     const holding = findById(context.before.holdings, holdingId)
     must(holding?.kind === 'property' && holding.quantity > 0, 'Choose an owned campaign property.')
-    context.ownAccount(holding.purseId)
+    context.ownPurse(holding.purseId)
     const own = finance.rules.filter((rule) => rule.holdingId === holdingId)
     must(
       own.every((rule) => !rule.estateOperation),

@@ -54,7 +54,7 @@ export const itemAttune = defineCommand({
   }),
   run(context, { holdingId, attuned, override, expect }) {
     const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
-    const purse = context.ownAccount(holding.purseId)
+    const purse = context.ownPurse(holding.purseId)
     const isDm = context.actor.role === 'dm'
     must(isDm || !override, 'Only the DM can attune past the limit.')
     must(

@@ -64,7 +64,7 @@ interface SeenItem {
 function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }: SeenItem) {
   const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
   if (kind === 'item-recharge' || holding.pool) context.assertDm()
-  else context.ownAccount(holding.purseId)
+  else context.ownPurse(holding.purseId)
   const uses = holding.uses ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")
   must(
     uses.current === seen.current && holding.quantity === seen.quantity,

@@ -28,9 +28,9 @@ export const journalNote = defineCommand({
     const { journal } = context.before
     const entries = journal.entries ?? []
     if (note.provenance || note.visibility === 'dm') context.assertDm()
-    if (isRecapEntryId(commandId)) checkRecap(context, commandId, note)
+    if (isRecapEntryId(commandId)) assertRecap(context, commandId, note)
     if (context.actor.role === 'player' || note.visibility === 'player')
-      must(context.ownAccount(note.purseId).kind === 'character', 'Choose your character.')
+      must(context.ownPurse(note.purseId).kind === 'character', 'Choose your character.')
     must(
       note.reportIds.every((reportId) => journal.reports?.some((report) => report.id === reportId)),
       'Session report not found.',
@@ -42,7 +42,7 @@ export const journalNote = defineCommand({
     const { provenance } = note
     if (provenance) {
       const earlier = entries.find((entry) => entry.provenance?.receiptId === provenance.receiptId)
-      checkLootSummary(context, note)
+      assertLootSummary(context, note)
       must(
         !earlier || earlier.provenance?.encounterId === provenance.encounterId,
         'This award receipt already belongs to another encounter summary.',
@@ -57,7 +57,7 @@ export const journalNote = defineCommand({
   },
 })
 
-function checkRecap(context: CommandContext, commandId: string, note: Note): void {
+function assertRecap(context: CommandContext, commandId: string, note: Note): void {
   context.assertDm()
   const { sessions, entries } = context.before.journal
   const isPlain = !note.purseId && note.reportIds.length === 0 && !note.questId && !note.provenance
@@ -69,7 +69,7 @@ function checkRecap(context: CommandContext, commandId: string, note: Note): voi
   if (entries?.some((entry) => entry.id === commandId)) refuse("This session's recap is already shared.")
 }
 
-function checkLootSummary({ before }: CommandContext, note: Note): void {
+function assertLootSummary({ before }: CommandContext, note: Note): void {
   must(
     note.visibility === 'party' && !note.purseId && note.reportIds.length === 0,
     'A loot summary must be a party journal entry without private attachments.',

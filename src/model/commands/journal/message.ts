@@ -15,7 +15,7 @@ export const message = defineCommand({
   run(context, { id: noteId, to, recipientId, purseId, text }) {
     const { actor, before } = context
     must(!before.notes.some((note) => note.id === noteId), 'That message ID already identifies a different message.')
-    if (actor.role === 'player') must(context.ownAccount(purseId).kind === 'character', 'Send as your character.')
+    if (actor.role === 'player') must(context.ownPurse(purseId).kind === 'character', 'Send as your character.')
     if (to === 'player') {
       const recipient = before.purses.find((purse) => purse.id === recipientId)
       must(

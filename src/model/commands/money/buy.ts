@@ -21,7 +21,7 @@ export const buy = defineCommand({
   kind: 'buy',
   schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
   run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
-    const purse = context.ownAccount(purseId)
+    const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)
     const shop = line && context.find('shops', line.shopId)
     if (!line || !shop) refuse('Item or shop no longer exists.')

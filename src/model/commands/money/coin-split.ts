@@ -21,7 +21,7 @@ export const coinSplit = defineCommand({
     makeDefault: z.boolean().optional(),
   }),
   run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, expect, makeDefault }) {
-    const source = context.ownAccount(sourceId)
+    const source = context.ownPurse(sourceId)
     if (makeDefault) context.assertDm()
     const plan = planCoinSplit(
       context.before,

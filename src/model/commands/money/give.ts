@@ -21,7 +21,7 @@ export const give = defineCommand({
   schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
   run(context, command) {
     const { fromId, toId, copper: amount, holdingId } = command
-    context.ownAccount(fromId)
+    context.ownPurse(fromId)
     const recipient = fromId === toId ? undefined : findById(context.before.purses, toId)
     if (!recipient) refuse(otherRecipient)
     must(isDirectoryVisible(context.before, context.actor, toId, context.options.preview), otherRecipient)

@@ -11,7 +11,7 @@ import { saleSplit } from './sale-split.ts'
 import { sell } from './sell.ts'
 import { coinExchange, setCoins } from './set-coins.ts'
 
-/** Everything that moves money and goods between accounts, shops and the market. */
+/** Everything that moves money and goods between purses, shops and the market. */
 export const moneyCommands = [
   buy,
   sell,

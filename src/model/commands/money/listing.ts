@@ -24,7 +24,7 @@ export const buyListing = defineCommand({
   kind: 'listing',
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
   run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
-    const buyer = context.ownAccount(purseId)
+    const buyer = context.ownPurse(purseId)
     const listing = findById(context.before.listings, listingId)
     const offer = context.find('listings', listingId)
     if (!listing || !offer) refuse('Listing no longer exists.')

@@ -10,7 +10,7 @@ export const loan = defineCommand({
   kind: 'loan',
   schema: z.object({ purseId: id, copper: copper.min(1), note: z.string().trim().min(1).max(1000) }),
   run(context, { id: requestId, purseId, copper: amount, note }) {
-    const purse = context.ownAccount(purseId)
+    const purse = context.ownPurse(purseId)
     must(
       !context.before.loans.some((request) => request.id === requestId),
       'That loan request ID already identifies a different request.',

@@ -3,12 +3,12 @@ import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
 import { defineCommand } from '../define-command.ts'
 
-/** A player asks the DM to let an account pay for something. */
+/** A player asks the DM to let a purse pay for something. */
 export const paymentRequest = defineCommand({
   kind: 'payment-request',
   schema: z.object({ purseId: id, copper: copper.min(1), note: z.string().trim().min(1).max(1000) }),
   run(context, { id: requestId, purseId, copper: amount, note }) {
-    const purse = context.ownAccount(purseId)
+    const purse = context.ownPurse(purseId)
     must(
       !context.before.journal.requests.some((request) => request.id === requestId),
       'That payment request ID already identifies a different request.',

@@ -27,7 +27,7 @@ export const saleSplit = defineCommand({
     expect: splitExpectation.extend({ proceeds: copper.min(1) }),
   }),
   run(context, { id: commandId, fundId, shopId, lots, recipientIds, remainder, expect }) {
-    const fund = context.ownAccount(fundId)
+    const fund = context.ownPurse(fundId)
     const shop = context.find('shops', shopId) ?? refuse('Item or shop no longer exists.')
     assertShopReachable(context, shop, fundId)
     const plan = planSellAndSplit(

@@ -21,7 +21,7 @@ export const sell = defineCommand({
     const { purseId } = holding
     assertShopReachable(context, shop, purseId)
     must(!shop.closed, 'This shop is closed.')
-    context.ownAccount(purseId)
+    context.ownPurse(purseId)
     assertItemMovable(holding)
     if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
     assertMerchantBuys(holding, shop)

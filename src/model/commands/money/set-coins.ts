@@ -38,7 +38,7 @@ export const coinExchange = defineCommand({
   kind: 'coin-exchange',
   schema: z.strictObject({ purseId: id, before: coinsSchema, after: coinsSchema }),
   run(context, { purseId, before, after }) {
-    const purse = context.ownAccount(purseId)
+    const purse = context.ownPurse(purseId)
     must(sameCoins(purse.coins, before), changedElsewhere)
     must(coinsToCopper(after) === coinsToCopper(before), "Making change can't change what the coins are worth.")
     must(!sameCoins(before, after), 'Choose coins to exchange.')

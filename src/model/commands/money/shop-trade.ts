@@ -18,7 +18,7 @@ export function assertShopReachable({ actor, before }: CommandContext, shop: Sho
   must(!shop.blackMarket || readWorld(before.journal.world).blackMarketActive, 'This black-market vendor is hidden.')
 }
 
-/** The mark of a trade that the account's own group couldn't have made: other players don't learn the shop's name. */
+/** The mark of a trade that the purse's own group couldn't have made: other players don't learn the shop's name. */
 export function hiddenShopMark({ before }: CommandContext, shop: Shop, purseId: string): { hiddenShop?: true } {
   return shopVisitable(shop, before, groupIdsForPurse(before, purseId)) ? {} : { hiddenShop: true }
 }

@@ -6,7 +6,7 @@ import type { Npc } from '../../records/npcs/npc.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import type { CommandContext } from '../command-context.ts'
 
-/** Adds one of the world's people, with an account and belongings of their own. */
+/** Adds one of the world's people, with a purse and belongings of their own. */
 export function createNpc(
   { before, draft }: CommandContext,
   npc: Npc,

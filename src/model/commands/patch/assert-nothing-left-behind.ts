@@ -2,7 +2,7 @@ import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 
 /**
- * Refuses a patch that takes an account or a shop away and leaves its goods: no backup of such a campaign could be
+ * Refuses a patch that takes a purse or a shop away and leaves its goods: no backup of such a campaign could be
  * restored. What was left behind before is no fault of this patch.
  */
 export function assertNothingLeftBehind(before: CampaignTable, after: CampaignTable): void {

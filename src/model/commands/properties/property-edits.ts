@@ -58,7 +58,7 @@ export const propertyDetails = defineCommand({
   }),
   run(context, { holdingId, before, name: newName, notes }) {
     const holding = ownedProperty(context, holdingId)
-    context.ownAccount(holding.purseId)
+    context.ownPurse(holding.purseId)
     must(
       holding.name === before.name && holding.notes === before.notes,
       'Property details changed. Reload before saving.',

@@ -1,7 +1,7 @@
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
-import { dropPlacesOfDeletedAccounts, nameNpcsByTheirAccounts } from './follow-accounts.ts'
+import { dropPlacesOfDeletedPurses, nameNpcsByTheirPurses } from './follow-purses.ts'
 import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
 import { openCityExchanges } from './open-city-exchanges.ts'
 
@@ -17,6 +17,6 @@ export const closingSteps: readonly ClosingStep[] = [
   recordEndedIdentities,
   redactNewRecords,
   openCityExchanges,
-  dropPlacesOfDeletedAccounts,
-  nameNpcsByTheirAccounts,
+  dropPlacesOfDeletedPurses,
+  nameNpcsByTheirPurses,
 ]

@@ -4,7 +4,7 @@ import { checkedLater, image, storedId } from '../fields.ts'
 import { characterSheetSchema } from './character-sheet.ts'
 import { sheetPermissionsSchema } from './sheet-permissions.ts'
 
-/** An account: the party fund, or the money and goods of one character. */
+/** A purse: the party fund, or the money and goods of one character. */
 export const purseSchema = z.object({
   id: storedId,
   name: z.string(),

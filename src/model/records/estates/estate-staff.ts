@@ -9,7 +9,7 @@ export const estateStaffSchema = z.strictObject({
   propertyId: id,
   name,
   role: name,
-  /** The account of the NPC that it is. */
+  /** The purse of the NPC that it is. */
   npcId: id.optional(),
   wageCopper: copper,
   periodDays,

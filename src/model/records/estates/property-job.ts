@@ -10,7 +10,7 @@ const workRemainder = z.int().min(0).max(1439)
 export const propertyJobSchema = z.strictObject({
   id,
   propertyId: id,
-  /** The account that pays. */
+  /** The purse that pays. */
   purseId: id,
   name,
   recipeKey: key,

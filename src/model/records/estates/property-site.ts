@@ -8,7 +8,7 @@ export const propertySiteSchema = z.strictObject({
   templateKey: key,
   enabled: z.boolean(),
   access: z.enum(['party-members', 'owner', 'selected']),
-  /** Who has access when it is for selected accounts. */
+  /** Who has access when it is for selected purses. */
   accessPurseIds: z.array(id).max(100),
   /** The DM approves what players take out. */
   withdrawalApproval: z.boolean().optional(),

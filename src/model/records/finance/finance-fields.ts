@@ -6,7 +6,7 @@ import { z } from '../../base/schema.ts'
 
 export const agreementName = z.string().trim().min(1).max(100)
 
-/** The id of an account or of goods; empty for none. */
+/** The id of a purse or of goods; empty for none. */
 export const optionalId = z.string().max(150).default('')
 
 /** Days that already count towards the next period. */

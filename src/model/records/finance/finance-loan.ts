@@ -9,7 +9,7 @@ export const loanTermsSchema = z.object({
   name: agreementName,
   /** The borrower. */
   purseId: id,
-  /** Empty: the money comes from outside the campaign's accounts. */
+  /** Empty: the money comes from outside the campaign's purses. */
   lenderId: optionalId,
   /** Interest per period, in hundredths of a percent. */
   rateBps: z.int().min(0).max(100_000),

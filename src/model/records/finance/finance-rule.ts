@@ -14,7 +14,7 @@ export const financeRuleTermsSchema = z.object({
   kind: z.enum(['income', 'expense']),
   copper: copper.min(1),
   periodDays,
-  /** What the account must own for as long as the rule is active. */
+  /** What the purse must own for as long as the rule is active. */
   holdingId: optionalId,
   active: z.boolean(),
 })

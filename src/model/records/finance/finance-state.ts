@@ -25,7 +25,7 @@ const readParts = sectionReader(financeSchema)
 
 const readStoredFinance = remembered((stored: object): FinanceState => {
   const finance = readParts(withKnownParts(stored))
-  checkAgreements(finance)
+  assertAgreements(finance)
   return finance
 })
 
@@ -46,7 +46,7 @@ function withKnownParts(stored: object): object {
   return Object.fromEntries(Object.entries(stored).filter(([part]) => isKnown(part)))
 }
 
-function checkAgreements({ loans, rules, downtime }: FinanceState): void {
+function assertAgreements({ loans, rules, downtime }: FinanceState): void {
   const agreements = [...loans, ...rules]
   must(allDistinct(agreements.map((agreement) => agreement.id)), 'Finance agreement IDs must be unique.')
   must(allDistinct(loans.flatMap((loan) => loan.sourceLoanId ?? [])), 'A loan request cannot be tracked twice.')

@@ -14,7 +14,7 @@ export const tradeLegSchema = z.strictObject({
 
 const units = z.int().min(1)
 
-/** One movement of one account's money. Lines are never edited: a wrong one is reversed by a `void` line. */
+/** One movement of one purse's money. Lines are never edited: a wrong one is reversed by a `void` line. */
 export const ledgerLineSchema = z.object({
   id: storedId,
   purseId: storedId,

@@ -1,6 +1,6 @@
 import { firstOfEach, listIn, textOf, trimmedText } from './stored-list.ts'
 
-/** An account that a player's own device knows by name only: somebody to give things to. */
+/** A purse that a player's own device knows by name only: somebody to give things to. */
 export interface RosterEntry {
   id: string
   name: string

@@ -15,7 +15,7 @@ export const deedSchema = openRecord({
   location: z.string(),
   buyerId: identity,
   buyerName: z.string(),
-  /** The registered holder: always the account that holds the property. */
+  /** The registered holder: always the purse that holds the property. */
   ownerId: identity,
   ownerName: z.string(),
   /** Up to the last moment that a date can tell. */

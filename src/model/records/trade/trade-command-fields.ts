@@ -26,7 +26,7 @@ export const tradeCommandFields = {
   'trade-exchange': z.strictObject({
     before: tradeExchangeSchema.nullable(),
     exchange: tradeExchangeSchema,
-    /** The account to open for a new exchange. */
+    /** The purse to open for a new exchange. */
     treasury: z.strictObject({ name, copper }).optional(),
     reason,
   }),

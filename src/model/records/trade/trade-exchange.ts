@@ -35,7 +35,7 @@ export const tradeExchangeSchema = z.strictObject({
   name,
   /** Null: it stands in no particular place. */
   locationId: id.nullable(),
-  /** Its treasury, an account of its own. */
+  /** Its treasury, a purse of its own. */
   purseId: id,
   /** The city that it was opened for by itself. */
   defaultCityId: id.optional(),

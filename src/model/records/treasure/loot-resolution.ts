@@ -41,7 +41,7 @@ export const lootResolutionSchema = z.strictObject({
   rolls: z.enum(['server', 'local', 'manual']).optional(),
   lots: z.array(resolvedLotSchema).min(1).max(50),
   rotationAfter: id.optional(),
-  /** An account that the DM runs received something. */
+  /** A purse that the DM runs received something. */
   npc: z.boolean().optional(),
 })
 

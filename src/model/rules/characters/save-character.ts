@@ -27,7 +27,7 @@ export interface CharacterSave {
   at: number
 }
 
-/** The character's account, if the actor may act for it. */
+/** The character's purse, if the actor may act for it. */
 export function controlledCharacter(table: CampaignTable, actor: Actor, purseId: string): Purse {
   const purse = table.purses.find((candidate) => candidate.id === purseId)
   const controls = actor.role === 'dm' || actor.purseIds.includes(purseId)

@@ -15,7 +15,7 @@ import type { Listing } from '../../records/trade/listing.ts'
 
 /** What the DM chose for a document's keys. */
 export interface PropertyImportChoices {
-  /** The account of each owner. */
+  /** The purse of each owner. */
   owners: Readonly<Record<string, string>>
   /** The location that a place already is; without one, the place is created. */
   locations: Readonly<Record<string, string>>

@@ -5,7 +5,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import type { DowntimeBalance } from '../../records/finance/downtime-quote.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 
-/** What every account holds while days are worked out; nothing of it has happened yet. */
+/** What every purse holds while days are worked out; nothing of it has happened yet. */
 export class Balances {
   readonly #before: ReadonlyMap<string, number>
   readonly #now: Map<string, number>

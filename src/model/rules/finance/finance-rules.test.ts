@@ -45,7 +45,7 @@ describe('a loan over some days', () => {
   ])('%s', (_, copper, days, fields, [periods, interest, due, paid, unpaid, balance]) => {
     const { lines, balances } = after(copper, days, { loans: [debt({ lenderId: 'Ben', ...fields })] })
     expect(lines).toMatchObject([{ periods, interest, due, paid, unpaid, balance }])
-    // Accounts stand in one order on every device: capitals first.
+    // Purses stand in one order on every device: capitals first.
     expect(balances.map(({ purseId, after: left }) => [purseId, left])).toEqual([
       ['Ben', paid],
       ['ana', copper - Number(paid)],

@@ -23,14 +23,14 @@ export function periodLedgerLines(
   )
 }
 
-/** Whether money came in or went out, rather than from one account to another. Older lines tell it by their words. */
+/** Whether money came in or went out, rather than from one purse to another. Older lines tell it by their words. */
 export function isSpendingLine({ transactionType, summary }: Pick<LedgerLine, 'transactionType' | 'summary'>): boolean {
   if (transactionType) return transactionType !== 'transfer'
   return summary !== 'Transfer sent' && summary !== 'Transfer received' && !summary.startsWith('Gave ')
 }
 
 export interface PeriodTotals {
-  /** All that moved, also between accounts. */
+  /** All that moved, also between purses. */
   net: number
   received: number
   spent: number

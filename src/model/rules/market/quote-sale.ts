@@ -39,7 +39,7 @@ export function quoteSaleToShop(
   })
 }
 
-/** An account that isn't here may still have an imported sheet that tells its Charisma. */
+/** A purse that isn't here may still have an imported sheet that tells its Charisma. */
 export function sellerCharisma(
   purseId: string | undefined,
   purses: readonly Purse[],

@@ -18,7 +18,7 @@ export function storedPlacement(table: CampaignTable, purseId: string): Characte
   return positionsByPurse(readWorld(table.journal.world).characterPositions).get(purseId)
 }
 
-/** Where a character is: as stored, else as its account and its entry among the world's people say. */
+/** Where a character is: as stored, else as its purse and its entry among the world's people say. */
 export function characterPlacement(table: CampaignTable, purse: Pick<Purse, 'id' | 'nonParty'>): CharacterPosition {
   const npc = npcsById(readWorld(table.journal.world).npcs).get(purse.id)
   const placement = storedPlacement(table, purse.id) ?? {

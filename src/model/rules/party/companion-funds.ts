@@ -7,7 +7,7 @@ import { isExchangeTreasury } from './party-funds.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
 
-/** Whether somebody plays a character that travels with the party, leaving one account out of the question. */
+/** Whether somebody plays a character that travels with the party, leaving one purse out of the question. */
 export function controlsPartyCharacter(table: CampaignTable, actor: Seat, exceptPurseId?: string): boolean {
   if (actor.role === 'dm') return true
   return table.purses.some((purse) => {

@@ -10,7 +10,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, storedPlacement } from './character-placement.ts'
 import { activeGroupId, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
 
-/** The groups that these accounts travel with, in the party's order; the main group when none does. */
+/** The groups that these purses travel with, in the party's order; the main group when none does. */
 export function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
   const groups = new Set(
     purseIds.flatMap((purseId) => {
@@ -21,7 +21,7 @@ export function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]
   return groups.size === 0 ? [mainGroupId] : partyGroupIds(table).filter((groupId) => groups.has(groupId))
 }
 
-/** The groups from whose places an account can act; a party fund goes where anybody of the seat is. */
+/** The groups from whose places a purse can act; a party fund goes where anybody of the seat is. */
 export function groupIdsForPurse(
   table: CampaignTable,
   purseId: string | undefined,

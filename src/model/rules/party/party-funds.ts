@@ -8,12 +8,12 @@ const treasuries = remembered(
   (exchanges: TradeEconomy['exchanges']) => new Set(exchanges.map((exchange) => exchange.purseId)),
 )
 
-/** Whether an account holds the money of a trade exchange. */
+/** Whether a purse holds the money of a trade exchange. */
 export function isExchangeTreasury(table: CampaignTable, purseId: string): boolean {
   return treasuries(readTradeEconomy(table.journal.tradeEconomy).exchanges).has(purseId)
 }
 
-/** The accounts that the party owns together, by id: the first one is the same in every window and every preview. */
+/** The purses that the party owns together, by id: the first one is the same in every window and every preview. */
 export function partyFunds(table: CampaignTable): Purse[] {
   return table.purses
     .filter((purse) => purse.kind === 'party' && !purse.nonParty && !isExchangeTreasury(table, purse.id))

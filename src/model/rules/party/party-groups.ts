@@ -45,7 +45,7 @@ export function positionGroupId(position: Pick<CharacterPosition, 'inParty' | 'g
   return position.inParty ? (position.groupId ?? mainGroupId) : undefined
 }
 
-/** The group an account's character travels with; none for those who don't. */
+/** The group a purse's character travels with; none for those who don't. */
 export function purseGroupId(table: CampaignTable, purseId: string): GroupId {
   const position = storedPlacement(table, purseId)
   if (position) return positionGroupId(position)

@@ -6,7 +6,7 @@ import { isCharacterVisible } from './character-placement.ts'
 /** How somebody goes whom players don't know. */
 export const hiddenName = 'Hidden character'
 
-/** What an account is called where everybody reads it: the DM's secret ones go without their names. */
+/** What a purse is called where everybody reads it: the DM's secret ones go without their names. */
 export function publicName(table: CampaignTable, purse: Purse): string {
   const { exchanges } = readTradeEconomy(table.journal.tradeEconomy)
   const isSecretTreasury = exchanges.some((exchange) => exchange.purseId === purse.id && !exchange.visible)

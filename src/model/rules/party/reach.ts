@@ -27,7 +27,7 @@ export function shopVisitable(
   return atGroupLocation(shop, table, groupIds)
 }
 
-/** Why an account can't get to a shop or property: "This shop isn't where Ana's group (Scouts) is." */
+/** Why a purse can't get to a shop or property: "This shop isn't where Ana's group (Scouts) is." */
 export function reachRefusal(table: CampaignTable, purseId: string, label: string): string {
   const groupId = isPartySplit(table) ? purseGroupId(table, purseId) : undefined
   if (!groupId) return `${label} is not available at the party's current location.`

@@ -3,7 +3,7 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { importedCharisma, type ImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Negotiator, PriceFactor } from './price-breakdown.ts'
 
-/** The Charisma that an account negotiates with; a party fund has none. */
+/** The Charisma that a purse negotiates with; a party fund has none. */
 export function charismaScore(
   purse: Pick<Purse, 'id' | 'kind' | 'sheet'>,
   sheets: readonly ImportedSheet[],

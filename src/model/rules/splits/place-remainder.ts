@@ -77,7 +77,7 @@ function chosenRecipient({ purseId, recipientIds }: Leftover): string {
 }
 
 /**
- * Whose turn it is: the next of the ticked characters after the last one. Accounts go round in the order of their ids,
+ * Whose turn it is: the next of the ticked characters after the last one. Purses go round in the order of their ids,
  * because every screen sorts them in its own way, and the preview must choose like the command.
  */
 export function nextRotationRecipient(table: CampaignTable, recipientIds: readonly string[]): string | undefined {

@@ -106,7 +106,7 @@ function purseOf(table: CampaignTable, purseId: string): Purse | undefined {
   return table.purses.find((purse) => purse.id === purseId)
 }
 
-/** Why an account can't take part in a split, if so. */
+/** Why a purse can't take part in a split, if so. */
 export function splitRecipientProblem(
   table: CampaignTable,
   purse: Purse | undefined,

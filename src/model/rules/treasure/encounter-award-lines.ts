@@ -7,7 +7,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 /** Something that an encounter leaves behind. */
 type LootLine = Pick<Holding, 'name' | 'quantity' | 'unitCopper' | 'unidentified'>
 
-/** Books the coins of an encounter to the account that takes them. */
+/** Books the coins of an encounter to the purse that takes them. */
 export function encounterCoinsLine(
   receiptId: string,
   at: number,

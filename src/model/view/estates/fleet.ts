@@ -31,7 +31,7 @@ export const ownFleet = viewPart(
   },
 )
 
-/** The ships and docks as the viewer gets them, without the accounts that the viewer doesn't know. */
+/** The ships and docks as the viewer gets them, without the purses that the viewer doesn't know. */
 export const shownFleet = viewPart(
   (viewing) => [viewing.table.journal.fleet, ownFleet(viewing), shownPurseIds(viewing)],
   (stored, fleet, purseIds): FleetState | undefined => {

@@ -13,7 +13,7 @@ export const openProperties = viewPart(
   },
 )
 
-/** The accounts that own the properties open to the viewer. */
+/** The purses that own the properties open to the viewer. */
 export const openPropertyOwners = viewPart(
   (viewing) => [setting(viewing), openProperties(viewing)],
   ({ holdings }, open) => holdings.filter(({ id }) => open.has(id)).map(({ purseId }) => purseId),

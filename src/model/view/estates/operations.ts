@@ -28,7 +28,7 @@ const ownOperations = viewPart(
   },
 )
 
-/** The accounts that work at open properties names: who pays for it, who does it, who wrote or asked for something. */
+/** The purses that work at open properties names: who pays for it, who does it, who wrote or asked for something. */
 export const workingPurses = viewPart(
   (viewing) => [ownOperations(viewing)],
   ({ jobs, letters, withdrawals }) => [

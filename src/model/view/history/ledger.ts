@@ -14,7 +14,7 @@ export const shopDirectory = viewPart(
 
 export const shownLine = viewPart((viewing) => [shopDirectory(viewing), shownShopIds(viewing)], hiddenShopRedaction)
 
-/** What the viewer's accounts, and the companions whose money they may count, received and paid. */
+/** What the viewer's purses, and the companions whose money they may count, received and paid. */
 export const shownLedger = viewPart(
   (viewing) => [viewing.table.ledger, ownPurses(viewing), companions(viewing), shownLine(viewing)],
   (ledger, own, known, shown) =>

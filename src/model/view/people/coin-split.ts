@@ -8,7 +8,7 @@ import { shownPurseIds } from './purses.ts'
 
 /**
  * How coins are usually split, as far as a player's preview needs it. Whose turn it is for the leftover is told by the
- * nearest account before it that the player knows, from which the same one follows.
+ * nearest purse before it that the player knows, from which the same one follows.
  */
 export function playerCoinSplitDefaults(
   table: CampaignTable,

@@ -2,7 +2,7 @@ import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
-/** The accounts whose character sheets the viewer may open. */
+/** The purses whose character sheets the viewer may open. */
 export const openSheets = viewPart(
   (viewing) => [viewing.table.purses, setting(viewing), seat(viewing)],
   (purses, table, actor): ReadonlySet<string> =>

@@ -13,7 +13,7 @@ import { viewPart } from '../viewing.ts'
 import { metNpcIds, shownConversations, shownTrades } from '../world/people.ts'
 import { openSheets } from './open-sheets.ts'
 
-/** The accounts that players know of at all. */
+/** The purses that players know of at all. */
 export const visiblePurses = viewPart(
   (viewing) => [setting(viewing)],
   (table): ReadonlySet<string> =>
@@ -41,7 +41,7 @@ export const partyCharacters = viewPart(
   (table, characters) => characters?.filter((purse) => isInParty(table, purse)).map(({ id, name }) => ({ id, name })),
 )
 
-/** The accounts that anything in the view names. */
+/** The purses that anything in the view names. */
 export const shownPurseIds = viewPart(
   (viewing) => [
     ownPurses(viewing),
@@ -102,7 +102,7 @@ const shownPurse = viewPart(
     }),
 )
 
-/** The viewer's own accounts whole; of others their names, and of their characters what may be read. */
+/** The viewer's own purses whole; of others their names, and of their characters what may be read. */
 export const shownPurses = viewPart(
   (viewing) => [viewing.table.purses, shownPurseIds(viewing), shownPurse(viewing)],
   (purses, shownIds, shown) => purses.filter(({ id }) => shownIds.has(id)).map(shown),

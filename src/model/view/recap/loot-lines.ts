@@ -3,7 +3,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { RecapSource } from './recap-source.ts'
 import { encounterName, ownShare, type SplitGroup, splitGroups, splitSourceId } from './split-groups.ts'
 
-/** The coins that were shared out, and what encounters left to single accounts. */
+/** The coins that were shared out, and what encounters left to single purses. */
 export function recapLootLines(source: RecapSource): string[] {
   const { viewer, table, lines, events, usedLines, ownPurseIds } = source
   const groups = splitGroups(lines, events, table.purses, { dm: viewer.kind === 'dm', ownPurseIds })

@@ -29,10 +29,10 @@ type Split = Pick<SplitGroup, 'id' | 'lines' | 'event'>
 export function splitGroups(
   lines: readonly LedgerLine[],
   events: readonly ActivityEvent[],
-  accounts: readonly Pick<Purse, 'id' | 'name'>[],
+  purses: readonly Pick<Purse, 'id' | 'name'>[],
   viewer: SplitViewer,
 ): SplitGroup[] {
-  const names = new Map(accounts.map(({ id, name }) => [id, name]))
+  const names = new Map(purses.map(({ id, name }) => [id, name]))
   const nameOf = (id: string | undefined) => names.get(id ?? '') ?? 'An account'
   return gather(lines, events)
     .map((split) => describe(split, nameOf, viewer))
@@ -131,7 +131,7 @@ function soldText(sales: readonly LedgerLine[]): string | undefined {
   return `Sold ${sales.length === 1 ? what : `${sales.length} items`} to ${shop}`
 }
 
-/** What a split brought these accounts, with the share that its source kept. */
+/** What a split brought these purses, with the share that its source kept. */
 export function ownShare({ lines, event }: Pick<Split, 'lines' | 'event'>, ownPurseIds: readonly string[]): number {
   const shares = lines.filter(({ split, purseId }) => split && split.role !== 'source' && ownPurseIds.includes(purseId))
   const source = splitSourceId({ lines, event })

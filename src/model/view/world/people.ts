@@ -20,7 +20,7 @@ export const metNpcIds = viewPart(
   (npcs): ReadonlySet<string> => new Set(npcs.map(({ id }) => id)),
 )
 
-/** The accounts that the viewer speaks for: the own ones, and those of NPCs lent to them. */
+/** The purses that the viewer speaks for: the own ones, and those of NPCs lent to them. */
 export const voices = viewPart(
   (viewing) => [setting(viewing), seat(viewing)],
   (table, actor): ReadonlySet<string> => {

@@ -36,7 +36,7 @@ export const propertyImportDocumentSchema = z
     locations: z
       .array(z.strictObject({ key, kind: z.enum(marketLocationKinds), name, parentKey: key.nullable() }))
       .max(500),
-    /** Owners by role; the DM says which accounts they are. */
+    /** Owners by role; the DM says which purses they are. */
     ownerBindings: z.array(z.strictObject({ key, kind: z.enum(['party', 'character']), label: name })).max(500),
     materials: z.array(propertyMaterialSchema).max(500),
     templates: z.array(propertyTemplateSchema).max(500),

@@ -3,15 +3,15 @@ import { must } from '../../base/refusal.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 
-/** Editing by hand may delete an account: its character then stands nowhere, unless it is still expected back. */
-export function dropPlacesOfDeletedAccounts(after: CampaignTable, { before, command }: CommandRun): CampaignTable {
+/** Editing by hand may delete a purse: its character then stands nowhere, unless it is still expected back. */
+export function dropPlacesOfDeletedPurses(after: CampaignTable, { before, command }: CommandRun): CampaignTable {
   const positions = after.journal.world?.characterPositions
   if (command.kind !== 'patch' || !positions || after.purses === before.purses) return after
-  const accounts = new Set(after.purses.map((purse) => purse.id))
-  const left = positions.filter((position) => accounts.has(position.purseId))
+  const known = new Set(after.purses.map((purse) => purse.id))
+  const left = positions.filter((position) => known.has(position.purseId))
   if (left.length === positions.length) return after
   must(
-    positions.every((position) => accounts.has(position.purseId) || !position.downtime),
+    positions.every((position) => known.has(position.purseId) || !position.downtime),
     'Cancel character downtime before deleting its account.',
   )
   const draft = createDraft(after) as TableDraft
@@ -19,8 +19,8 @@ export function dropPlacesOfDeletedAccounts(after: CampaignTable, { before, comm
   return finishDraft(draft) as CampaignTable
 }
 
-/** A character of the DM's is both an account and a person of the world: both go by the account's name and portrait. */
-export function nameNpcsByTheirAccounts(after: CampaignTable, { before }: CommandRun): CampaignTable {
+/** A character of the DM's is both a purse and a person of the world: both go by the purse's name and portrait. */
+export function nameNpcsByTheirPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const npcs = after.journal.world?.npcs
   if (!npcs?.length || (after.purses === before.purses && npcs === before.journal.world?.npcs)) return after
   const purses = new Map(after.purses.map((purse) => [purse.id, purse]))

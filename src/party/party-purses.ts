@@ -6,19 +6,19 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
-/** The accounts that the party screen is about: a player's own, or all that travel with the party, by name. */
-export function shownAccounts(table: CampaignTable, { role, purseIds }: Seat): Purse[] {
+/** The purses that the party screen is about: a player's own, or all that travel with the party, by name. */
+export function partyPurses(table: CampaignTable, { role, purseIds }: Seat): Purse[] {
   const isShown = (purse: Purse) => (role === 'player' ? purseIds.includes(purse.id) : isInParty(table, purse))
   return table.purses.filter(isShown).toSorted((a, b) => a.name.localeCompare(b.name))
 }
 
-/** What an account's goods are worth, by kind. */
+/** What a purse's goods are worth, by kind. */
 interface GoodsWorth {
   item: number
   property: number
 }
 
-/** Counted once for each list of goods: thousands of them would be added up anew for every account. */
+/** Counted once for each list of goods: thousands of them would be added up anew for every purse. */
 const worthByPurse = remembered((holdings: readonly Holding[]) => {
   const worth = new Map<string, GoodsWorth>()
   for (const { purseId, kind, unitCopper, quantity } of holdings) {
@@ -33,7 +33,7 @@ export function goodsWorth(holdings: readonly Holding[], purseId: string): Goods
   return worthByPurse(holdings).get(purseId) ?? { item: 0, property: 0 }
 }
 
-export function accountWorth(holdings: readonly Holding[], purse: Purse): number {
+export function purseWorth(holdings: readonly Holding[], purse: Purse): number {
   const { item, property } = goodsWorth(holdings, purse.id)
   return coinsToCopper(purse.coins) + item + property
 }

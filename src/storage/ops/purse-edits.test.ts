@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
-import { checkCampaign } from '#model/checks/check-campaign.ts'
+import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -9,7 +9,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
-import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './account-edits.ts'
+import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
@@ -63,12 +63,12 @@ describe('accounts', () => {
       purses: [npc, scout],
       journal: { world, market: { locations: [land], currentLocationId: null } },
     })
-    checkCampaign(start)
+    assertCampaign(start)
     const face = { name: 'Tom', portrait: '/art/elf.webp' }
     expect(applyEdit(start, dm, savePurse({ ...npc, ...face })).table.journal.world?.npcs).toMatchObject([face])
 
     const { table: after } = applyEdit(applyEdit(start, dm, removePurse('scout')).table, dm, removePurse('npc'))
-    checkCampaign(after)
+    assertCampaign(after)
     expect(after.journal.world).toMatchObject({
       maps: [{ tokens: [], connected: { placements: [] } }],
       groups: [{ status: 'merged', mergedInto: 'main' }],

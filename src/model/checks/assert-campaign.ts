@@ -30,6 +30,6 @@ function assertListings({ listings }: CampaignTable): void {
   for (const listing of listings) assertListing(listing)
 }
 
-export function checkCampaign(table: CampaignTable, options: CheckOptions = {}): void {
+export function assertCampaign(table: CampaignTable, options: CheckOptions = {}): void {
   for (const check of checks) check(table, options)
 }

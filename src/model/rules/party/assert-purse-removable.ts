@@ -12,8 +12,8 @@ import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
 import { isExchangeTreasury } from './party-funds.ts'
 
-/** Refuses to remove an account that money, work, travel or people of the campaign still depend on. */
-export function assertAccountRemovable(table: CampaignTable, purseId: string): void {
+/** Refuses to remove a purse that money, work, travel or people of the campaign still depend on. */
+export function assertPurseRemovable(table: CampaignTable, purseId: string): void {
   checkAccountRemoval(table, purseId)
   assertNoServices(table, purseId)
   must(
@@ -37,7 +37,7 @@ export function assertAccountRemovable(table: CampaignTable, purseId: string): v
   )
 }
 
-/** Money that is still owed, or about to be settled, holds an account. */
+/** Money that is still owed, or about to be settled, holds a purse. */
 export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>, purseId: string): void {
   const { loans, rules } = parseFinance(journal.finance)
   must(!hasPendingDowntime({ journal }), 'Cancel the pending downtime before removing a campaign account.')

@@ -3,18 +3,18 @@ import { must, refuse } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
-import { assertAccountRemovable } from '#model/rules/party/assert-account-removable.ts'
+import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropCharacterFromWorld, dropProperty } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 
 export function newPurseTemplate(kind: Purse['kind']): Purse {
-  const account = { id: crypto.randomUUID(), kind, coins: emptyCoins() }
-  if (kind === 'party') return { ...account, name: 'New account' }
+  const purse = { id: crypto.randomUUID(), kind, coins: emptyCoins() }
+  if (kind === 'party') return { ...purse, name: 'New account' }
   const name = 'New character'
   const sheet = sheetWithoutPossessions({ ...blankCharacterSheet(), name })
-  return { ...account, name, control: 'player', sheet, sheetRevision: 0 }
+  return { ...purse, name, control: 'player', sheet, sheetRevision: 0 }
 }
 
 export function storeNewPurse(purse: Purse): CampaignEdit {
@@ -31,7 +31,7 @@ export function storeNewPurse(purse: Purse): CampaignEdit {
   }
 }
 
-/** Changes who an account is. Its money, sheet and rights have their own ways to change. */
+/** Changes who a purse is. Its money, sheet and rights have their own ways to change. */
 export function savePurse({ id, name, portrait, control }: Pick<Purse, 'id' | 'name' | 'portrait' | 'control'>) {
   const edit: CampaignEdit = (context) => {
     const purse = context.find('purses', id) ?? refuse('Character no longer exists.')
@@ -45,11 +45,11 @@ export function savePurse({ id, name, portrait, control }: Pick<Purse, 'id' | 'n
   return edit
 }
 
-/** Takes an account out with all that it holds; what it booked stays in the ledger. */
+/** Takes a purse out with all that it holds; what it booked stays in the ledger. */
 export function removePurse(purseId: string): CampaignEdit {
   return (context) => {
     const { before, draft } = context
-    assertAccountRemovable(before, purseId)
+    assertPurseRemovable(before, purseId)
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
     for (const { id, kind } of held) if (kind === 'property') dropProperty(context, id)
     dropCharacterFromWorld(context, purseId)
