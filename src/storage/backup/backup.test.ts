@@ -4,7 +4,7 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
-import { dm, shop } from '#model/testing/campaign.ts'
+import { dm, holding, shop, stockLine } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { Chance } from '#model/testing/random/chance.ts'
@@ -56,6 +56,17 @@ test('a campaign comes back byte for byte, with what the device keeps for it', a
   expect(await exported()).toMatchObject({ lexicon: [name], books: file.books, catalog: file.catalog })
   const locked = await lockSave(file, 'Speak, friend')
   expect(await unlockSave(locked, 'Speak, friend')).toEqual(file)
+})
+
+test('goods whose purse or shop is gone keep no backup from being restored', async () => {
+  const before = await readCampaign()
+  await changeCampaign(({ holdings, stock, ...rest }) => ({
+    ...rest,
+    holdings: [...holdings, holding({ id: 'left', purseId: 'gone' })],
+    stock: [...stock, stockLine({ id: 'left', shopId: 'gone' })],
+  }))
+  await restoreCampaignBackup(await exported())
+  expect(await readCampaign()).toEqual(before)
 })
 
 /** The same with a map whose picture the device keeps in pieces. */

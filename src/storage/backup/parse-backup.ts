@@ -5,6 +5,7 @@ import { checkBackupLibrary } from '#model/checks/backup/check-backup-library.ts
 import { checkBackupReferences } from '#model/checks/backup/check-backup-references.ts'
 import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
+import { mendedTable } from '#model/checks/mended-table.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readGiftRecords } from '#model/records/lists/gift-record.ts'
@@ -15,7 +16,6 @@ import { readSaleRecords } from '#model/records/lists/sale-record.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
 import { recordStores } from '../rules/record-stores.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 
@@ -44,12 +44,12 @@ export function readBackup(value: unknown): ReadBackup {
   )
   checkBackupRecords(file)
   checkBackupLibrary(file)
-  const { purses, holdings, ledger } = file
+  const { purses, holdings, shops, stock, ledger } = file
   const table: CampaignTable = {
     purses,
     holdings,
-    shops: file.shops.map(normalizeShop),
-    stock: file.stock.map(normalizeStockLine),
+    shops,
+    stock,
     ledger,
     journal: readJournalChecked(file.journal),
     listings: readWhole(file, 'listings', readListingRecords),
@@ -64,7 +64,7 @@ export function readBackup(value: unknown): ReadBackup {
   must(file.localEncounters === undefined || Array.isArray(file.localEncounters), 'The encounters can’t be read.')
   const warnings = checkBackupReferences(table, file)
   // Frozen, so that what the checks learn is kept; copied, so that the caller's own file isn't.
-  const sound = inIdOrder(deepFreeze(structuredClone(table)))
+  const sound = inIdOrder(deepFreeze(structuredClone(mendedTable(table))))
   assertCampaign(sound)
   return { file, table: sound, gifts, sales, warnings }
 }

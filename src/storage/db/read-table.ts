@@ -1,9 +1,9 @@
 import { deepFreeze } from '#model/base/frozen.ts'
+import { mendedTable } from '#model/checks/mended-table.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable, TableRecords } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import { normalizeShop, normalizeStockLine } from '../rules/read-defaults.ts'
 import type { RecordStore } from '../rules/record-stores.ts'
 import { idbRequest } from './idb.ts'
 import { readStoredJournal } from './journal-sections.ts'
@@ -42,11 +42,11 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
       section('handouts'),
       readStoredJournal(meta, known?.table.journal, known?.written?.journal),
     ])
-  const table = {
+  const table = mendedTable({
     purses,
     holdings,
-    shops: shops.map(normalizeShop),
-    stock: stock.map(normalizeStockLine),
+    shops,
+    stock,
     ledger,
     listings,
     loans,
@@ -56,7 +56,7 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
     realm: normalizeRealm(realm),
     // Frozen first: what is learned of it now needn't be learned again by the first screen and the first command.
     journal: readJournal(deepFreeze(journal)),
-  } as CampaignTable
+  } as CampaignTable)
   return inIdOrder(deepFreeze(table), known?.table)
 }
 

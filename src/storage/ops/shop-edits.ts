@@ -1,11 +1,11 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { normalizeShop } from '#model/records/shops/read-defaults.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropFromMaps } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
-import { normalizeShop } from '../rules/read-defaults.ts'
 import { withEdited } from '../rules/with-edited.ts'
 
 export const shopGone = 'This shop no longer exists.'

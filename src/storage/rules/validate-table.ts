@@ -2,6 +2,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
+import { mendedTable } from '#model/checks/mended-table.ts'
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
@@ -12,7 +13,6 @@ import { fieldsOf } from '#model/records/lists/stored-list.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import { normalizeShop, normalizeStockLine } from './read-defaults.ts'
 import { recordStores } from './record-stores.ts'
 
 /**
@@ -25,11 +25,11 @@ export function validateTable(value: unknown): CampaignTable | null {
   try {
     const { purses, holdings, shops, stock, ledger } = received as unknown as CampaignTable
     checkBackupRecords({ purses, holdings, shops, stock, ledger })
-    const table: CampaignTable = {
+    const table = mendedTable({
       purses,
       holdings,
-      shops: shops.map(normalizeShop),
-      stock: stock.map(normalizeStockLine),
+      shops,
+      stock,
       ledger,
       listings: readListingRecords(received['listings']),
       loans: readLoanRecords(received['loans']),
@@ -38,7 +38,7 @@ export function validateTable(value: unknown): CampaignTable | null {
       handouts: normalizeHandouts(received['handouts']),
       realm: normalizeRealm(received['realm']),
       journal: readJournal(received['journal']),
-    }
+    })
     const sound = inIdOrder(deepFreeze(table))
     assertCampaign(sound, { relaxed: true })
     return sound

@@ -6,6 +6,8 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import { normalizeRealm } from '../../rules/prices/realm-conditions.ts'
 import { assertCampaign } from '../assert-campaign.ts'
+import { checkBackupRecords } from '../check-backup-records.ts'
+import { mendedTable } from '../mended-table.ts'
 
 const deepest = 32
 const placeholder = 'An unreadable diagnostic placeholder is not a complete archived report.'
@@ -52,7 +54,9 @@ function withAllStores(stored: CampaignTable): CampaignTable {
   const lists = Object.fromEntries(optionalLists.map((name) => [name, stored[name] ?? []]))
   must(Object.values(lists).every(Array.isArray), 'Invalid archived records.')
   const realm = stored.realm ?? normalizeRealm(undefined)
-  return deepFreeze({ ...stored, ...lists, realm, journal: readJournal(stored.journal) })
+  const table = deepFreeze({ ...stored, ...lists, realm, journal: readJournal(stored.journal) })
+  checkBackupRecords(table)
+  return deepFreeze(mendedTable(table))
 }
 
 export function checkArchivedReport(report: CampaignReport): CampaignTable {

@@ -1,6 +1,6 @@
-import { clamp } from '#model/base/clamp.ts'
-import { type Shop, shopCategories, shopWealths } from '#model/records/shops/shop.ts'
-import { rarities, type StockLine } from '#model/records/shops/stock-line.ts'
+import { clamp } from '../../base/clamp.ts'
+import { type Shop, shopCategories, shopWealths } from './shop.ts'
+import { rarities, type StockLine } from './stock-line.ts'
 
 function oneOf<T extends string>(value: unknown, options: readonly T[], usual: T): T {
   return options.find((option) => option === value) ?? usual
