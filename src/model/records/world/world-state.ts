@@ -1,7 +1,7 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import type { Reader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
-import { id, name } from '../fields.ts'
+import { storedId } from '../fields.ts'
 import { barterTradeSchema } from '../npcs/barter-trade.ts'
 import { npcConversationThreadSchema } from '../npcs/conversation.ts'
 import { npcBarterStateSchema } from '../npcs/npc-barter-state.ts'
@@ -27,8 +27,11 @@ export const worldStateSchema = z.strictObject({
   /** What the table sees while it plays: kept as it is. */
   tabletop: z.unknown().optional(),
   characterPositions: z.array(characterPositionSchema).max(10_000).default([]),
-  /** Only in a player's copy: the party's characters. */
-  partyCharacters: z.array(z.strictObject({ id, name })).max(10_000).optional(),
+  /** Only in a player's copy: the party's characters, as their purses have them. */
+  partyCharacters: z
+    .array(z.strictObject({ id: storedId, name: z.string() }))
+    .max(10_000)
+    .optional(),
   maps: z.array(mapRecordSchema).max(100).default([]),
   partyPosition: partyPositionSchema.optional(),
   journeys: z.array(journeySchema).max(1000).optional(),
