@@ -34,7 +34,7 @@ async function prepare(): Promise<void> {
   await seedSampleCampaign()
   await seedStarterCatalog()
   // Commands keep this up; campaigns of older versions may have cities without an exchange.
-  if (readStoredSeat().role === 'dm') await changeCampaign(ensureCityExchanges)
+  if (readStoredSeat().role === 'dm') await changeCampaign((table) => inIdOrder(ensureCityExchanges(table), table))
 }
 
 /**
