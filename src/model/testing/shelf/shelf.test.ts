@@ -32,7 +32,7 @@ test.each(names)('%s still opens, is played on and comes back from its backup', 
   expect(validateTable(copyOf(table))).toEqual(table)
   for (const { id } of table.purses) {
     const view = playerView(table, player(id), { directory: true })
-    expect(validateTable(copyOf(view)), `what ${id} is shown`).not.toBeNull()
+    expect(validateTable(copyOf(view)), `what ${id} is shown`).toEqual(copyOf(view))
   }
 
   await buyAndGive()
