@@ -16,6 +16,6 @@ export function indexOfDraft(draft: readonly Identified[], before: readonly Iden
   return draft.findLastIndex((record) => record.id === id)
 }
 
-export function findDraft<T extends Identified>(draft: T[], before: readonly T[], id: string): T | undefined {
+export function findDraft<T extends Identified>(draft: T[], before: readonly Identified[], id: string): T | undefined {
   return draft[indexOfDraft(draft, before, id)]
 }

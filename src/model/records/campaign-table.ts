@@ -24,7 +24,7 @@ export interface TableRecords {
   notes: ChatNote
 }
 
-export type FrozenLists = { readonly [K in keyof TableRecords]: readonly TableRecords[K][] }
+export type FrozenLists = { readonly [K in keyof TableRecords]: readonly Readonly<TableRecords[K]>[] }
 export type DraftLists = { [K in keyof TableRecords]: TableRecords[K][] }
 
 /**
@@ -33,8 +33,8 @@ export type DraftLists = { [K in keyof TableRecords]: TableRecords[K][] }
  * Change one only through a draft (`TableDraft`).
  */
 export type CampaignTable = FrozenLists & {
-  readonly realm: RealmConditions
-  readonly journal: Journal
+  readonly realm: Readonly<RealmConditions>
+  readonly journal: Readonly<Journal>
 }
 
 /** A table under change, inside a command. Records and lists may be written in place. */
