@@ -3,7 +3,9 @@ import { campaign } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { tradingActions } from './actions/trading.ts'
 import { runCommand } from './run.ts'
+import { followCampaign } from './snapshot.ts'
 
 beforeEach(emptyDevice)
 afterEach(() => setGuestSession(false))
@@ -17,4 +19,16 @@ test('an action that waits for the rules never ends in another campaign', async 
   setGuestSession(false)
   await expect(action).rejects.toThrow('The campaign or seat changed before this action could finish.')
   expect(await readCampaign()).toEqual(table)
+})
+
+test('one trades in whole things', async () => {
+  const tent = { id: 'tent', name: 'Tent', kind: 'item', copper: 100, quantity: 3, notes: '' } as const
+  await changeCampaign(() => campaign({ listings: [tent] }))
+  const stop = followCampaign()
+  const take = (quantity: number) => tradingActions.buyListing({ listingId: 'tent', purseId: 'ana', quantity })
+  await expect(take(0.5)).rejects.toThrow('Choose a valid quantity of at least one.')
+  await expect(take(100_001)).rejects.toThrow('Choose a quantity of at most 100,000.')
+  await take(2.9)
+  expect((await readCampaign()).listings).toMatchObject([{ quantity: 1 }])
+  stop()
 })

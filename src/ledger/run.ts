@@ -15,8 +15,6 @@ import { publishTable } from './snapshot.ts'
  * is shown as it is; nothing is read again.
  */
 
-/** Commands that one hears the coins of. */
-const coinKinds = new Set(['buy', 'sell', 'listing', 'give', 'set-coins', 'post', 'coin-split', 'sale-split'])
 export const pendingText = 'Action saved as pending. Check sync status.'
 
 /** What went wrong, as the user reads it. */
@@ -40,15 +38,12 @@ export async function reportFailure(
 
 /** Sends a command; a refusal throws with the sentence for the user. */
 export async function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
-  const outcome = roomLink().joined ? await roomPort().queueRoomCommand(command) : await commitHere(command)
-  if (outcome.status === 'committed' && coinKinds.has(command.kind)) void playSound('coins')
+  const { commandDefinition, runDeviceCommand } = await loadEngine()
+  let outcome: CommandOutcome = { status: 'committed' }
+  if (roomLink().joined) outcome = await roomPort().queueRoomCommand(command)
+  else publishTable(await runDeviceCommand(command))
+  if (outcome.status === 'committed' && commandDefinition(command)?.ringsCoins) void playSound('coins')
   return outcome
-}
-
-async function commitHere(command: DeviceCommand): Promise<CommandOutcome> {
-  const { runDeviceCommand } = await loadEngine()
-  publishTable(await runDeviceCommand(command))
-  return { status: 'committed' }
 }
 
 /** Sends several commands of the clock and the finances as one: all or none, once for the batch's id. */

@@ -11,8 +11,6 @@ import { getSnapshot } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
 
-const isPlayerLink = () => getSeat().role === 'player' && !roomLink().joined
-
 export const moneyActions = {
   /** Reverses a recorded movement: the way back from a slip. */
   voidLine: (line: LedgerLine): Promise<boolean> =>
@@ -59,33 +57,25 @@ export const moneyActions = {
     }, 'That transfer could not be saved.'),
 
   /** Gives what went wrong, for the form to show in place; null when it worked. */
-  split: async (fields: CommandFields<'coin-split'>, { commandId }: OnceOptions = {}): Promise<string | null> => {
-    if (isPlayerLink()) return "Splitting coins isn't available on a player link. Ask the DM to split, or use Give."
-    return commandFault(
+  split: (fields: CommandFields<'coin-split'>, { commandId }: OnceOptions = {}): Promise<string | null> =>
+    commandFault(
       { kind: 'coin-split', id: commandId, ...fields },
       {
         text: 'Coins split. It appears once in Activity and the party chat.',
         pending: 'Split saved as pending. Check sync status.',
         fallback: 'The split could not be saved.',
       },
-    )
-  },
+    ),
 
-  sellAndSplit: async (
-    fields: CommandFields<'sale-split'>,
-    { commandId }: OnceOptions = {},
-  ): Promise<string | null> => {
-    if (isPlayerLink())
-      return "Sell and split isn't available on a player link. Ask the DM, or sell one item at a shop."
-    return commandFault(
+  sellAndSplit: (fields: CommandFields<'sale-split'>, { commandId }: OnceOptions = {}): Promise<string | null> =>
+    commandFault(
       { kind: 'sale-split', id: commandId, ...fields },
       {
         text: 'Sold and split. It appears once in Activity and the party chat.',
         pending: 'Sale and split saved as pending. Check sync status.',
         fallback: 'Nothing was sold or split.',
       },
-    )
-  },
+    ),
 }
 
 /** Takes a movement back that was just recorded. */

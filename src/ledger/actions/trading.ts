@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { must } from '#model/base/refusal.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
@@ -11,20 +12,28 @@ import { getSnapshot, publishTable } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
 
+/** One trades in whole things: half a torch is none. */
+function whole<Fields extends { quantity: number }>(fields: Fields): Fields {
+  const quantity = Math.floor(fields.quantity)
+  must(quantity >= 1, 'Choose a valid quantity of at least one.')
+  must(quantity <= 100_000, 'Choose a quantity of at most 100,000.')
+  return { ...fields, quantity }
+}
+
 export const tradingActions = {
   /** Both throw the refusal, and the counter shows how it went. */
   buy: async ({ commandId: id, ...fields }: CommandFields<'buy'> & OnceOptions): Promise<CommandOutcome> => {
     const line = getSnapshot().table?.stock.find((candidate) => candidate.id === fields.stockId)
     assertOwnPurse(fields.purseId)
     if (line) assertOpenShop(line.shopId)
-    return runCommand({ kind: 'buy', id, ...fields })
+    return runCommand({ kind: 'buy', id, ...whole(fields) })
   },
 
   sell: async ({ commandId: id, ...fields }: CommandFields<'sell'> & OnceOptions): Promise<CommandOutcome> => {
     const holding = getSnapshot().table?.holdings.find((candidate) => candidate.id === fields.holdingId)
     assertOpenShop(fields.shopId)
     if (holding) assertOwnPurse(holding.purseId)
-    return runCommand({ kind: 'sell', id, ...fields })
+    return runCommand({ kind: 'sell', id, ...whole(fields) })
   },
 
   /** Takes a purchase back: the coins, and the goods to their shelf. `lineId` is the purchase's command id. */
@@ -57,7 +66,7 @@ export const tradingActions = {
 
   buyListing: async ({ commandId: id, ...fields }: CommandFields<'listing'> & OnceOptions): Promise<CommandOutcome> => {
     assertOwnPurse(fields.purseId)
-    const outcome = await runCommand({ kind: 'listing', id, ...fields })
+    const outcome = await runCommand({ kind: 'listing', id, ...whole(fields) })
     toast.success(outcomeMessage(outcome, 'Purchase recorded.'))
     return outcome
   },

@@ -7,7 +7,7 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, DraftLists, FrozenLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
-import type { LedgerLine, TransactionType } from '../records/ledger/ledger-line.ts'
+import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import type { ChatNote } from '../records/notes/chat-note.ts'
 import { isNpcCharacter } from '../rules/party/character-placement.ts'
 import type { ApplyOptions } from './apply-options.ts'
@@ -61,7 +61,10 @@ export class CommandContext {
     purse.coins = coinsAfter(purse.coins, copper, 'Insufficient funds or invalid amount.')
   }
 
-  /** Books a movement of money. The command's own line takes its id; a further one takes a suffix. */
+  /**
+   * Books a movement of money, as a payment unless the line says otherwise. The command's own line takes its id; a
+   * further one takes a suffix.
+   */
   writeLedgerLine(
     line: Pick<LedgerLine, 'purseId' | 'summary' | 'copper'> & Partial<LedgerLine>,
     suffix = '',
@@ -70,7 +73,7 @@ export class CommandContext {
       id: derivedId(this.run.command.id, suffix),
       at: this.now,
       shopId: null,
-      transactionType: lineTypes[this.run.command.kind] ?? 'payment',
+      transactionType: 'payment',
       ...line,
       // A payment of nothing is no negative nought, which JSON can't tell.
       copper: line.copper || 0,
@@ -114,11 +117,3 @@ export class CommandContext {
 }
 
 type StoreById = Exclude<keyof TableRecords, 'sheets'>
-
-const lineTypes: Partial<Record<string, TransactionType>> = {
-  give: 'transfer',
-  buy: 'purchase',
-  listing: 'purchase',
-  sell: 'sale',
-  decision: 'loan',
-}

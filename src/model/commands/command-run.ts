@@ -12,3 +12,6 @@ export interface CommandRun {
   /** The campaign as it was before this command. */
   readonly before: CampaignTable
 }
+
+/** What follows from a command, told by the campaign before and after it. Gives back the very table when nothing does. */
+export type ClosingStep = (after: CampaignTable, run: CommandRun) => CampaignTable

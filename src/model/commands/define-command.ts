@@ -1,12 +1,28 @@
 import { id } from '../records/fields.ts'
 import { z } from '../base/schema.ts'
 import type { CommandContext } from './command-context.ts'
+import type { ClosingStep } from './command-run.ts'
 
 /** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
 export const nothingChanged = Symbol('nothing changed')
 
+/** What the rest of the program has to know of some commands. Most need none of it. */
+interface CommandTraits {
+  /** May go in a batch, all or none: a turn of the clock or of the finances, and what moves along with it. */
+  batchable?: true
+  /** One hears coins once it is done. */
+  ringsCoins?: true
+  /** The sentence that refuses it on a player's own device: the campaign there is a copy, and the DM's would differ. */
+  playerLinkRefusal?: string
+  /** What follows from this command alone, after the steps that close every command. */
+  closingStep?: ClosingStep
+}
+
 /** One user action: its name, the fields it carries, and what it does. */
-export interface CommandDefinition<Kind extends string = string, Fields extends z.ZodObject = z.ZodObject> {
+export interface CommandDefinition<
+  Kind extends string = string,
+  Fields extends z.ZodObject = z.ZodObject,
+> extends CommandTraits {
   kind: Kind
   schema: Fields
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. */
@@ -21,14 +37,16 @@ export function defineCommand<
   const Kind extends string,
   Shape extends z.core.$ZodLooseShape,
   Config extends z.core.$ZodObjectConfig,
->(command: {
-  kind: Kind
-  schema: z.ZodObject<Shape, Config>
-  run(
-    context: CommandContext,
-    command: z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind },
-  ): void | typeof nothingChanged
-}) {
+>(
+  command: CommandTraits & {
+    kind: Kind
+    schema: z.ZodObject<Shape, Config>
+    run(
+      context: CommandContext,
+      command: z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind },
+    ): void | typeof nothingChanged
+  },
+) {
   const schema = command.schema.extend({ id, kind: z.literal(command.kind) })
   return { ...command, schema } as CommandDefinition<Kind, typeof schema>
 }

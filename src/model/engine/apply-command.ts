@@ -33,6 +33,7 @@ export function applyCommand(
   if (definition.run(new CommandContext(run, draft), command) === nothingChanged) return before
   let after = finishDraft(draft) as CampaignTable
   for (const step of closingSteps) after = step(after, run)
+  if (definition.closingStep) after = definition.closingStep(after, run)
 
   // What a command wrote is read as strictly as what is stored: a section that fails later would lock the campaign.
   after = inIdOrder(withReadJournal(after), before)

@@ -2,13 +2,12 @@ import { derivedId } from '#model/base/derived-id.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
-import type { Command } from '#model/engine/vocabulary.ts'
+import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { addPlayerLinkRecord, readPlayerLinkRecords } from '../db/player-link-records.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { giveAway } from '../rules/give-away.ts'
-import { playerLinkRefusal } from '../rules/player-link-refusal.ts'
 
 interface PlayerAction {
   actor: Actor
@@ -25,7 +24,7 @@ export async function applyOnPlayerDevice(
   before: CampaignTable,
   { actor, command, options, transaction }: PlayerAction,
 ): Promise<CampaignTable> {
-  const refusal = playerLinkRefusal(command.kind)
+  const refusal = commandDefinition(command)?.playerLinkRefusal
   if (refusal) refuse(refusal)
   if (command.kind === 'give') {
     const roster = await readPlayerLinkRecords(transaction, 'roster')

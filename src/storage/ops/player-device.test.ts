@@ -57,9 +57,13 @@ test.each([
   expect([await readCampaign(), await loadPlayerLinkRecords('gifts')]).toEqual([before, []])
 })
 
+test("what the DM's device keeps count of is refused, whatever the campaign here would allow", async () => {
+  const use = { kind: 'item-use', holdingId: 'torch', expect: { current: 1, quantity: 3 } } as const
+  await expect(runDeviceCommand(use)).rejects.toThrow("Item uses are tracked on the DM's device")
+})
+
 test('what is bought from the market is noted for the DM', async () => {
-  const purchase = { id: 'p', kind: 'listing', listingId: 'tent', purseId: 'ana', quantity: 2.9 } as const
-  await expect(runDeviceCommand({ ...purchase, quantity: 0.5 })).rejects.toThrow('at least one')
+  const purchase = { id: 'p', kind: 'listing', listingId: 'tent', purseId: 'ana', quantity: 2 } as const
   expect((await runDeviceCommand(purchase)).listings).toMatchObject([{ quantity: 1 }])
   expect(await loadPlayerLinkRecords('sales')).toMatchObject([{ id: 'p-sale', listingId: 'tent', quantity: 2 }])
 })

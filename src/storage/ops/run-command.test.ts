@@ -66,6 +66,13 @@ test('a batch counts once for its id, though its commands bring none', async () 
   await expect(runDeviceBatch('press-1', [{ ...start[0], name: 'The lair' }])).rejects.toThrow('already used')
 })
 
+test.each([
+  ['nothing', []],
+  ['a purchase', [{ kind: 'buy', stockId: 'rope', purseId: 'ana', quantity: 1 }]],
+] as const)('a batch of %s is none', async (_, commands) => {
+  await expect(runDeviceBatch('press-1', commands)).rejects.toThrow('Not a finance command batch.')
+})
+
 test('what another window wrote is read, never overwritten', async () => {
   const purchase = await ropePurchase()
   const db = await openCampaignDb()

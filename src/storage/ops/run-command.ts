@@ -4,12 +4,10 @@ import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
-import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
+import { type Command, commandDefinition, commandSchema } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { rollD100 } from '#platform/random.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
-import { isFinanceBatchKind, isFinanceKind } from '../rules/finance-kinds.ts'
-import { withWholeQuantity } from '../rules/whole-quantity.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
 import { changeOnce } from './change-once.ts'
 
@@ -34,7 +32,7 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(command) }
   return changeOnce({ as, check }, async (table, actor, transaction) => {
     if (skip?.(table)) return table
-    const options = { ...rolledHere, manualRolls: actor.role === 'dm' && !isFinanceKind(command.kind) }
+    const options = { ...rolledHere, manualRolls: actor.role === 'dm' }
     const after =
       actor.role === 'dm'
         ? applyCommand(table, actor, command, options)
@@ -49,7 +47,10 @@ export async function runDeviceBatch(
   inputs: readonly DeviceCommand[],
   { check }: Pick<CommandHooks, 'check'> = {},
 ): Promise<CampaignTable> {
-  must(inputs.length > 0 && inputs.every(({ kind }) => isFinanceBatchKind(kind)), 'Not a finance command batch.')
+  must(
+    inputs.length > 0 && inputs.every((input) => commandDefinition(input)?.batchable),
+    'Not a finance command batch.',
+  )
   // A batch that is sent again holds the same commands only if their ids are the same.
   const idAt = (index: number) => (batchId === undefined ? undefined : derivedId(batchId, `-${index + 1}`))
   const commands = inputs.map((input, index) => withId(input, idAt(index)))
@@ -58,7 +59,7 @@ export async function runDeviceBatch(
 }
 
 function withId(input: DeviceCommand, otherwise: string = crypto.randomUUID()): Command {
-  return parseOrRefuse(commandSchema, { ...withWholeQuantity(input), id: input.id ?? otherwise })
+  return parseOrRefuse(commandSchema, { ...input, id: input.id ?? otherwise })
 }
 
 const rolledHere: ApplyOptions = { source: 'local', random: rollD100 }

@@ -12,6 +12,7 @@ import { endSession as endOpenSession, openSession } from './end-session.ts'
 
 export const downtimePreference = defineCommand({
   kind: 'downtime-preference',
+  batchable: true,
   schema: z.object({ days: z.int().min(0).max(3650) }),
   run(context, { days }) {
     context.assertDm()
@@ -27,6 +28,7 @@ function cancel(receipt: DowntimeReceipt): void {
 /** Works out what some days would do, for the DM to review. A newer plan takes the place of the last one. */
 export const downtimePlan = defineCommand({
   kind: 'downtime-plan',
+  batchable: true,
   schema: z.strictObject({ name: agreementName, days: periodDays }),
   run(context, { id: downtimeId, name, days }) {
     context.assertDm()
@@ -50,6 +52,7 @@ export const downtimePlan = defineCommand({
 
 export const downtimeCancel = defineCommand({
   kind: 'downtime-cancel',
+  batchable: true,
   schema: z.object({ downtimeId: id }),
   run(context, { downtimeId }) {
     context.assertDm()
@@ -62,6 +65,7 @@ export const downtimeCancel = defineCommand({
 
 export const downtimeApply = defineCommand({
   kind: 'downtime-apply',
+  batchable: true,
   schema: z.object({ downtimeId: id, endSession: z.boolean() }),
   run(context, { id: commandId, downtimeId, endSession }) {
     context.assertDm()

@@ -15,6 +15,7 @@ import { postFinanceMovement } from './post-finance-movement.ts'
 /** Money lent within the campaign or from outside, and kept track of from now on. */
 export const financeLoan = defineCommand({
   kind: 'finance-loan',
+  batchable: true,
   schema: z.object({ terms: loanTermsSchema, principal: copper.min(1), sourceLoanId: id.optional() }),
   run(context, { id: loanId, terms, principal, sourceLoanId }) {
     const finance = financeForEdit(context)
@@ -62,6 +63,7 @@ export const financeLoan = defineCommand({
 
 export const financeTerms = defineCommand({
   kind: 'finance-terms',
+  batchable: true,
   schema: z.object({ loanId: id, terms: loanTermsSchema }),
   run(context, { loanId, terms }) {
     const loan = financeForEdit(context).loans.find((candidate) => candidate.id === loanId) ?? refuse('Loan not found.')
@@ -82,6 +84,7 @@ const repayment = z.object({ loanId: id, copper: copper.min(1) })
 
 export const financeRepay = defineCommand({
   kind: 'finance-repay',
+  batchable: true,
   schema: repayment,
   run(context, command) {
     financeForEdit(context)
@@ -90,7 +93,7 @@ export const financeRepay = defineCommand({
 })
 
 /** The borrower's own way to pay back. */
-export const bankRepay = defineCommand({ kind: 'bank-repay', schema: repayment, run: repay })
+export const bankRepay = defineCommand({ kind: 'bank-repay', batchable: true, schema: repayment, run: repay })
 
 function repay(context: CommandContext, command: { id: string; loanId: string; copper: number }): void {
   const { id: commandId, loanId, copper: amount } = command

@@ -19,6 +19,7 @@ function putRule({ rules }: FinanceState, stored: FinanceRule | undefined, terms
 /** An income or expense that repeats. */
 export const financeRule = defineCommand({
   kind: 'finance-rule',
+  batchable: true,
   schema: z.object({ rule: financeRuleTermsSchema }),
   run(context, { rule }) {
     const finance = financeForEdit(context)
@@ -49,6 +50,7 @@ export const financeRule = defineCommand({
 /** What a property brings in and costs, as two schedules. */
 export const propertyPlan = defineCommand({
   kind: 'property-plan',
+  batchable: true,
   schema: z.object({
     holdingId: id,
     income: copper,

@@ -10,6 +10,7 @@ import { endSession } from './end-session.ts'
 /** Starts an evening of play or ends it; a new one ends the one that still goes on. */
 export const session = defineCommand({
   kind: 'session',
+  batchable: true,
   schema: z.object({ name: agreementName, end: z.boolean(), downtimeId: id.optional() }),
   run(context, { id: sessionId, name, end, downtimeId }) {
     context.assertDm()

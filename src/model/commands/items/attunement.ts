@@ -12,10 +12,13 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { shownHolding } from '../../rules/items/shown-holding.ts'
 import { defineCommand } from '../define-command.ts'
 
+const playerLinkRefusal = "Attunement is tracked on the DM's device or in a shared room. Ask the DM to mark it."
+
 const limitField = z.int().min(0).max(maxAttunementLimit).nullable()
 
 export const attunementLimit = defineCommand({
   kind: 'attunement-limit',
+  playerLinkRefusal,
   schema: z.strictObject({ purseId: id, limit: limitField, expect: limitField }),
   run(context, { purseId, limit, expect }) {
     context.assertDm()
@@ -45,6 +48,7 @@ export const attunementLimit = defineCommand({
 
 export const itemAttune = defineCommand({
   kind: 'item-attune',
+  playerLinkRefusal,
   schema: z.strictObject({
     holdingId: id,
     attuned: z.boolean(),

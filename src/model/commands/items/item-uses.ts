@@ -9,11 +9,14 @@ import { shownHolding } from '../../rules/items/shown-holding.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
+const playerLinkRefusal = "Item uses are tracked on the DM's device or in a shared room. Ask the DM to mark the use."
+
 const current = z.int().min(0).max(maxItemUses)
 const expect = z.strictObject({ current, quantity })
 
 export const itemRecharge = defineCommand({
   kind: 'item-recharge',
+  playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect, current }),
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
@@ -27,6 +30,7 @@ export const itemRecharge = defineCommand({
 
 export const itemUse = defineCommand({
   kind: 'item-use',
+  playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect }),
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
@@ -55,7 +59,7 @@ export const itemUse = defineCommand({
 })
 
 interface SeenItem {
-  kind: string
+  kind: 'item-recharge' | 'item-use'
   holdingId: string
   expect: { current: number; quantity: number }
 }

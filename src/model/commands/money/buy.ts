@@ -19,6 +19,7 @@ import { assertShopReachable, hiddenShopMark, type PriceRules, shownRules, unsee
 
 export const buy = defineCommand({
   kind: 'buy',
+  ringsCoins: true,
   schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
   run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
     const purse = context.ownPurse(purseId)
@@ -56,6 +57,7 @@ export const buy = defineCommand({
       shopId: shop.id,
       summary: `Bought ${units} ${line.name} from ${shop.name}`,
       copper: -price.total,
+      transactionType: 'purchase',
       purchase: { stockId, quantity: units, holding },
       ...hiddenShopMark(context, shop, purseId),
       ...(receipt && { trade: { receiptId: receipt.id, leg: 'owner' } }),

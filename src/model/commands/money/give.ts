@@ -18,6 +18,7 @@ const notEnough = 'Not enough items to transfer.'
 
 export const give = defineCommand({
   kind: 'give',
+  ringsCoins: true,
   schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
   run(context, command) {
     const { fromId, toId, copper: amount, holdingId } = command
@@ -30,8 +31,12 @@ export const give = defineCommand({
     context.changeCoins(toId, amount)
     if (holdingId !== null) giveHolding(context, { ...command, holdingId, recipient })
 
-    context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount })
-    context.writeLedgerLine({ purseId: toId, summary: 'Transfer received', copper: amount }, '-received')
+    const transactionType = 'transfer'
+    context.writeLedgerLine({ purseId: fromId, summary: 'Transfer sent', copper: -amount, transactionType })
+    context.writeLedgerLine(
+      { purseId: toId, summary: 'Transfer received', copper: amount, transactionType },
+      '-received',
+    )
     const toDm =
       context.isNpc(toId) || isExchangeTreasury(context.before, toId) || !isCharacterVisible(context.before, recipient)
     const what = `${amount} cp${holdingId === null ? '' : ' and items'}`

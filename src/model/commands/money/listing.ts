@@ -22,6 +22,7 @@ import { defineCommand } from '../define-command.ts'
 /** Buys what the DM offers on the market: goods, or a property with its deed. */
 export const buyListing = defineCommand({
   kind: 'listing',
+  ringsCoins: true,
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
   run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
     const buyer = context.ownPurse(purseId)
@@ -55,6 +56,7 @@ export const buyListing = defineCommand({
       purseId,
       summary: `Bought ${units} ${listing.name} from the market`,
       copper: -total,
+      transactionType: 'purchase',
       listingPurchase: { listingId, quantity: units, holding: { ...holding } },
     })
   },

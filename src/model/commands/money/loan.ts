@@ -38,7 +38,12 @@ export const loanDecision = defineCommand({
     request.status = status
     if (status === 'denied') return
     context.changeCoins(request.purseId, request.copper)
-    context.writeLedgerLine({ purseId: request.purseId, summary: 'Finance: Loan approved', copper: request.copper })
+    context.writeLedgerLine({
+      purseId: request.purseId,
+      summary: 'Finance: Loan approved',
+      copper: request.copper,
+      transactionType: 'loan',
+    })
     context.draft.journal.finance ??= emptyFinance()
     context.draft.journal.finance.loans.push(debtFromLoanRequest(request))
   },

@@ -10,6 +10,7 @@ const amount = 'Enter a valid amount in whole copper.'
 /** Money that comes from or goes to somebody outside the campaign. */
 export const post = defineCommand({
   kind: 'post',
+  ringsCoins: true,
   schema: z.strictObject({
     purseId: id,
     copper: z

@@ -13,6 +13,7 @@ import { assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.
 
 export const sell = defineCommand({
   kind: 'sell',
+  ringsCoins: true,
   schema: z.object({ holdingId: id, shopId: id, quantity, expect: sellExpectation.optional() }),
   run(context, { id: commandId, holdingId, shopId, quantity: units, expect }) {
     const holding = context.find('holdings', holdingId)
@@ -38,6 +39,7 @@ export const sell = defineCommand({
       shopId,
       summary: `Sold ${units} ${shownHolding(holding).name} to ${shop.name}`,
       copper: quote.total,
+      transactionType: 'sale',
       ...hiddenShopMark(context, shop, purseId),
       ...recordSale(context, { id: commandId, holding, shopId, quantity: units, copper: quote.total }),
     })

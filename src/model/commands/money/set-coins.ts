@@ -10,6 +10,7 @@ const changedElsewhere = 'These coins changed. Review the purse and try again.'
 /** The DM counts a purse anew. */
 export const setCoins = defineCommand({
   kind: 'set-coins',
+  ringsCoins: true,
   schema: z.strictObject({
     purseId: id,
     before: coinsSchema,

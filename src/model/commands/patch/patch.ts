@@ -1,11 +1,14 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { createDraft, finishDraft } from '../../base/draft.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { readJournal } from '../../records/journal/journal.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { type RealmConditions, realmConditionsSchema } from '../../records/realm.ts'
 import { checkAccountRemoval } from '../../rules/party/assert-purse-removable.ts'
 import { type PatchChange, type PatchedList, patchedLists } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
+import type { CommandRun } from '../command-run.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertNothingLeftBehind } from './assert-nothing-left-behind.ts'
 import { guardTradeLedgerPatch } from './guard-trade-ledger.ts'
@@ -27,6 +30,7 @@ const changeSchema = z
 /** Changes made by hand on another device, record by record, each with the record as it was seen there. */
 export const patch = defineCommand({
   kind: 'patch',
+  closingStep: dropPlacesOfDeletedPurses,
   schema: z.object({ changes: z.array(changeSchema).max(10_000) }),
   run(context, { changes }) {
     context.assertDm()
@@ -55,6 +59,22 @@ export const patch = defineCommand({
     if (journal.current !== context.before.journal) context.draft.journal = readJournal(journal.current)
   },
 })
+
+/** The character of a deleted purse stands nowhere, unless it is still expected back. */
+function dropPlacesOfDeletedPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const positions = after.journal.world?.characterPositions
+  if (!positions || after.purses === before.purses) return after
+  const known = new Set(after.purses.map((purse) => purse.id))
+  const left = positions.filter((position) => known.has(position.purseId))
+  if (left.length === positions.length) return after
+  must(
+    positions.every((position) => known.has(position.purseId) || !position.downtime),
+    'Cancel character downtime before deleting its account.',
+  )
+  const draft = createDraft(after) as TableDraft
+  if (draft.journal.world) draft.journal.world.characterPositions = left
+  return finishDraft(draft) as CampaignTable
+}
 
 function patchedRealm(
   { draft }: CommandContext,

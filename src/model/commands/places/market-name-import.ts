@@ -5,11 +5,14 @@ import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
 import { planNameImport } from '../../rules/places/plan-name-import.ts'
 import { settlementShopDefaults } from '../../rules/settlements/settlement-profile.ts'
+import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
 import { defineCommand } from '../define-command.ts'
 
 /** The DM brings a list of names: places and closed shops that aren't there yet are created. */
 export const marketNameImport = defineCommand({
   kind: 'market-name-import',
+  // Even an import that brings no new place gives a city the exchange it lacks.
+  closingStep: ensureCityExchanges,
   schema: z.object({ before: z.string(), rows: z.array(nameImportRowSchema).min(1).max(500) }),
   run(context, { id: importId, before, rows }) {
     context.assertDm()

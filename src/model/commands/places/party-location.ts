@@ -12,6 +12,7 @@ import { defineCommand } from '../define-command.ts'
 /** The DM moves the party to a place, or to none in particular. */
 export const partyLocation = defineCommand({
   kind: 'party-location',
+  batchable: true,
   schema: z.object({
     before: id.nullable(),
     locationId: id.nullable(),

@@ -50,6 +50,7 @@ function assertNothingStaysBehind({ before }: CommandContext, propertyId: string
 /** Whoever owns a property may name and describe it. */
 export const propertyDetails = defineCommand({
   kind: 'property-details',
+  batchable: true,
   schema: z.object({
     holdingId: id,
     before: z.object({ name: z.string(), notes: z.string() }),

@@ -8,6 +8,7 @@ import { financeForEdit } from '../finance-for-edit.ts'
 /** The DM sets on which campaign days a shop is open, or leaves that to hand. */
 export const shopSchedule = defineCommand({
   kind: 'shop-schedule',
+  batchable: true,
   schema: z.object({ shopId: id, schedule: shopScheduleSchema.nullable() }),
   run(context, { shopId, schedule }) {
     const { day } = financeForEdit(context)

@@ -2,6 +2,7 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
+import { itemAttune } from '../../commands/items/attunement.ts'
 import { writeEvent } from '../../commands/write-event.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -22,7 +23,7 @@ export function endLostAttunements(after: CampaignTable, run: CommandRun): Campa
     // Only the command for it attunes. A copy that a gift or a split made doesn't take the attunement along.
     const reason = was
       ? reasonToEnd(after, holding, was.purseId)
-      : command.kind === 'item-attune'
+      : command.kind === itemAttune.kind
         ? undefined
         : 'is a copy'
     if (!reason) continue

@@ -1,23 +1,6 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
-import { must } from '../../base/refusal.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
-
-/** Editing by hand may delete a purse: its character then stands nowhere, unless it is still expected back. */
-export function dropPlacesOfDeletedPurses(after: CampaignTable, { before, command }: CommandRun): CampaignTable {
-  const positions = after.journal.world?.characterPositions
-  if (command.kind !== 'patch' || !positions || after.purses === before.purses) return after
-  const known = new Set(after.purses.map((purse) => purse.id))
-  const left = positions.filter((position) => known.has(position.purseId))
-  if (left.length === positions.length) return after
-  must(
-    positions.every((position) => known.has(position.purseId) || !position.downtime),
-    'Cancel character downtime before deleting its account.',
-  )
-  const draft = createDraft(after) as TableDraft
-  if (draft.journal.world) draft.journal.world.characterPositions = left
-  return finishDraft(draft) as CampaignTable
-}
 
 /** A character of the DM's is both a purse and a person of the world: both go by the purse's name and portrait. */
 export function nameNpcsByTheirPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {

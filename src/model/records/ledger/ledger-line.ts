@@ -4,8 +4,6 @@ import { holdingSchema } from '../items/holding.ts'
 
 const transactionTypes = ['transfer', 'purchase', 'sale', 'loan', 'payment', 'adjustment', 'void'] as const
 
-export type TransactionType = (typeof transactionTypes)[number]
-
 /** The receipt of a market trade that a line books, and whose money the line moves. */
 export const tradeLegSchema = z.strictObject({
   receiptId: z.string().min(1).max(300),
