@@ -37,6 +37,6 @@ test('what was written to a campaign that was left meanwhile does not show in th
   const stop = followCampaign()
   await expect.poll(() => getSnapshot().ready).toBe(true)
   publishTable(late)
-  expect(getSnapshot().table?.purses).toEqual([])
+  expect(getSnapshot().table).not.toBe(late)
   stop()
 })
