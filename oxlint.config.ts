@@ -1,5 +1,12 @@
 import { defineConfig } from 'oxlint'
 
+/** What browsers keep to secure pages. On a home network, without a certificate, the application works all the same. */
+const secureOnly = [
+  { object: 'crypto', property: 'randomUUID', message: 'Use randomId of #contract/cryptography.ts.' },
+  { object: 'crypto', property: 'subtle', message: 'Use #contract/cryptography.ts.' },
+  { object: 'navigator', property: 'locks', message: 'Let a database transaction guard what windows share.' },
+]
+
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
   jsPlugins: ['./tools/import-order.ts'],
@@ -20,6 +27,7 @@ export default defineConfig({
     'eslint/eqeqeq': 'error',
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
+    'eslint/no-restricted-properties': ['error', ...secureOnly],
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',
     // <output> is no good home for a screen that loads.
@@ -51,6 +59,7 @@ export default defineConfig({
       },
     },
     { files: ['src/model/base/schema.ts'], rules: { 'no-restricted-imports': 'off' } },
+    { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },
   ],
 })

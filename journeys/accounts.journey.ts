@@ -1,5 +1,9 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { networkInterfaces, tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { startServer } from './start-server.ts'
 import { travel } from './travel.ts'
 
 const password = 'correct horse battery'
@@ -48,6 +52,46 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   expect(await page.getByText('Claim this device').count()).toBe(0)
   await page.getByRole('button', { name: 'Open a campaign of your own on this device' }).click()
   await page.getByText('This campaign has no shop yet.').waitFor()
+})
+
+/** Where a phone at the same table finds this machine. Browsers trust no such page, but for the machine's own name. */
+const homeAddress = Object.values(networkInterfaces())
+  .flat()
+  .find((network) => network?.family === 'IPv4' && !network.internal)?.address
+
+test.skipIf(!homeAddress)('on a home network without a certificate, everything works', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'coinreckoner-home-'))
+  const { site, stop } = await startServer(data, homeAddress)
+  onTestFinished(async () => {
+    await stop()
+    await rm(data, { recursive: true })
+  })
+  await Promise.all(
+    ['Ann', 'Ben'].map(async (name) => {
+      const { page } = await travel('/account', { baseURL: site, expectedFault: /Cross-Origin-Opener-Policy/ })
+      expect(await page.evaluate(() => window.isSecureContext)).toBe(false)
+      await signUp(page, name)
+      await page.getByRole('button', { name: 'I have saved it' }).click()
+      await page.getByRole('link', { name: 'Continue on this device' }).click()
+      await page.getByRole('button', { name: 'Claim this device’s existing DM campaign' }).click()
+      const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
+      await rope.getByRole('button', { name: 'Buy' }).click()
+      await page.getByText('Purchase recorded.').waitFor()
+      await page.reload()
+      await enter(page)
+      await rope.getByText('5 left').waitFor()
+
+      await page.getByRole('link', { name: 'Party' }).click()
+      await page.getByRole('button', { name: 'Select campaign: Party overview' }).click()
+      const dialog = page.getByRole('dialog', { name: 'Campaigns' })
+      await dialog.getByLabel('Campaign name').fill(`${name}’s evening`)
+      await dialog.getByRole('button', { name: 'New campaign' }).click()
+      await dialog.getByText(`Current campaign · ${name}’s evening`).waitFor()
+      await page.reload()
+      await enter(page)
+      await page.getByRole('button', { name: `Select campaign: ${name}’s evening` }).waitFor()
+    }),
+  )
 })
 
 test('where the site wants a human check, nothing is sent without one', async () => {

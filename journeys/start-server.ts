@@ -1,9 +1,12 @@
 import { spawn } from 'node:child_process'
 
 /** Starts the built server on a free port and waits until it says where it is. */
-export async function startServer(dataFolder: string): Promise<{ site: string; stop: () => Promise<void> }> {
+export async function startServer(
+  dataFolder: string,
+  host = '127.0.0.1',
+): Promise<{ site: string; stop: () => Promise<void> }> {
   const server = spawn(process.execPath, ['server/main.ts'], {
-    env: { ...process.env, PORT: '0', HOST: '127.0.0.1', PUBLIC_URL: '', DATABASE_URL: '', DATA_DIR: dataFolder },
+    env: { ...process.env, PORT: '0', HOST: host, PUBLIC_URL: '', DATABASE_URL: '', DATA_DIR: dataFolder },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const closed = new Promise<void>((done) => server.once('close', () => done()))

@@ -1,4 +1,4 @@
-import { sha256Hex } from './fingerprint.ts'
+import { sha256Hex } from './cryptography.ts'
 
 /**
  * The operations that a page asks of the server, by name, with what goes in and what comes out. Client and server both

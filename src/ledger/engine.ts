@@ -1,7 +1,11 @@
+import { preloadCryptography } from '#contract/cryptography.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 
 /** The rules are most of the program, and no screen needs them to be drawn: they load behind the first one. */
-export const preloadEngine = () => import('./engine-parts.ts')
+export const preloadEngine = async () => {
+  const [engine] = await Promise.all([import('./engine-parts.ts'), preloadCryptography()])
+  return engine
+}
 
 /** The rules for an action; one that had to wait for them while the user opened another campaign ends here. */
 export async function loadEngine(): ReturnType<typeof preloadEngine> {

@@ -1,16 +1,17 @@
 import { useCallback, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 
 /**
  * One command id for one intention: pressing twice sends the same id, which counts once. Other inputs are another
  * intention; after a success, `renew` starts the next one with the same inputs.
  */
 export function useCommandId(inputs = ''): { commandId: string; renew: () => void } {
-  const [kept, setKept] = useState(() => ({ inputs, commandId: crypto.randomUUID() }))
+  const [kept, setKept] = useState(() => ({ inputs, commandId: randomId() }))
   let current = kept
   if (kept.inputs !== inputs) {
-    current = { inputs, commandId: crypto.randomUUID() }
+    current = { inputs, commandId: randomId() }
     setKept(current)
   }
-  const renew = useCallback(() => setKept((last) => ({ ...last, commandId: crypto.randomUUID() })), [])
+  const renew = useCallback(() => setKept((last) => ({ ...last, commandId: randomId() })), [])
   return { commandId: current.commandId, renew }
 }

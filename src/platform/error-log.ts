@@ -1,4 +1,5 @@
 import { cutText } from '#model/base/text.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue } from './device-values.ts'
 
 /** One error that nobody handled, as the diagnostics file tells it. */
@@ -37,7 +38,7 @@ export function readClientErrors(): ClientErrorReport[] {
 /** Adds to the log; a repetition within a few seconds counts as the same error. A full storage keeps the old log. */
 export function recordClientError(error: Pick<ClientErrorReport, 'message' | 'source'> & { stack?: string }) {
   const entry: ClientErrorReport = {
-    id: crypto.randomUUID(),
+    id: randomId(),
     at: Date.now(),
     ...surroundings(),
     message: cutText(error.message, 500),

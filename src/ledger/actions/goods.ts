@@ -2,6 +2,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { itemDetails } from '#model/rules/items/item-details.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { loadEngine } from '../engine.ts'
@@ -24,7 +25,7 @@ export const goodsActions = {
     const { purseId, name, kind, quantity, unitCopper } = fields
     const details = kind === 'item' ? itemDetails(fields) : {}
     const holding: Holding = {
-      id: crypto.randomUUID(),
+      id: randomId(),
       purseId,
       name,
       kind,

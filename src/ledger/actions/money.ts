@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import type { Coins } from '#model/base/money/coins.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
@@ -23,7 +24,7 @@ export const moneyActions = {
 
   /** Pays from a purse (a negative amount) or into it. */
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
-    const id = commandId ?? crypto.randomUUID()
+    const id = commandId ?? randomId()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
     return reportCommand(command, { guard: assertDmTurn, text: 'Ledger updated.', undo: () => void undoLine(id) })
   },
@@ -39,7 +40,7 @@ export const moneyActions = {
     return reportCommand(command, { text: 'Change made.', fallback: 'The coins could not be exchanged.' })
   },
 
-  give: (fields: CommandFields<'give'>, { commandId = crypto.randomUUID() }: OnceOptions = {}): Promise<boolean> =>
+  give: (fields: CommandFields<'give'>, { commandId = randomId() }: OnceOptions = {}): Promise<boolean> =>
     reportFailure(async () => {
       assertOwnPurse(fields.fromId)
       const { status } = await runCommand({ kind: 'give', id: commandId, ...fields })

@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import type { RealmConditions } from '#model/records/realm.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { NewShopPlan } from '#storage/ops/shop-edits.ts'
 import type { PrintedPrice, StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { loadEngine } from '../engine.ts'
@@ -53,7 +54,7 @@ export const shopActions = {
       ...fields,
       copper,
       baseCopper: copper,
-      id: crypto.randomUUID(),
+      id: randomId(),
       notes: '',
       rarity: 'common',
     } as const

@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -9,7 +10,7 @@ const attempts = new Map<string, string>()
 
 async function attempt(key: unknown[], run: (commandId: string) => Promise<boolean>): Promise<void> {
   const text = JSON.stringify(key)
-  const commandId = attempts.get(text) ?? crypto.randomUUID()
+  const commandId = attempts.get(text) ?? randomId()
   attempts.set(text, commandId)
   if (await run(commandId)) attempts.delete(text)
 }

@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { keepValue } from '#platform/device-values.ts'
 
 const changeKey = 'coinreckon.character-sheet-change.v1'
@@ -7,7 +8,7 @@ const linksPrefix = 'coinreckon.party-sheets.v1.'
 /** Tells every window of this device that sheets, or their links to an account, have to be read again. */
 export function notifyCharacterSheetChange(): void {
   if (typeof window === 'undefined') return
-  keepValue(changeKey, crypto.randomUUID())
+  keepValue(changeKey, randomId())
   window.dispatchEvent(new Event(changeEvent))
 }
 

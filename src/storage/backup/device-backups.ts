@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { idbRequest, idbTransaction } from '../db/idb.ts'
 import type { LockedSave } from '../lock/locked-save.ts'
 import { belongsToSomebodyElse } from '../state/campaign-owner.ts'
@@ -45,7 +46,7 @@ export async function saveDeviceBackup({
   file,
 }: Pick<DeviceBackup, 'name' | 'campaignId' | 'file'>): Promise<DeviceBackup> {
   assertNotPreviewing()
-  const save = { id: crypto.randomUUID(), name: normalizeBackupName(name), savedAt: Date.now(), campaignId, file }
+  const save = { id: randomId(), name: normalizeBackupName(name), savedAt: Date.now(), campaignId, file }
   await putDeviceBackups([save])
   return save
 }

@@ -3,7 +3,7 @@ import { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { fromBase64 } from '#platform/base64.ts'
-import { hexText } from '#contract/fingerprint.ts'
+import { hexText, sha256 } from '#contract/cryptography.ts'
 
 /** The original of a map's picture, cut into numbered pieces. What else the manifest tells belongs to the maps. */
 export const mapAssetBundleSchema = z.object({
@@ -53,9 +53,9 @@ function readSnapshot(snapshot: string): Partial<CampaignTable> {
 /** Refuses a bundle whose pieces don't make up the very file that its manifest describes. */
 export async function verifyMapAsset({ manifest, parts }: MapAssetBundle): Promise<void> {
   const pieces = await Promise.all(parts.toSorted((a, b) => a.index - b.index).map(({ base64 }) => decode(base64)))
-  const digest = await crypto.subtle.digest('SHA-256', await new Blob(pieces).arrayBuffer())
+  const digest = await sha256(new Uint8Array(await new Blob(pieces).arrayBuffer()))
   const length = pieces.reduce((sum, piece) => sum + piece.length, 0)
-  must(length === manifest.bytes && hexText(new Uint8Array(digest)) === manifest.sha256, damaged)
+  must(length === manifest.bytes && hexText(digest) === manifest.sha256, damaged)
 }
 
 const damaged = 'A map in this backup is damaged. The campaign was not changed.'

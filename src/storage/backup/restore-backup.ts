@@ -1,5 +1,6 @@
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { storeNames } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeDifference } from '../db/write-table.ts'
@@ -45,7 +46,7 @@ function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: read
     // Without it, the campaign gets the starter goods when it opens: the first version's files have none.
     ...(file.catalog ? [{ id: 'catalogRevision', n: catalogRevision }] : []),
     // Other windows know a campaign that is gone.
-    { id: 'revision', stamp: crypto.randomUUID() },
+    { id: 'revision', stamp: randomId() },
   ]
 }
 

@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { storeNames } from './campaign-db.ts'
 import { writeTransaction } from './write-transaction.ts'
 
@@ -6,6 +7,6 @@ export function clearCampaignDb(): Promise<void> {
   return writeTransaction(storeNames, (transaction) => {
     for (const name of storeNames) transaction.objectStore(name).clear()
     // Without a stamp of its own, a window that knows a campaign from before would take that for the current one.
-    transaction.objectStore('meta').put({ id: 'revision', stamp: crypto.randomUUID() })
+    transaction.objectStore('meta').put({ id: 'revision', stamp: randomId() })
   })
 }

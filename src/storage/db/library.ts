@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { type Article, type ArticleDraft, type Book, findArticles, inBookOrder } from '../rules/book.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { readRecord, readRecords } from './device-records.ts'
@@ -53,7 +54,7 @@ export function saveBook(book: Omit<Book, 'articleCount'>, drafts: readonly Arti
       transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
       const articles = transaction.objectStore('articles')
       for (const draft of drafts)
-        articles.put({ ...draft, id: crypto.randomUUID(), bookId: book.id, favorite: false } satisfies Article)
+        articles.put({ ...draft, id: randomId(), bookId: book.id, favorite: false } satisfies Article)
     },
     'Could not save this PDF.',
   )

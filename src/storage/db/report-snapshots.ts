@@ -1,4 +1,5 @@
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { idbRequest } from './idb.ts'
 
 /**
@@ -29,7 +30,7 @@ export function withoutSnapshots(
     const { snapshot, ...rest } = report
     let record = earlier.get(report.id) === snapshot ? held.get(report.id) : undefined
     if (record === undefined) {
-      record = `report-snapshot:${crypto.randomUUID()}`
+      record = `report-snapshot:${randomId()}`
       meta.put({ id: record, snapshot })
     }
     records.set(report, record)

@@ -1,4 +1,5 @@
 import type { Journal } from '#model/records/journal/journal.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { type RecordStore, recordStores } from '../rules/record-stores.ts'
 import type { MetaSection } from './meta-sections.ts'
 
@@ -30,7 +31,7 @@ export function readRevision(stored: unknown): Revision {
 }
 
 export function nextRevision({ stamp: before, changes }: Revision, written: Written): Revision & { id: 'revision' } {
-  const stamp = crypto.randomUUID()
+  const stamp = randomId()
   const nothing: Written = { records: {}, sections: [], journal: [] }
   // The version before the first change counts too: somebody may know that one.
   const known = changes.length > 0 ? changes : [{ stamp: before, written: nothing }]

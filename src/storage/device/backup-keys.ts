@@ -1,4 +1,5 @@
 import { byCodeUnit } from '#model/base/text.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 import { roomLink } from '../state/room-link.ts'
@@ -31,7 +32,7 @@ function standInFor(campaignId: string): string {
   const key = `coinreckon.backup-campaign.${campaignId}`
   const kept = readValue(key)
   if (kept !== null && isLastingId(kept)) return kept
-  const id = crypto.randomUUID()
+  const id = randomId()
   // One that isn't kept would be another the next time.
   return keepValue(key, id) ? id : ''
 }

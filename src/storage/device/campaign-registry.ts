@@ -1,4 +1,5 @@
 import { must, refuse } from '#model/base/refusal.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
@@ -121,7 +122,7 @@ function guard({ strict = false, leaving = true } = {}): void {
 }
 
 function newCampaign(name: string): CampaignEntry {
-  const id = crypto.randomUUID()
+  const id = randomId()
   return { id, name: campaignName(name), db: `velto-${id}`, blank: true }
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { purse } from '#model/testing/campaign.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { setGuestSession } from '../state/guest-session.ts'
 import { followMessages } from './message-notices.ts'
@@ -33,7 +34,7 @@ const from = {
   ben: { from: 'player', purseId: 'ben' },
 } as const
 const note = (fields: Partial<ChatNote>): ChatNote => ({
-  id: crypto.randomUUID(),
+  id: randomId(),
   at: 1,
   from: 'player',
   to: 'party',

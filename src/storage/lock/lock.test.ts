@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { fromBase64, toBase64 } from '#platform/base64.ts'
 import { isLockedSave, lockSave, unlockSave } from './locked-save.ts'
 import { checkSeatPassword, createSeatLock, normalizeSeatLock } from './seat-lock.ts'
@@ -20,6 +20,17 @@ test('a save opens with its password only, and only undamaged', async () => {
   ])
     await expect(unlockSave(fault, password)).rejects.toThrow(wrong)
   await expect(unlockSave(save, 'friend')).rejects.toThrow(wrong)
+})
+
+test('a save locked on a page without a certificate opens on a secure one, and the other way round', async () => {
+  const value = { coins: '47 gp', names: ['Ægir', '🐉'] }
+  const secure = await lockSave(value, password)
+  vi.stubGlobal('crypto', { getRandomValues: crypto.getRandomValues.bind(crypto) })
+  expect(await unlockSave(secure, password)).toEqual(value)
+  await expect(unlockSave(secure, 'friend')).rejects.toThrow(wrong)
+  const plain = await lockSave(value, password)
+  vi.unstubAllGlobals()
+  expect(await unlockSave(plain, password)).toEqual(value)
 })
 
 test('a record recognises its password, also one of the oldest form', async () => {

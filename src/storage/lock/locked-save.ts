@@ -1,4 +1,5 @@
 import { refuse } from '#model/base/refusal.ts'
+import { aesGcm, preloadCryptography } from '#contract/cryptography.ts'
 import { fromBase64, toBase64 } from '#platform/base64.ts'
 import { jsonBlob } from '#platform/json-blob.ts'
 import { derivePassword, passwordIterations, randomSalt } from './save-password.ts'
@@ -20,17 +21,12 @@ export function isLockedSave(value: unknown): value is LockedSave {
   return kind === 'coinreckon-locked' && version === 1 && [salt, iv, data].every((text) => typeof text === 'string')
 }
 
-async function keyOf(password: string, salt: string, iterations: number | undefined): Promise<CryptoKey> {
-  const bytes = await derivePassword(password, salt, iterations)
-  return crypto.subtle.importKey('raw', bytes, 'AES-GCM', false, ['encrypt', 'decrypt'])
-}
-
 export async function lockSave(value: unknown, password: string): Promise<LockedSave> {
   const salt = randomSalt()
-  const key = await keyOf(password, salt, passwordIterations)
   const iv = crypto.getRandomValues(new Uint8Array(12))
+  const cipher = await aesGcm(await derivePassword(password, salt, passwordIterations), iv)
   const plain = await (await jsonBlob(value)).arrayBuffer()
-  const data = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, plain))
+  const data = await cipher.encrypt(new Uint8Array(plain))
   return {
     kind: 'coinreckon-locked',
     version: 1,
@@ -43,13 +39,11 @@ export async function lockSave(value: unknown, password: string): Promise<Locked
 
 /** Gives what was saved. A wrong password and damaged data can't be told apart. */
 export async function unlockSave({ salt, iterations, iv, data }: LockedSave, password: string): Promise<unknown> {
+  // Without a connection it may be missing, which is no wrong password.
+  await preloadCryptography()
   try {
-    const key = await keyOf(password, salt, iterations)
-    const plain = await crypto.subtle.decrypt(
-      { name: 'AES-GCM', iv: await fromBase64(iv) },
-      key,
-      await fromBase64(data),
-    )
+    const cipher = await aesGcm(await derivePassword(password, salt, iterations), await fromBase64(iv))
+    const plain = await cipher.decrypt(await fromBase64(data))
     return JSON.parse(await new Blob([plain]).text())
   } catch {
     refuse('That password does not match this save.')

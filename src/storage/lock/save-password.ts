@@ -1,5 +1,5 @@
 import { must } from '#model/base/refusal.ts'
-import { hexText } from '#contract/fingerprint.ts'
+import { hexText, sha256, stretchPassword } from '#contract/cryptography.ts'
 
 /** What new records and new locked saves are derived with. */
 export const passwordIterations = 210_000
@@ -21,13 +21,9 @@ export async function derivePassword(
   salt: string,
   iterations?: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const text = new TextEncoder()
-  if (iterations === undefined)
-    return new Uint8Array(await crypto.subtle.digest('SHA-256', text.encode(`${salt}\n${password}`)))
+  if (iterations === undefined) return sha256(new TextEncoder().encode(`${salt}\n${password}`))
   must(isIterationCount(iterations), 'Unsupported password protection settings.')
-  const key = await crypto.subtle.importKey('raw', text.encode(password), 'PBKDF2', false, ['deriveBits'])
-  const settings = { name: 'PBKDF2', hash: 'SHA-256', salt: text.encode(salt), iterations }
-  return new Uint8Array(await crypto.subtle.deriveBits(settings, key, 256))
+  return stretchPassword(password, salt, iterations)
 }
 
 export async function hashSavePassword(password: string, salt: string, iterations?: number): Promise<string> {

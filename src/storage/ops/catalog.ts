@@ -2,6 +2,7 @@ import { generatedBaseCopper } from '#model/rules/prices/generated-price.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { uniqueItemName } from '#model/rules/names/unique-item-name.ts'
 import { rarities, type Rarity } from '#model/records/shops/stock-line.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { type DeviceRecords, readRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
@@ -29,7 +30,7 @@ export function addCatalogGoods(items: readonly CatalogItem[], check?: () => voi
 }
 
 export function addLexiconNames(entries: readonly Omit<LexiconEntry, 'id'>[]): Promise<number> {
-  const named = entries.map((entry) => ({ ...entry, id: crypto.randomUUID() }))
+  const named = entries.map((entry) => ({ ...entry, id: randomId() }))
   return addNew('lexicon', named, ({ kind, name }) => `${kind}|${name.toLowerCase()}`)
 }
 
@@ -70,7 +71,7 @@ export async function inventCatalogGoods({ category, flags, count, random = Math
     const name = uniqueItemName(category, rarity, taken, random)
     taken.add(name.toLowerCase())
     return {
-      id: crypto.randomUUID(),
+      id: randomId(),
       name,
       category,
       rarity,

@@ -3,6 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { localActor } from '../device/seat.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { appendMessages } from './message-edits.ts'
@@ -14,7 +15,7 @@ export interface LoanWish extends Pick<LoanRecord, 'purseId' | 'copper' | 'note'
 }
 
 /** Asks the DM for a loan, and tells so in the character's messages. */
-export function requestLoan({ purseId, copper, note, requestId = crypto.randomUUID() }: LoanWish): CampaignEdit {
+export function requestLoan({ purseId, copper, note, requestId = randomId() }: LoanWish): CampaignEdit {
   return (context) => {
     const wish = { purseId, copper: Math.round(copper), note: note.trim() }
     must(Number.isSafeInteger(wish.copper) && wish.copper > 0, 'Enter how much to borrow in whole copper.')

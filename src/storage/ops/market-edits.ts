@@ -1,6 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 
 function assertDm({ actor }: CommandContext): void {
@@ -21,7 +22,7 @@ export function postListing({
     const price = Math.round(copper)
     must(Number.isSafeInteger(price) && price >= 0, 'Enter a price.')
     context.draft.listings.push({
-      id: crypto.randomUUID(),
+      id: randomId(),
       name: name.trim(),
       kind,
       copper: price,

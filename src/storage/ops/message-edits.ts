@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { type ChatNote, normalizeMessages } from '#model/records/notes/chat-note.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { roomLink } from '../state/room-link.ts'
 
@@ -16,7 +17,7 @@ export function sendLocalMessages(drafts: readonly MessageDraft[]): CampaignEdit
   const { joined, mine } = roomLink()
   must(!joined || mine, 'It is not your turn.')
   const at = Date.now()
-  const notes = normalizeMessages(drafts.map((draft) => ({ ...draft, id: crypto.randomUUID(), at })))
+  const notes = normalizeMessages(drafts.map((draft) => ({ ...draft, id: randomId(), at })))
   must(notes.length > 0, 'Write a message first.')
   return appendMessages(notes)
 }

@@ -5,12 +5,13 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropCharacterFromWorld, dropProperty } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 
 export function newPurseTemplate(kind: Purse['kind']): Purse {
-  const purse = { id: crypto.randomUUID(), kind, coins: emptyCoins() }
+  const purse = { id: randomId(), kind, coins: emptyCoins() }
   if (kind === 'party') return { ...purse, name: 'New account' }
   const name = 'New character'
   const sheet = sheetWithoutPossessions({ ...blankCharacterSheet(), name })

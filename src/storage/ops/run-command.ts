@@ -6,6 +6,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { applyCommands } from '#model/engine/apply-commands.ts'
 import { type Command, commandDefinition, commandSchema } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { rollD100 } from '#platform/random.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
@@ -58,7 +59,7 @@ export async function runDeviceBatch(
   return changeOnce({ as, check }, (table, actor) => applyCommands(table, actor, commands, () => rolledHere))
 }
 
-function withId(input: DeviceCommand, otherwise: string = crypto.randomUUID()): Command {
+function withId(input: DeviceCommand, otherwise: string = randomId()): Command {
   return parseOrRefuse(commandSchema, { ...input, id: input.id ?? otherwise })
 }
 

@@ -1,6 +1,7 @@
 import { inIdOrder } from '#model/engine/in-id-order.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { ensureCityExchanges } from '#model/rules/trade/ensure-city-exchanges.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
@@ -48,7 +49,7 @@ export async function seedSampleCampaign(): Promise<void> {
     if (await idbRequest<unknown>(meta.get('seeded'))) return table
     meta.put({ id: 'seeded' })
     if (isBlank) return table
-    const { purses, holdings, shops, stock } = sampleCampaign(() => crypto.randomUUID())
+    const { purses, holdings, shops, stock } = sampleCampaign(randomId)
     return inIdOrder(
       deepFreeze({
         ...table,

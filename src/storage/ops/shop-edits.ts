@@ -3,6 +3,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropFromMaps } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
@@ -12,7 +13,7 @@ export const shopGone = 'This shop no longer exists.'
 
 export function newShopTemplate(): Shop {
   return {
-    id: crypto.randomUUID(),
+    id: randomId(),
     name: 'New shop',
     keeper: '',
     place: '',
@@ -79,7 +80,7 @@ export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit
     const { merchantPurse, merchantPurseRefill, locationId, image, ...fields } = plan
     const shop = normalizeShop({
       ...fields,
-      id: crypto.randomUUID(),
+      id: randomId(),
       name: plan.name.trim() || 'New shop',
       keeper: plan.keeper.trim(),
       place: plan.place.trim(),
@@ -92,7 +93,7 @@ export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit
       ...(image && { image }),
     })
     draft.shops.push(shop)
-    draft.stock.push(...lines.map((line) => ({ ...line, id: crypto.randomUUID(), shopId: shop.id })))
+    draft.stock.push(...lines.map((line) => ({ ...line, id: randomId(), shopId: shop.id })))
     return shop.id
   }
 }

@@ -2,6 +2,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { Rarity, StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { rarityForPrice } from '../rules/rarity-for-price.ts'
@@ -72,7 +73,7 @@ export function addCatalogStockLines(
       const name = line.name.trim()
       if (taken.has(name.toLowerCase())) continue
       taken.add(name.toLowerCase())
-      context.draft.stock.push({ ...line, name, id: crypto.randomUUID(), shopId })
+      context.draft.stock.push({ ...line, name, id: randomId(), shopId })
       added += 1
     }
     if (added > 0)
@@ -102,7 +103,7 @@ export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]):
       .map((item) => ({ ...item, name: item.name.trim() }))
       .filter(({ name }) => name && !taken.has(name.toLowerCase()))
       .map(({ name, copper, notes, rarity = rarityForPrice(copper) }): StockLine => ({
-        id: crypto.randomUUID(),
+        id: randomId(),
         shopId,
         name,
         copper,

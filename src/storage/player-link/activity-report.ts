@@ -7,6 +7,7 @@ import { readSaleRecords, type SaleRecord } from '#model/records/lists/sale-reco
 import { fieldsOf, listIn, type StoredFields, textOf, timeOf } from '#model/records/lists/stored-list.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { Seat } from '../device/seat.ts'
 import { isReadablePurse } from './player-file.ts'
 
@@ -62,7 +63,7 @@ export function buildActivityReport(
   const since = { purseIds: [...own], openedAt }
   return {
     kind: 'velto-bill',
-    reportId: crypto.randomUUID(),
+    reportId: randomId(),
     ...(shareBase !== undefined && { base: shareBase }),
     version: 1,
     exportedAt: Date.now(),

@@ -10,6 +10,7 @@ import { mergeImportedSheets } from '#model/records/lists/imported-sheets.ts'
 import { mergeRequestRecords } from '#model/records/lists/loan-record.ts'
 import { mergeMessages } from '#model/records/notes/chat-note.ts'
 import { applyCoverEdit } from '#model/rules/items/cover-edit.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { ActivityReport } from './activity-report.ts'
 
 /** The gifts and purchases that were handed over already, whatever report brings them again. */
@@ -47,7 +48,7 @@ export function mergeActivityReport(
       ...table.holdings.filter(({ purseId }) => !isReporter(purseId)),
       ...reportedHoldings(table, report, isReporter),
       ...gifts.flatMap(({ toId, holding }) =>
-        holding ? [{ notes: '', ...holding, id: crypto.randomUUID(), purseId: toId }] : [],
+        holding ? [{ notes: '', ...holding, id: randomId(), purseId: toId }] : [],
       ),
     ],
     shops: table.shops.map((shop) => {

@@ -7,6 +7,7 @@ import { nameNpcsByTheirPurses } from '#model/engine/steps/follow-purses.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { randomId } from '#contract/cryptography.ts'
 
 /**
  * A change by hand, for which there is no command: a shop's fields, a new purse. It works with what commands work
@@ -24,7 +25,7 @@ export function applyEdit<Result>(
   table: CampaignTable,
   actor: Actor,
   edit: CampaignEdit<Result>,
-  id: string = crypto.randomUUID(),
+  id: string = randomId(),
 ): Edited<Result> {
   const before = inIdOrder(table)
   const run = { command: { id, kind: 'edit' }, actor, options: {}, now: Date.now(), before }

@@ -1,5 +1,5 @@
 import { refuse } from '#model/base/refusal.ts'
-import { sha256Hex } from '#contract/fingerprint.ts'
+import { sha256Hex } from '#contract/cryptography.ts'
 
 /** That a command's id was applied, and what it was: the same press never counts twice. */
 export interface CommandReceipt {

@@ -1,6 +1,7 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
@@ -83,7 +84,7 @@ function isSeat(value: unknown): value is RoomSeat {
 function returningSeat(key: string, role?: RoomSeat['role']): RoomSeat | undefined {
   const kept = parseValue(readValue(key, 'sessionStorage'))
   if (!isSeat(kept) || (role && kept.role !== role)) return undefined
-  return { ...kept, revision: 0, pending: [], batchId: crypto.randomUUID() }
+  return { ...kept, revision: 0, pending: [], batchId: randomId() }
 }
 
 function takeOverFormerSeat(): RoomSeat | null {
