@@ -1,6 +1,6 @@
 /*
- * Browsers keep their own cryptography to secure pages, which a home network without a certificate has none of. There an
- * audited library does the same, byte for byte. Lint keeps everybody else from what is missing there.
+ * Browsers have cryptography for secure pages only. On a home network without a certificate, an audited library does the
+ * same, byte for byte. Lint sends everybody here who would use the browser's own.
  */
 
 type Bytes = Uint8Array<ArrayBuffer>
