@@ -11,8 +11,10 @@ import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
+import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
+import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
 
 /** Everything that campaign screens find above them. */
@@ -30,9 +32,11 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <DiceOverlayHost />
       <RouteToaster />
       <ShellSlotsContext value={shellSlots}>
-        <SplitViewProvider>
-          <PreviewGuard>{children}</PreviewGuard>
-        </SplitViewProvider>
+        <ReviewCardsContext value={reviewCards}>
+          <SplitViewProvider>
+            <PreviewGuard>{children}</PreviewGuard>
+          </SplitViewProvider>
+        </ReviewCardsContext>
       </ShellSlotsContext>
     </PreferencesProvider>
   )

@@ -1,4 +1,8 @@
+import { lazy } from 'react'
 import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 
 /** The features that have a screen by now. */
-export const featureContents: FeatureContents = {}
+export const featureContents: FeatureContents = {
+  bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
+  review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
+}

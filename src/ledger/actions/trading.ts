@@ -86,7 +86,13 @@ export const tradingActions = {
     return reportFailure(async () => {
       assertDmSeat()
       const { decideLoan } = await loadEngine()
-      publishTable(await decideLoan(loanId, status))
+      const table = await decideLoan(loanId, status)
+      publishTable(table)
+      // Another window may have been quicker, and said the opposite.
+      must(
+        table.loans.some((loan) => loan.id === loanId && loan.status === status),
+        'This loan has already been decided.',
+      )
       toast.success(`Loan ${status}.`)
     })
   },

@@ -1,8 +1,10 @@
+import { useId } from 'react'
 import { useLocation } from '@tanstack/react-router'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { readAppUrl } from '../links/app-paths.ts'
+import { useReviewCount } from '../review/use-review-count.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { type NavItem, navItems } from './nav-items.ts'
 import { useShellSlots } from './shell-slots.ts'
@@ -15,6 +17,8 @@ interface NavLinksProps {
 /** The places of the application, for the rail and for the tab bar. */
 export function NavLinks({ layout = 'full' }: NavLinksProps) {
   const { hasScreen } = useShellSlots()
+  const waiting = useReviewCount(useSeat().role === 'dm')
+  const waitingId = useId()
   return usePlaces()
     .filter(({ href }) => hasScreen(href))
     .map(({ href, label, icon, active, current, note }) => {
@@ -28,12 +32,29 @@ export function NavLinks({ layout = 'full' }: NavLinksProps) {
           aria-current={current ? 'page' : undefined}
           aria-label={isCompact || note ? name : undefined}
           title={isCompact ? label : undefined}
+          aria-describedby={icon === 'Desk' && waiting > 0 ? waitingId : undefined}
         >
           <NavigationEmblem icon={icon} size={isCompact ? 24 : 26} />
           {!isCompact && <span>{label}</span>}
+          {icon === 'Desk' && <ReviewBadge count={waiting} descriptionId={waitingId} />}
         </AppLink>
       )
     })
+}
+
+/** What waits for the DM, behind the name of the Desk. */
+function ReviewBadge({ count, descriptionId }: { count: number; descriptionId: string }) {
+  if (count === 0) return null
+  return (
+    <>
+      <span className="count" aria-hidden>
+        {count > 99 ? '99+' : count}
+      </span>
+      <span id={descriptionId} hidden>
+        {count} {count === 1 ? 'request' : 'requests'} waiting in Review Inbox
+      </span>
+    </>
+  )
 }
 
 interface Place extends NavItem {

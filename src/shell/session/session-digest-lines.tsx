@@ -1,10 +1,19 @@
 import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import { useReviewCount } from '../review/use-review-count.ts'
 import type { SessionDigest } from './session-digest.ts'
 
+interface SessionDigestLinesProps {
+  digest: SessionDigest
+  /** A link was followed: a dialog around the lines can close. */
+  onNavigate?: (() => void) | undefined
+}
+
 /** The digest as a slip of paper tells it, row by row. */
-export function SessionDigestLines({ digest }: { digest: SessionDigest }) {
+export function SessionDigestLines({ digest, onNavigate }: SessionDigestLinesProps) {
+  const waiting = useReviewCount()
   const { lootAwards, lootCopper, moneyIn, moneyOut, away } = digest
   return (
     <dl className="lines">
@@ -18,6 +27,15 @@ export function SessionDigestLines({ digest }: { digest: SessionDigest }) {
       </Line>
       <Line label="Money out">
         {moneyOut > 0 ? <SignedAmount copper={-moneyOut} label={formatCopper(moneyOut)} /> : 'None'}
+      </Line>
+      <Line label="Waiting for review">
+        {waiting > 0 ? (
+          <AppLink href="/features/review" className="link" onClick={onNavigate}>
+            {waiting} in Review Inbox <span className="arrow">→</span>
+          </AppLink>
+        ) : (
+          'All caught up'
+        )}
       </Line>
       <Line label="Characters away">{away.length > 0 ? away.join(', ') : 'Everyone is with the party'}</Line>
     </dl>

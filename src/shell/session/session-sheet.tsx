@@ -44,7 +44,7 @@ function LastSession({ isNews }: { isNews: boolean }) {
   if (!last) return <p className="hint">After your first session ends, this shows what happened since.</p>
   return (
     <>
-      <SinceLastSession />
+      <SinceLastSession onNavigate={closeSessionSheet} />
       <AppLink href="/?view=home#since-last-session" className="link justify-self-start" onClick={closeSessionSheet}>
         Open on the Desk
       </AppLink>

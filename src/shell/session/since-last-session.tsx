@@ -6,7 +6,7 @@ import { SessionDigestLines } from './session-digest-lines.tsx'
 const endTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
 /** What happened since the party last played; nothing before a first session has ended. */
-export function SinceLastSession() {
+export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
   const digest = useLedgerValue(sessionDigest)
   const titleId = useId()
   if (!digest) return null
@@ -19,7 +19,7 @@ export function SinceLastSession() {
       <p className="small hint">
         Since {name} ended · {new Date(endedAt).toLocaleString(undefined, endTime)}
       </p>
-      <SessionDigestLines digest={digest} />
+      <SessionDigestLines digest={digest} onNavigate={onNavigate} />
     </section>
   )
 }

@@ -13,6 +13,8 @@ export interface RoomLink {
   /** Whether this seat may act now. */
   mine: boolean
   live: boolean
+  /** How many actions of this seat the room hasn't accepted yet. */
+  pending?: number
   /** Whose turn it is. */
   who: string
 }

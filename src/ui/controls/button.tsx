@@ -2,11 +2,12 @@ import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 
-export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
+export type ButtonVariant = 'primary' | 'secondary' | 'outline' | 'ghost' | 'danger'
 
 const looks: Record<ButtonVariant, string> = {
   primary: 'btn--primary',
   secondary: 'btn--quiet',
+  outline: 'btn--line',
   ghost: 'btn--bare',
   danger: 'btn--danger',
 }

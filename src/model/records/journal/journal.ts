@@ -2,6 +2,7 @@ import { isRecord } from '../../base/is-record.ts'
 import { listReader, type Reader, recordReader } from '../../base/reader.ts'
 import { must } from '../../base/refusal.ts'
 import { readPropertyOperations } from '../estates/property-operations.ts'
+import { parseDowntimeActivities } from '../finance/downtime-activities.ts'
 import { parseFinance } from '../finance/finance-state.ts'
 import { readFleet } from '../fleet/fleet-state.ts'
 import { referencePolicySchema } from '../library/reference-policy.ts'
@@ -33,7 +34,7 @@ const sections = {
   coinSplit: recordReader(coinSplitSettingsSchema),
   lootClaims: readLootClaims,
   quests: keptAsItIs,
-  downtimeActivities: keptAsItIs,
+  downtimeActivities: parseDowntimeActivities,
   blacksmith: keptAsItIs,
   services: readServices,
   referenceAccess: recordReader(referencePolicySchema),

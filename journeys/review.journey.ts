@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { phone, travel, wide } from './travel.ts'
+
+/** Hands the device to a player who acts for everybody, or takes it back. */
+async function hand(page: Page, role: 'player' | 'dm') {
+  await page.goto('/party?section=funds')
+  const purses = page.locator('[id^=purse-]')
+  await purses.first().waitFor({ state: 'attached' })
+  const purseIds = await purses.evaluateAll((list) => list.map(({ id }) => decodeURIComponent(id.slice(6))))
+  const seat = { role, purseIds, shopIds: [], openedAt: 1, elevated: role === 'dm' }
+  await page.evaluate((text) => localStorage.setItem('velto.seat.v1', text), JSON.stringify(seat))
+}
+
+async function askForPayment(page: Page, copper: number, note: string) {
+  await page.getByLabel('Payment account').selectOption('Party fund')
+  await page.getByLabel('Payment amount in copper').fill(String(copper))
+  await page.getByLabel('Payment description').fill(note)
+  await page.getByRole('button', { name: 'Submit request' }).click()
+  await page.getByRole('listitem').filter({ hasText: note }).waitFor()
+}
+
+const card = (page: Page, name: string) => page.getByRole('article', { name })
+const waiting = (page: Page, text: string) => page.getByRole('heading', { name: text }).waitFor()
+
+describe.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('what waits for the DM %s', (_, device) => {
+  test('is asked for by players and decided in one list', async () => {
+    const { page } = await travel('/party', { asDm: true, ...device })
+    await hand(page, 'player')
+    await page.goto('/features/bank')
+    for (const [copper, note] of [
+      [84, 'Stabling'],
+      [1500, 'The physician'],
+      [30, 'The ferry'],
+      [2000, 'A forged pass'],
+    ] as const)
+      await askForPayment(page, copper, note)
+    await page.getByLabel('Borrow for').selectOption('Hemi')
+    await page.getByLabel('Loan amount').fill('40 gp')
+    await page.getByLabel('Loan reason').fill('A shield')
+    await page.getByRole('button', { name: 'Request loan' }).click()
+    await page.getByText('Loan request recorded').waitFor()
+
+    await hand(page, 'dm')
+    await page.goto('/features/review')
+    await waiting(page, '5 waiting for you')
+    await page.getByText('5 requests waiting in Review Inbox').first().waitFor({ state: 'attached' })
+    await card(page, 'A forged pass').getByRole('button', { name: 'Decline' }).click()
+    await card(page, 'Denied: Payment: Party fund, A forged pass').waitFor()
+
+    await page.getByRole('button', { name: 'Approve 2 · 1 gp, 1 sp, 4 cp…' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Approve 2' }).click()
+    await page.getByText('Approved 2 of 2.').waitFor()
+    await waiting(page, '2 waiting for you')
+
+    await card(page, 'Payment: Party fund, The physician').focus()
+    await page.keyboard.press('a')
+    await card(page, 'Approved: Payment: Party fund, The physician').waitFor()
+    await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toMatch(/A shield/)
+    await page.keyboard.press('a')
+    await waiting(page, 'All caught up')
+    expect(await page.locator('[data-decided]').count()).toBe(5)
+    await page.goto('/party?section=funds')
+    await page.getByRole('listitem').filter({ hasText: 'Hemi' }).getByText('40 gp').waitFor()
+  })
+})
+
+test.each([
+  ['a double click', { viewport: wide }],
+  ['a double tap', { viewport: phone, hasTouch: true, isMobile: true }],
+])('%s decides one request, however slow the device', async (_, device) => {
+  const { page } = await travel('/party', { asDm: true, ...device })
+  await hand(page, 'dm')
+  await page.goto('/features/bank')
+  for (const note of ['One', 'Two', 'Three', 'Four']) {
+    await page.getByLabel('Payment account').selectOption('Party fund')
+    await page.getByLabel('Payment amount in copper').fill('1')
+    await page.getByLabel('Payment description').fill(note)
+    await page.getByRole('button', { name: 'Queue payment' }).click()
+    await card(page, `Payment: Party fund, ${note}`).waitFor()
+  }
+  await page.goto('/features/review')
+  await waiting(page, '4 waiting for you')
+  const client = await page.context().newCDPSession(page)
+  await client.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  const button = await card(page, 'Payment: Party fund, One').getByRole('button', { name: 'Approve' }).boundingBox()
+  const [x, y] = [(button?.x ?? 0) + 20, (button?.y ?? 0) + 20]
+  if (device.viewport === phone) {
+    await page.touchscreen.tap(x, y)
+    await page.touchscreen.tap(x, y)
+  } else await page.mouse.dblclick(x, y)
+  await card(page, 'Approved: Payment: Party fund, One').waitFor()
+  await waiting(page, '3 waiting for you')
+  await card(page, 'Payment: Party fund, Two').focus()
+  await page.keyboard.down('a')
+  for (let repeat = 0; repeat < 12; repeat += 1) await page.keyboard.down('a')
+  await page.keyboard.up('a')
+  await card(page, 'Approved: Payment: Party fund, Two').waitFor()
+  await waiting(page, '2 waiting for you')
+})

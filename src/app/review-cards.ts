@@ -1,0 +1,10 @@
+import { lazy } from 'react'
+import type { ReviewCards } from '#shell/review/review-cards.ts'
+
+const decisionCards = () => import('../encounters/journal/decision-cards.tsx')
+
+/** The cards on which the DM decides requests, by kind; a feature adds its own. */
+export const reviewCards: ReviewCards = {
+  payment: lazy(async () => ({ default: (await decisionCards()).PaymentDecisionCard })),
+  loan: lazy(async () => ({ default: (await decisionCards()).LoanDecisionCard })),
+}

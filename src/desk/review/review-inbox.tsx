@@ -1,0 +1,179 @@
+import { CheckCheck } from 'lucide-react'
+import { useState } from 'react'
+import { decidePayment } from '#encounters/journal/decide-payment.ts'
+import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
+import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import {
+  decidedOutcome,
+  reviewCountsByType,
+  reviewTotal,
+  sortReviewQueue,
+  waitingReviews,
+} from '#model/rules/review/review-queue.ts'
+import {
+  type ReviewRequest,
+  type ReviewType,
+  reviewTypeLabel,
+  reviewTypes,
+} from '#model/rules/review/review-request.ts'
+import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { ReviewList } from '#shell/review/review-list.tsx'
+import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
+import { type ReviewRow, useReviewRows } from '#shell/review/use-review-rows.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ChipButton } from '#ui/controls/chips.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { BulkPaymentApproval } from './bulk-payment-approval.tsx'
+import './review-inbox.css'
+
+type Filter = ReviewType | 'all'
+
+const view = 'review-inbox'
+const everything = { type: 'all' }
+/** More than these take a search to find one. */
+const searchThreshold = 5
+
+const keyOf = ({ key }: ReviewRequest) => key
+
+/** Everything that waits for the DM, to be decided in one place. */
+export function ReviewInbox() {
+  const table = useLedgerValue((whole) => whole)
+  return table && <Inbox table={table} />
+}
+
+function Inbox({ table }: { table: CampaignTable }) {
+  const { ready } = useLedgerState()
+  const { joined } = useRoomLink()
+  const queue = waitingReviews(table)
+  const { rows, mark } = useReviewRows(queue, keyOf, (row) => decidedOutcome(table, row))
+  const savedReasons = useDenyReasons()
+  const [query, setQuery] = useState('')
+  const counts = reviewCountsByType(queue)
+  const total = reviewTotal(queue)
+  const isDecided = new Set(rows.flatMap(({ key, decided }) => (decided ? key : [])))
+  const waiting = reviewTypes.filter((type) => counts.get(type))
+  const { filter, setFilter } = useTypeFilter(
+    (type) => !ready || waiting.includes(type) || rows.some(({ item, decided }) => decided && item.type === type),
+  )
+
+  const hasSearch = total > searchThreshold
+  const wanted = hasSearch ? query.trim().toLowerCase() : ''
+  const listed = sortRows(rows).filter(({ item: { type, who, what } }) => {
+    const text = `${reviewTypeLabel(type)} ${who} ${what}`.toLowerCase()
+    return (filter === 'all' || filter === type) && text.includes(wanted)
+  })
+  const payments = queue.filter(({ key, kind }) => kind === 'payment' && !isDecided.has(key))
+  const idle = reviewTypes.filter((type) => !counts.get(type) && (joined || type !== 'imports'))
+
+  return (
+    <section className="review-inbox">
+      <div className="review-head">
+        <h2 className="heading">{total > 0 ? `${total} waiting for you` : 'All caught up'}</h2>
+        {(filter === 'all' || filter === 'payments') && (
+          <BulkPaymentApproval
+            rows={payments}
+            onApprove={async ({ key, id }) => {
+              const { status } = await decidePayment(id, 'approved')
+              mark(key, { outcome: 'approved', pending: status === 'pending' })
+            }}
+          />
+        )}
+      </div>
+      {total === 0 && rows.length === 0 && (
+        <EmptyState
+          icon={<CheckCheck className="ico" />}
+          title="All caught up"
+          body="Nothing is waiting for your review. New requests from players appear here."
+          action={
+            <AppLink href="/?view=home" className="link">
+              Back to the Desk
+            </AppLink>
+          }
+        />
+      )}
+      {(waiting.length > 1 || hasSearch) && (
+        <div className="review-tools">
+          {waiting.length > 1 && (
+            <div role="group" aria-label="Show request types" className="review-types">
+              <ChipButton pressed={filter === 'all'} onClick={() => setFilter('all')}>
+                All · {total}
+              </ChipButton>
+              {waiting.map((type) => (
+                <ChipButton
+                  key={type}
+                  pressed={filter === type}
+                  onClick={() => setFilter(filter === type ? 'all' : type)}
+                >
+                  {reviewTypeLabel(type)} · {counts.get(type)}
+                </ChipButton>
+              ))}
+            </div>
+          )}
+          {hasSearch && (
+            <SearchField
+              label="Search requests"
+              placeholder="Find a request, character or note"
+              value={query}
+              onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            />
+          )}
+        </div>
+      )}
+      {listed.length > 0 && <ReviewList rows={listed} mark={mark} savedReasons={savedReasons} />}
+      {rows.length > 0 && listed.length === 0 && (
+        <p className="hint">
+          No requests match.{' '}
+          <Button
+            variant="secondary"
+            onClick={() => {
+              setFilter('all')
+              setQuery('')
+            }}
+          >
+            Show all
+          </Button>
+        </p>
+      )}
+      {total > 0 && (
+        <p className="review-keys small hint">
+          Keyboard: focus a card, then <kbd>A</kbd> approve · <kbd>D</kbd> deny · <kbd>J</kbd> / <kbd>K</kbd> next /
+          previous.
+        </p>
+      )}
+      {total > 0 && filter === 'all' && idle.length > 0 && (
+        <p className="small hint">
+          <strong>Nothing else pending</strong> · {idle.map(reviewTypeLabel).join(', ')}
+        </p>
+      )}
+      <FoldSection title="Decided requests, history and imports" anchorId="review-history-fold">
+        <FinancialRequests reviewOnly />
+      </FoldSection>
+    </section>
+  )
+}
+
+function sortRows(rows: readonly ReviewRow<ReviewRequest>[]): ReviewRow<ReviewRequest>[] {
+  return sortReviewQueue(rows.map((row) => ({ row, at: row.item.at }))).map(({ row }) => row)
+}
+
+/** Which type is shown; it stays with the campaign on this device. A type with nothing to show gives way to all. */
+function useTypeFilter(hasRows: (type: ReviewType) => boolean) {
+  const [chosen, setChosen] = useState<Filter>(() => {
+    const { type } = readViewFilters(getActiveCampaignId(), view, everything)
+    return reviewTypes.find((known) => known === type) ?? 'all'
+  })
+  if (chosen !== 'all' && !hasRows(chosen)) setChosen('all')
+  return {
+    filter: chosen,
+    setFilter: (type: Filter) => {
+      setChosen(type)
+      if (!isGuestSession()) saveViewFilters(getActiveCampaignId(), view, { type }, everything)
+    },
+  }
+}

@@ -1,0 +1,40 @@
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { loanRequestAnchorId } from '#shell/links/anchors.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { decidePayment } from './decide-payment.ts'
+
+/** Money that a player wants to spend. */
+export function PaymentDecisionCard(props: ReviewCardProps) {
+  const { id } = props.row
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Payment"
+      approveLabel="Approve payment"
+      denyLabel="Decline"
+      onApprove={() => decidePayment(id, 'approved')}
+      onDeny={() => decidePayment(id, 'denied')}
+      receiptHref="/features/reports"
+    />
+  )
+}
+
+/** Money that a player wants to borrow. */
+export function LoanDecisionCard(props: ReviewCardProps) {
+  const { decideLoan } = useLedgerActions()
+  const { id } = props.row
+  return (
+    <ReviewDecisionCard
+      {...props}
+      id={loanRequestAnchorId(id)}
+      label="Loan"
+      approveLabel="Approve loan"
+      denyLabel="Decline"
+      onApprove={() => decideLoan(id, 'approved')}
+      onDeny={() => decideLoan(id, 'denied')}
+      receiptHref="/features/bank"
+      receiptLabel="View loan record"
+    />
+  )
+}

@@ -1,0 +1,83 @@
+import { type SubmitEvent, useState } from 'react'
+import { toast } from 'sonner'
+import { failureText, runCommand } from '#ledger/run.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+
+/** Asks the DM to let a purse pay for something, or notes such an expense for later. */
+export function PaymentRequestForm({ purses, dm }: { purses: readonly Purse[]; dm: boolean }) {
+  const [chosen, setChosen] = useState('')
+  const [amount, setAmount] = useState('')
+  const [note, setNote] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const { locked } = useFinanceReadiness()
+  const purse = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
+
+  async function send(event: SubmitEvent): Promise<void> {
+    event.preventDefault()
+    if (isBusy || !purse) return
+    setBusy(true)
+    try {
+      const request = { purseId: purse.id, copper: Number(amount), note }
+      const outcome = await runCommand({ kind: 'payment-request', id: commandId, ...request })
+      toast.success(outcomeMessage(outcome, 'Payment request recorded for DM review.'))
+      renew()
+      setAmount('')
+      setNote('')
+    } catch (error) {
+      toast.error(failureText(error, 'Could not save'))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
+      <h3 className="subheading">
+        {dm ? 'Queue a character payment for approval' : 'Request approval to spend coins'}
+      </h3>
+      <p className="small hint">
+        {dm
+          ? 'Record a proposed expense from the selected character or party account, then approve or decline it in Review Inbox. This queues an expense; it does not send a payment demand to a player.'
+          : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
+      </p>
+      <FormField label="Payment account">
+        <Select value={purse?.id} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
+          {purses.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <CoinAmountField
+        label="Payment amount in copper"
+        min={1}
+        value={amount}
+        onChange={setAmount}
+        disabled={isBusy || locked}
+      />
+      <FormField label="Payment description">
+        <TextArea
+          required
+          rows={2}
+          maxLength={1000}
+          placeholder="What is this payment for?"
+          value={note}
+          onChange={({ currentTarget }) => setNote(currentTarget.value)}
+        />
+      </FormField>
+      <Button type="submit" className="justify-self-start" disabled={isBusy || locked || !purse}>
+        {dm ? 'Queue payment' : 'Submit request'}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,35 @@
+import { readLootClaims } from '../../records/treasure/loot-claims.ts'
+import { lotClaims, poolLots } from '../treasure/pool-lots.ts'
+import type { ReviewRule } from './review-rule.ts'
+
+/** One row for all that somebody wants in the treasure pool. */
+export const poolReview: ReviewRule = {
+  kind: 'pool',
+  type: 'pool',
+  waiting: (table) => {
+    const claims = readLootClaims(table.journal.lootClaims)
+    const wanted = new Set(claims.claims.filter(({ choice }) => choice !== 'pass').map(({ holdingId }) => holdingId))
+    if (wanted.size === 0) return []
+    const lots = poolLots(table).filter(
+      ({ id }) => wanted.has(id) && lotClaims(table, id, claims).some(({ choice }) => choice !== 'pass'),
+    )
+    if (lots.length === 0) return []
+    const ids = new Set(lots.map(({ id }) => id))
+    const times = claims.claims.flatMap(({ holdingId, choice, at }) =>
+      choice !== 'pass' && ids.has(holdingId) ? at : [],
+    )
+    return [
+      {
+        key: 'pool:pool',
+        kind: 'pool',
+        type: 'pool',
+        id: 'pool',
+        who: 'The party',
+        what: `${lots.length} treasure pool ${lots.length === 1 ? 'item has' : 'items have'} claims to resolve`,
+        at: Math.min(...times),
+        count: lots.length,
+      },
+    ]
+  },
+  outcome: () => 'resolved',
+}

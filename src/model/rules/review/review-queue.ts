@@ -1,0 +1,102 @@
+import { remembered } from '../../base/remembered.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { boardingReview } from './boarding.ts'
+import { groupMoveReview } from './group-move.ts'
+import { hireReview } from './hire.ts'
+import { journeyReview } from './journey.ts'
+import { loanReview } from './loan.ts'
+import { partySplitReview } from './party-split.ts'
+import { paymentReview } from './payment.ts'
+import { poolReview } from './pool.ts'
+import { propertyWorkReview } from './property-work.ts'
+import { type ReviewOutcome, type ReviewRequest, type ReviewType, reviewTypes } from './review-request.ts'
+import type { ReviewRule } from './review-rule.ts'
+import { serviceReview } from './service.ts'
+import { tokenMoveReview } from './token-move.ts'
+import { trainingReview } from './training.ts'
+import { voyageReview } from './voyage.ts'
+import { withdrawalReview } from './withdrawal.ts'
+
+/** In this order stand requests of the same time, and those without one. */
+const rules: readonly ReviewRule[] = [
+  paymentReview,
+  loanReview,
+  serviceReview,
+  journeyReview,
+  groupMoveReview,
+  tokenMoveReview,
+  partySplitReview,
+  trainingReview,
+  poolReview,
+  hireReview,
+  propertyWorkReview,
+  withdrawalReview,
+  boardingReview,
+  voyageReview,
+]
+
+/**
+ * Everything that waits for the DM, the oldest first. How many characters wait to be imported, only the room's server
+ * knows: null until it was asked.
+ */
+export function buildReviewQueue(table: CampaignTable, waitingImports: number | null = null): ReviewRequest[] {
+  const rows = rules.flatMap((rule) => rule.waiting(table))
+  return sortReviewQueue(waitingImports ? [...rows, importsRow(waitingImports)] : rows)
+}
+
+function importsRow(count: number): ReviewRequest {
+  return {
+    key: 'imports:imports',
+    kind: 'imports',
+    type: 'imports',
+    id: 'imports',
+    who: 'Account players',
+    what: `${count} character ${count === 1 ? 'import waits' : 'imports wait'} for approval`,
+    count,
+  }
+}
+
+/** The oldest first; what has no time stands at the end, as it was. */
+export function sortReviewQueue<Row extends Pick<ReviewRequest, 'at'>>(rows: readonly Row[]): Row[] {
+  return rows.toSorted(({ at: a = Infinity }, { at: b = Infinity }) => (a === b ? 0 : a - b))
+}
+
+export function reviewTotal(rows: readonly ReviewRequest[]): number {
+  return rows.reduce((sum, { count }) => sum + count, 0)
+}
+
+export function reviewCountsByType(rows: readonly ReviewRequest[]): ReadonlyMap<ReviewType, number> {
+  return new Map(reviewTypes.map((type) => [type, reviewTotal(rows.filter((row) => row.type === type))]))
+}
+
+/** The payments that are smaller than a limit. */
+export function paymentsUnder(rows: readonly ReviewRequest[], limitCopper: number): ReviewRequest[] {
+  return rows.filter(({ kind, copper }) => kind === 'payment' && copper !== undefined && copper < limitCopper)
+}
+
+/** What became of a request that left the queue. */
+export function decidedOutcome(table: CampaignTable, { kind, id }: Pick<ReviewRequest, 'kind' | 'id'>): ReviewOutcome {
+  return rules.find((rule) => rule.kind === kind)?.outcome(table, id) ?? 'resolved'
+}
+
+/** The screen where a request lives, if it has one. */
+export function reviewLink(row: ReviewRequest): string | undefined {
+  return rules.find((rule) => rule.kind === row.kind)?.link?.(row)
+}
+
+const minute = 60_000
+
+/** How long a request has waited; empty where nobody knows. */
+export function reviewAge(at: number | undefined, now = Date.now()): string {
+  if (at === undefined || !Number.isFinite(at)) return ''
+  const minutes = Math.max(0, Math.floor((now - at) / minute))
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return `${minutes} min ago`
+  const hours = Math.floor(minutes / 60)
+  if (hours < 24) return `${hours} h ago`
+  const days = Math.floor(hours / 24)
+  return days === 1 ? '1 day ago' : `${days} days ago`
+}
+
+/** The queue of a state of the campaign, worked out once. */
+export const waitingReviews = remembered((table: CampaignTable) => buildReviewQueue(table))

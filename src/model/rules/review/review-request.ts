@@ -1,0 +1,66 @@
+/** What the DM is asked for, by type, in the order in which types are shown. */
+const typeLabels = {
+  payments: 'Payments',
+  loans: 'Loans',
+  hires: 'Hires',
+  journeys: 'Journeys',
+  services: 'Services',
+  pool: 'Pool',
+  training: 'Training',
+  groups: 'Group moves',
+  moves: 'Token moves',
+  property: 'Property',
+  ships: 'Ships',
+  imports: 'Imports',
+} as const
+
+export type ReviewType = keyof typeof typeLabels
+
+export const reviewTypes = Object.keys(typeLabels) as readonly ReviewType[]
+
+export function reviewTypeLabel(type: ReviewType): string {
+  return typeLabels[type]
+}
+
+/** Each has a rule in this folder; most have a card of their own. */
+export type ReviewKind =
+  | 'payment'
+  | 'loan'
+  | 'service'
+  | 'journey'
+  | 'group'
+  | 'move'
+  | 'zone'
+  | 'training'
+  | 'pool'
+  | 'hire'
+  | 'job'
+  | 'withdrawal'
+  | 'boarding'
+  | 'voyage'
+  | 'imports'
+
+/** Something that waits for the DM, as every list of such things shows it. */
+export interface ReviewRequest {
+  /** The kind and the id: the same from one queue to the next. */
+  key: string
+  kind: ReviewKind
+  type: ReviewType
+  id: string
+  who: string
+  what: string
+  copper?: number
+  /** Money leaves the purse, or arrives; absent where the amount moves none yet. */
+  direction?: 'in' | 'out'
+  purseId?: string
+  /** What the purse would hold then; below 0 when it is short. */
+  balanceAfter?: number
+  at?: number
+  /** How many things the row stands for. */
+  count: number
+  /** The property or ship that it is about. */
+  propertyId?: string
+}
+
+/** What became of a request. */
+export type ReviewOutcome = 'approved' | 'denied' | 'cancelled' | 'withdrawn' | 'resolved'

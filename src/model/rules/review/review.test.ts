@@ -1,0 +1,230 @@
+import { expect, test } from 'vitest'
+import { createDraft, finishDraft } from '../../base/draft.ts'
+import { deepFreeze } from '../../base/frozen.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Journal } from '../../records/journal/journal.ts'
+import type { PoolClaim } from '../../records/treasure/loot-claims.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { campaign, holding, purse } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import {
+  buildReviewQueue,
+  decidedOutcome,
+  paymentsUnder,
+  reviewAge,
+  reviewCountsByType,
+  reviewLink,
+  reviewTotal,
+} from './review-queue.ts'
+import type { ReviewKind, ReviewRequest } from './review-request.ts'
+
+type Entry = { id: string; status: string }
+type Fields = Readonly<Record<string, unknown>>
+
+/** Where the requests of each kind stand in the campaign, with a status that waits and what others mean. */
+const places: Partial<
+  Record<ReviewKind, { list: (table: CampaignTable) => unknown; fields: Fields; waits: string; ends: Fields }>
+> = {
+  payment: {
+    list: ({ journal }) => journal.requests,
+    fields: { purseId: 'ana', note: 'An inn', copper: 30 },
+    waits: 'pending',
+    ends: { approved: 'approved', denied: 'denied' },
+  },
+  loan: {
+    list: ({ loans }) => loans,
+    fields: { purseId: 'ana', purseName: 'Ana', note: 'A mule', copper: 900 },
+    waits: 'pending',
+    ends: { approved: 'approved', denied: 'denied' },
+  },
+  service: {
+    list: ({ journal }) => journal.services?.orders,
+    fields: { purseId: 'ana', terms: { offer: { name: 'Mending' }, npcName: 'Mira', priceCopper: 5 }, history: [] },
+    waits: 'requested',
+    ends: { active: 'approved', completed: 'approved', denied: 'denied', cancelled: 'cancelled' },
+  },
+  journey: {
+    list: ({ journal }) => journal.world?.journeys,
+    fields: { requestedBy: 'ana', costs: {} },
+    waits: 'planned',
+    ends: { active: 'approved', arrived: 'approved', denied: 'denied', cancelled: 'cancelled' },
+  },
+  group: {
+    list: ({ journal }) => journal.world?.groupRequests,
+    fields: { purseId: 'ana', locationId: 'port' },
+    waits: 'pending',
+    ends: { approved: 'approved', denied: 'denied', withdrawn: 'withdrawn' },
+  },
+  move: {
+    list: ({ journal }) => journal.world?.moveRequests,
+    fields: { purseId: 'ana', mapId: 'map' },
+    waits: 'pending',
+    ends: { approved: 'approved', denied: 'denied', withdrawn: 'withdrawn', cancelled: 'cancelled' },
+  },
+  zone: {
+    list: ({ journal }) => journal.world?.zoneRequests,
+    fields: { purseId: 'ana', toMapId: 'map' },
+    waits: 'open',
+    ends: { applied: 'approved', 'not-needed': 'approved', rejected: 'denied', declined: 'denied', failed: 'denied' },
+  },
+  training: {
+    list: ({ journal }) => journal.downtimeActivities?.requests,
+    fields: { trainerName: 'Ana', npcName: 'Mira', topic: 'Swords' },
+    waits: 'pending',
+    ends: { approved: 'approved', denied: 'denied', cancelled: 'cancelled' },
+  },
+  hire: {
+    list: ({ journal }) => journal.propertyOperations?.staff,
+    fields: { propertyId: 'mill', name: 'Tom', role: 'miller', wageCopper: 20 },
+    waits: 'proposed',
+    ends: { active: 'approved', paused: 'approved', dismissed: 'cancelled', denied: 'denied' },
+  },
+  job: {
+    list: ({ journal }) => journal.propertyOperations?.jobs,
+    fields: { propertyId: 'mill', purseId: 'ana', name: 'New roof' },
+    waits: 'draft',
+    ends: { active: 'approved', blocked: 'approved', cancelled: 'cancelled', denied: 'denied' },
+  },
+  withdrawal: {
+    list: ({ journal }) => journal.propertyOperations?.withdrawals,
+    fields: { propertyId: 'mill', purseId: 'ana', holdingId: 'rope', quantity: 2 },
+    waits: 'pending',
+    ends: { fulfilled: 'approved', denied: 'denied', cancelled: 'cancelled' },
+  },
+  boarding: {
+    list: ({ journal }) => journal.fleet?.boarding,
+    fields: { propertyId: 'mill', purseId: 'ana', action: 'disembark' },
+    waits: 'pending',
+    ends: { approved: 'approved', denied: 'denied' },
+  },
+  voyage: {
+    list: ({ journal }) => journal.fleet?.voyages,
+    fields: { propertyId: 'mill', originId: 'port', destinationId: 'isle', budgetCopper: 700 },
+    waits: 'proposed',
+    ends: { active: 'approved', arrived: 'approved', denied: 'denied', cancelled: 'cancelled' },
+  },
+}
+
+const kinds = Object.keys(places) as (keyof typeof places)[]
+const entriesOf = (table: CampaignTable, kind: ReviewKind) => (places[kind]?.list(table) ?? []) as Entry[]
+
+/** A campaign with a few requests of every kind. Only what the queue reads is there. */
+function campaignWithRequests(chance: Chance): CampaignTable {
+  const journal = {
+    requests: [],
+    services: { orders: [] },
+    world: { ...emptyWorld(), journeys: [], groupRequests: [], moveRequests: [], zoneRequests: [] },
+    downtimeActivities: { requests: [] },
+    propertyOperations: { staff: [], jobs: [], withdrawals: [] },
+    fleet: { boarding: [], voyages: [], aboard: [] },
+  } as unknown as Journal
+  const table = structuredClone({
+    ...campaign({
+      holdings: [holding({ id: 'mill', name: 'Mill', kind: 'property' })],
+    }),
+    journal,
+  })
+  for (const kind of kinds) {
+    const { fields, waits, ends } = places[kind] ?? { fields: {}, waits: '', ends: {} }
+    for (let index = 0; index < 2 + chance.below(5); index += 1) {
+      const at = chance.below(20)
+      const status = chance.below(2) ? waits : (chance.pick(Object.keys(ends)) ?? waits)
+      entriesOf(table, kind).push({ ...fields, id: `${kind}-${index}`, status, at, createdAt: at } as Entry)
+    }
+  }
+  return deepFreeze(table)
+}
+
+test.each([1, 2, 3, 4])('each request waits once, and a decision takes away exactly that one (seed %i)', (seed) => {
+  const chance = new Chance(seed * 7919)
+  let table = campaignWithRequests(chance)
+  const waiting = () =>
+    kinds.flatMap((kind) =>
+      entriesOf(table, kind).flatMap(({ id, status }) => (status === places[kind]?.waits ? `${kind}:${id}` : [])),
+    )
+  let queue = buildReviewQueue(table)
+  expect(queue.map(({ key }) => key).toSorted()).toEqual(waiting().toSorted())
+  while (queue.length > 0) {
+    const times = queue.map(({ at = Infinity }) => at)
+    expect(times).toEqual(times.toSorted((a, b) => a - b))
+    const row = chance.pick(queue) as ReviewRequest
+    const [status, outcome] = chance.pick(Object.entries(places[row.kind]?.ends ?? {})) ?? ['', '']
+    const draft = createDraft(table)
+    const entry = entriesOf(draft as CampaignTable, row.kind).find(({ id }) => id === row.id)
+    if (entry) entry.status = status
+    table = finishDraft(draft) as CampaignTable
+    expect(decidedOutcome(table, row)).toBe(outcome)
+    const rest = buildReviewQueue(table)
+    expect(rest).toEqual(queue.filter(({ key }) => key !== row.key))
+    queue = rest
+  }
+})
+
+test('the treasure pool waits with what somebody who is here wants', () => {
+  const claim = (holdingId: string, choice: PoolClaim['choice'], at: number, purseId = 'ana') =>
+    ({ holdingId, purseId, choice, at, by: 'player', commandId: 'mark' }) as const
+  const waiting = (...claims: PoolClaim[]) =>
+    buildReviewQueue(
+      campaign({
+        purses: [purse(), purse({ id: 'fund', kind: 'party' })],
+        holdings: ['ring', 'gem', 'orb'].map((id) => holding({ id, purseId: 'fund', pool: { at: 1, source: 'dm' } })),
+        journal: { lootClaims: { claims } },
+      }),
+    )
+  expect(waiting(claim('ring', 'pass', 1), claim('gem', 'need', 2, 'gone'))).toEqual([])
+  expect(waiting(claim('ring', 'need', 9), claim('gem', 'greed', 7), claim('gem', 'need', 3, 'gone'))).toMatchObject([
+    { count: 2, at: 3, what: '2 treasure pool items have claims to resolve' },
+  ])
+  expect(waiting(claim('orb', 'need', 4))).toMatchObject([
+    { count: 1, what: '1 treasure pool item has claims to resolve' },
+  ])
+})
+
+test('a row says who asks for what, and what is left afterwards', () => {
+  const request = { id: 'inn', purseId: 'ana', note: 'An inn', copper: 999, at: 5, status: 'pending' } as const
+  const loan = { id: 'mule', purseId: 'gone', purseName: 'Ben', note: 'A mule', copper: 70, at: 4 }
+  const table = campaign({
+    purses: [purse({ copper: 900 })],
+    loans: [{ ...loan, status: 'pending' }],
+    journal: { requests: [request, { ...request, id: 'bill', purseId: 'gone', copper: 1000 }] },
+  })
+  const queue = buildReviewQueue(table, 2)
+  expect(queue).toMatchObject([
+    { key: 'loan:mule', who: 'Ben', what: 'A mule', copper: 70, direction: 'in' },
+    { key: 'payment:inn', who: 'Ana', copper: 999, direction: 'out', balanceAfter: -99 },
+    { key: 'payment:bill', who: 'A character' },
+    { key: 'imports:imports', what: '2 character imports wait for approval', count: 2 },
+  ])
+  expect(queue[0]).not.toHaveProperty('balanceAfter')
+  expect(reviewTotal(queue)).toBe(5)
+  expect([...reviewCountsByType(queue)].filter(([, count]) => count > 0)).toEqual([
+    ['payments', 2],
+    ['loans', 1],
+    ['imports', 2],
+  ])
+  expect(paymentsUnder(queue, 1000).map(({ id }) => id)).toEqual(['inn'])
+  expect(decidedOutcome(campaign(), { kind: 'payment', id: 'inn' })).toBe('resolved')
+})
+
+test('requests about a property lead to it', () => {
+  const row = { kind: 'withdrawal', key: '', type: 'property', id: '', who: '', what: '', count: 1 } as const
+  expect(reviewLink({ ...row, propertyId: 'p 1' })).toBe('/features/properties#property-p%201')
+  expect(reviewLink(row)).toBe('/features/properties')
+  expect(reviewLink({ ...row, kind: 'pool' })).toBeUndefined()
+})
+
+test.each([
+  [undefined, ''],
+  [Number.NaN, ''],
+  [-5, 'just now'],
+  [59, 'just now'],
+  [60, '1 min ago'],
+  [3599, '59 min ago'],
+  [3600, '1 h ago'],
+  [86_399, '23 h ago'],
+  [86_400, '1 day ago'],
+  [172_800, '2 days ago'],
+])('%s seconds ago reads "%s"', (seconds, text) => {
+  const now = 1e12
+  expect(reviewAge(seconds === undefined ? undefined : now - seconds * 1000, now)).toBe(text)
+})

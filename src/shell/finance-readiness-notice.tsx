@@ -1,0 +1,27 @@
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import { AppLink } from './links/app-link.tsx'
+
+/** Stands above forms about money: why they have to wait, and what is still on its way to the room. */
+export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
+  const { reason } = useFinanceReadiness(pendingDowntime)
+  const { joined, pending = 0, live } = useRoomLink()
+  return (
+    <>
+      {reason && (
+        <p role="status" className="banner">
+          {reason}
+        </p>
+      )}
+      {joined && pending > 0 && (
+        <p role="status" className="banner">
+          {pending} pending {pending === 1 ? 'action' : 'actions'}.{' '}
+          {live ? 'Check sync before repeating an action.' : 'Submit your turn to commit changes.'}{' '}
+          <AppLink href="/share" className="link">
+            Open Multiplayer
+          </AppLink>
+        </p>
+      )}
+    </>
+  )
+}

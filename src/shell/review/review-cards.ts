@@ -1,0 +1,34 @@
+import { type ComponentType, createContext } from 'react'
+import type { ReviewKind, ReviewOutcome, ReviewRequest } from '#model/rules/review/review-request.ts'
+import type { DenyReasons } from './use-deny-reasons.ts'
+
+export interface ReviewDecision {
+  outcome: ReviewOutcome
+  /** Accepted, but it waits for this seat's turn in a room to be submitted. */
+  pending?: boolean
+}
+
+export const reviewOutcomeLabels: Readonly<Record<ReviewOutcome, string>> = {
+  approved: 'Approved',
+  denied: 'Denied',
+  cancelled: 'Cancelled',
+  withdrawn: 'Withdrawn by the player',
+  resolved: 'Done',
+}
+
+/** What every card of a request gets. */
+export interface ReviewCardProps {
+  row: ReviewRequest
+  decided: ReviewDecision | undefined
+  onDecided: (decision: ReviewDecision) => void
+  savedReasons: DenyReasons
+}
+
+/** The card of each kind of request; a kind without one of its own gets the plain card. */
+export type ReviewCards = Partial<Record<ReviewKind, ComponentType<ReviewCardProps>>>
+
+/** The key of the request that comes next in a list: the one with the focus, else the first that waits. */
+export const InHandContext = createContext<string | undefined>(undefined)
+
+/** The application hands the features' cards down, so that every list of requests shows the same ones. */
+export const ReviewCardsContext = createContext<ReviewCards>({})

@@ -1,0 +1,203 @@
+import { type KeyboardEvent, type ReactNode, useContext, useRef, useState } from 'react'
+import { clsx } from 'clsx'
+import { failureText } from '#ledger/run.ts'
+import { reviewAge } from '#model/rules/review/review-queue.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { DenyPanel } from './deny-panel.tsx'
+import { DecidedLine, RequestMoney } from './review-card-parts.tsx'
+import { InHandContext, type ReviewCardProps, reviewOutcomeLabels } from './review-cards.ts'
+import { focusReviewCard, isSecondTap, nextUndecidedCard } from './review-focus.ts'
+import './review.css'
+
+/** False: it was not done, and the user has been told why. */
+type Recorded = Promise<CommandOutcome | boolean>
+
+interface ReviewDecisionCardProps extends ReviewCardProps {
+  /** The kind of request, in a word or two. */
+  label: string
+  /** Says what is asked where the row's own words aren't enough. */
+  what?: ReactNode
+  approveLabel?: string
+  denyLabel?: string
+  onApprove?: () => Recorded
+  /** Gets the reason that was typed, or an empty text. */
+  onDeny?: (reason: string) => Recorded
+  denyReason?: 'none' | 'optional' | 'required'
+  denyReasonLabel?: string
+  /** Stands below the reason. */
+  denyExtra?: ReactNode
+  /** Why it can't be approved now. */
+  approveBlocked?: string
+  moreActions?: ReactNode
+  receiptHref?: string | undefined
+  receiptLabel?: string
+  /** Stands between the request and its buttons. */
+  children?: ReactNode
+  /** The children stay after the decision. */
+  keepBody?: boolean
+  id?: string
+}
+
+const notRecorded = 'Not recorded. Nothing changed'
+
+/** One request, with what the DM can answer; once decided, a line that tells the answer. */
+export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
+  const { row, label, what = row.what, decided, onDecided, savedReasons, children, keepBody, id } = props
+  const { approveLabel = 'Approve', onApprove, approveBlocked, moreActions } = props
+  const { denyLabel = 'Deny', onDeny, denyReason = 'none', denyReasonLabel = 'Reason (optional)', denyExtra } = props
+  const card = useRef<HTMLElement>(null)
+  const [isBusy, setBusy] = useState(false)
+  const [fault, setFault] = useState('')
+  const [isDenying, setDenying] = useState(false)
+  const [reason, setReason] = useState('')
+  const isInHand = useContext(InHandContext) === row.key && !decided
+  const lacksReason = denyReason === 'required' && reason.trim() === ''
+
+  async function decide(outcome: 'approved' | 'denied', record: () => Recorded): Promise<void> {
+    if (isBusy) return
+    setBusy(true)
+    setFault('')
+    const next = nextUndecidedCard(card.current, 1)
+    try {
+      const result = await record()
+      if (result === false) {
+        setFault(`${notRecorded}; check the message and try again.`)
+        return
+      }
+      if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
+      setDenying(false)
+      onDecided({ outcome, pending: typeof result === 'object' && result.status === 'pending' })
+      // The pressed button is gone: without a next card, the focus stays with this one.
+      requestAnimationFrame(() => focusReviewCard(next ?? card.current))
+    } catch (error) {
+      setFault(failureText(error, `${notRecorded}.`))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  function approve(): void {
+    if (onApprove && !approveBlocked) void decide('approved', onApprove)
+  }
+
+  function deny(): void {
+    if (denyReason !== 'none' && !isDenying) setDenying(true)
+    else if (onDeny && !lacksReason) void decide('denied', () => onDeny(reason.trim()))
+  }
+
+  function closeDenying(): void {
+    setDenying(false)
+    card.current?.focus()
+  }
+
+  function press(control: 'approve' | 'deny'): void {
+    card.current?.querySelector<HTMLElement>(`[data-review-${control}]:enabled`)?.click()
+  }
+
+  function readKey(event: KeyboardEvent<HTMLElement>): void {
+    if (event.target !== event.currentTarget || event.altKey || event.ctrlKey || event.metaKey) return
+    const hasActions = Boolean(onApprove ?? onDeny)
+    const actions: Partial<Record<string, () => void>> = {
+      j: () => focusReviewCard(nextUndecidedCard(card.current, 1)),
+      k: () => focusReviewCard(nextUndecidedCard(card.current, -1)),
+      ...(!decided && { a: hasActions ? approve : () => press('approve'), d: onDeny ? deny : () => press('deny') }),
+    }
+    const key = event.key.toLowerCase()
+    const action = actions[key]
+    if (!action) return
+    event.preventDefault()
+    // The focus goes on to the next card: a key that is held would decide that one too, and all after it.
+    if (!event.repeat || key === 'j' || key === 'k') action()
+  }
+
+  const name = `${label}: ${row.who}${typeof what === 'string' ? `, ${what}` : ''}`
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- keys for whoever decides many
+    <article
+      ref={card}
+      id={id}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keys go by the card that has the focus
+      tabIndex={0}
+      aria-label={decided ? `${reviewOutcomeLabels[decided.outcome]}: ${name}` : name}
+      className={clsx('review-ask', decided && 'review-ask--done', isInHand && 'is-in-hand')}
+      data-review-card
+      data-decided={decided?.outcome}
+      onKeyDown={readKey}
+      onClickCapture={(event) => {
+        if (!isSecondTap(event.nativeEvent)) return
+        event.preventDefault()
+        event.stopPropagation()
+      }}
+    >
+      {decided ? (
+        <DecidedLine {...props} what={what} decided={decided} />
+      ) : (
+        <>
+          <p className="review-kind">
+            <Badge>{label}</Badge>
+            <span className="hint">{reviewAge(row.at)}</span>
+          </p>
+          <div className="review-what">
+            <h3 className="name">{row.who}</h3>
+            <p>{what}</p>
+          </div>
+          <RequestMoney row={row} />
+        </>
+      )}
+      {children && (!decided || keepBody) && <div className="review-body">{children}</div>}
+      {!decided && (onApprove ?? onDeny) && (
+        <>
+          {isDenying && (
+            <DenyPanel
+              who={row.who}
+              label={denyReasonLabel}
+              reason={reason}
+              onChange={setReason}
+              onClose={closeDenying}
+              savedReasons={savedReasons}
+            >
+              {denyExtra}
+            </DenyPanel>
+          )}
+          <div className="review-acts">
+            {onApprove && (
+              <Button
+                variant={isInHand && !isDenying ? 'primary' : 'secondary'}
+                disabled={isBusy || Boolean(approveBlocked)}
+                data-review-approve
+                onClick={approve}
+              >
+                {isBusy ? 'Saving…' : approveLabel}
+              </Button>
+            )}
+            {onDeny && (
+              <Button
+                variant={isDenying ? 'primary' : 'outline'}
+                disabled={isBusy || (isDenying && lacksReason)}
+                data-review-deny
+                onClick={deny}
+              >
+                {denyReason === 'none' || isDenying ? denyLabel : `${denyLabel}…`}
+              </Button>
+            )}
+            {isDenying && (
+              <Button variant="ghost" onClick={closeDenying}>
+                Cancel
+              </Button>
+            )}
+            {moreActions}
+          </div>
+          {approveBlocked && <p className="review-body small hint">{approveBlocked}</p>}
+        </>
+      )}
+      {!decided && fault && (
+        <div className="review-body">
+          <ErrorLine>{fault}</ErrorLine>
+        </div>
+      )}
+    </article>
+  )
+}

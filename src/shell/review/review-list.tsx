@@ -1,0 +1,54 @@
+import { Suspense, useContext, useState } from 'react'
+import { reviewLink } from '#model/rules/review/review-queue.ts'
+import { type ReviewRequest, reviewTypeLabel } from '#model/rules/review/review-request.ts'
+import { InHandContext, type ReviewCardProps, ReviewCardsContext, type ReviewDecision } from './review-cards.ts'
+import { ReviewDecisionCard } from './review-decision-card.tsx'
+import type { DenyReasons } from './use-deny-reasons.ts'
+import type { ReviewRow } from './use-review-rows.ts'
+
+interface ReviewListProps {
+  rows: readonly ReviewRow<ReviewRequest>[]
+  mark: (key: string, decision: ReviewDecision) => void
+  savedReasons: DenyReasons
+}
+
+/** Requests to decide, one below the other; the one in hand stands out. */
+export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
+  const cards = useContext(ReviewCardsContext)
+  const [focused, setFocused] = useState<string>()
+  const open = rows.filter(({ decided }) => !decided)
+  const inHand = open.find(({ key }) => key === focused) ?? open[0]
+  return (
+    <InHandContext value={inHand?.key}>
+      <div className="review-queue" data-review-queue>
+        {rows.map(({ key, item, decided }) => {
+          const Card = cards[item.kind] ?? PlainReviewCard
+          return (
+            <div key={key} className="contents" onFocus={() => setFocused(key)}>
+              <Suspense fallback={<p role="status">Loading…</p>}>
+                <Card
+                  row={item}
+                  decided={decided}
+                  onDecided={(decision) => mark(key, decision)}
+                  savedReasons={savedReasons}
+                />
+              </Suspense>
+            </div>
+          )
+        })}
+      </div>
+    </InHandContext>
+  )
+}
+
+/** For a request that is decided elsewhere: it tells of it, and leads there. */
+function PlainReviewCard({ row, ...rest }: ReviewCardProps) {
+  return (
+    <ReviewDecisionCard
+      {...rest}
+      row={row}
+      label={reviewTypeLabel(row.type).replace(/s$/, '')}
+      receiptHref={reviewLink(row)}
+    />
+  )
+}

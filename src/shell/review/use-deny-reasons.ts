@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+
+/** Why the DM said no, the latest first: most tables hear the same few reasons. */
+export interface DenyReasons {
+  list: readonly string[]
+  remember: (reason: string) => void
+  forget: (reason: string) => void
+}
+
+const key = 'coinreckon.review.deny-reasons.v1'
+const mostKept = 6
+
+function readReasons(): string[] {
+  const stored = parseValue(readValue(key))
+  const isReason = (entry: unknown): entry is string => typeof entry === 'string' && entry.trim() !== ''
+  return Array.isArray(stored) ? stored.filter(isReason).slice(0, mostKept) : []
+}
+
+/** The reasons that this device remembers. One screen's cards share them. */
+export function useDenyReasons(): DenyReasons {
+  const [list, setList] = useState(readReasons)
+  const keep = (reasons: readonly string[]) => {
+    setList(reasons.slice(0, mostKept))
+    keepValue(key, JSON.stringify(reasons.slice(0, mostKept)))
+  }
+  const without = (reason: string) => list.filter((known) => known !== reason)
+  return {
+    list,
+    remember: (reason) => keep([reason, ...without(reason)]),
+    forget: (reason) => keep(without(reason)),
+  }
+}

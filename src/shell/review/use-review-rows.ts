@@ -1,0 +1,38 @@
+import { useState } from 'react'
+import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
+import type { ReviewDecision } from './review-cards.ts'
+
+export interface ReviewRow<Item> {
+  key: string
+  item: Item
+  decided: ReviewDecision | undefined
+}
+
+/**
+ * Keeps what was decided in its place for as long as the screen is open: a list that closes up makes the next press hit
+ * something else. What left the list without a decision here, `outcomeOf` tells of. Give the very same list while
+ * nothing changes.
+ */
+export function useReviewRows<Item>(
+  items: readonly Item[],
+  keyOf: (item: Item) => string,
+  outcomeOf: (item: Item) => ReviewOutcome = () => 'resolved',
+): { rows: ReviewRow<Item>[]; mark: (key: string, decision: ReviewDecision) => void } {
+  const [decisions, setDecisions] = useState<ReadonlyMap<string, ReviewDecision>>(new Map())
+  const [kept, setKept] = useState<{ items: readonly Item[]; seen: ReadonlyMap<string, Item> }>()
+  let seen = kept?.seen ?? new Map<string, Item>()
+  if (kept?.items !== items) {
+    // A key that is set again stays where it was.
+    seen = new Map([...seen, ...items.map((item) => [keyOf(item), item] as const)])
+    setKept({ items, seen })
+  }
+  const waiting = new Set(items.map(keyOf))
+  return {
+    rows: [...seen].map(([key, item]) => ({
+      key,
+      item,
+      decided: decisions.get(key) ?? (waiting.has(key) ? undefined : { outcome: outcomeOf(item) }),
+    })),
+    mark: (key, decision) => setDecisions((last) => new Map([...last, [key, decision]])),
+  }
+}

@@ -1,0 +1,152 @@
+import { type SubmitEvent, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+const statusTexts = { pending: 'Waiting', approved: 'Approved', denied: 'Denied' }
+
+/** Asks the DM for a loan, starting from a bank's terms where the user comes from one. */
+export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string | undefined }) {
+  const { purseIds } = useSeat()
+  const purses = useLedgerValue((table) => table.purses)?.filter(({ id }) => purseIds.includes(id)) ?? []
+  const loans = useLedgerValue((table) => table.loans)?.filter(({ purseId }) => purseIds.includes(purseId)) ?? []
+  const bank = useLedgerValue((table) =>
+    table.journal.services?.providers.find(({ id, kind }) => kind === 'bank' && id === bankProviderId),
+  )
+  const bankerName =
+    useLedgerValue((table) => table.journal.world?.npcs.find(({ id }) => id === bank?.npcId)?.name) ?? ''
+  return (
+    <section className="grid gap-3">
+      <h2 className="heading scroll-mt-24" id="apply-loan">
+        Apply for a loan
+      </h2>
+      <FinanceReadinessNotice />
+      <p className="small hint">Request a loan from the DM. Funds are added only after the loan is approved.</p>
+      {bank && <BankTerms bank={bank} bankerName={bankerName} />}
+      {loans.length > 0 && (
+        <ul className="lines">
+          {loans.map(({ id, copper, note, status }) => (
+            <li key={id}>
+              <p>
+                {formatCopper(copper)} · {note} · <strong>{statusTexts[status]}</strong>
+              </p>
+            </li>
+          ))}
+        </ul>
+      )}
+      {purses.length === 0 ? (
+        <p>This link has no account to borrow for.</p>
+      ) : (
+        // The bank's name begins the reason: the DM finds the terms by it.
+        <LoanRequestForm
+          key={bank?.id}
+          purses={purses}
+          opening={bank ? `Loan from ${bank.name} (${bankerName}). ` : ''}
+        />
+      )}
+    </section>
+  )
+}
+
+function BankTerms({ bank: { name, link }, bankerName }: { bank: ServiceProvider; bankerName: string }) {
+  const loan = link?.loan
+  return (
+    <p className="small">
+      From <strong>{name}</strong> · opened from {bankerName || 'the bank'}. The note names the bank, and the DM’s
+      approval starts from its terms
+      {loan &&
+        ` (${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${loan.periodDays} days${
+          loan.maxCopper > 0 ? `, up to ${formatCopper(loan.maxCopper)}` : ''
+        })`}
+      . The DM can still change them.
+    </p>
+  )
+}
+
+interface LoanRequestFormProps {
+  purses: readonly { id: string; name: string }[]
+  /** What the reason begins with. */
+  opening: string
+}
+
+function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
+  const { askLoan } = useLedgerActions()
+  const { locked } = useFinanceReadiness()
+  const [chosen, setChosen] = useState('')
+  const [amount, setAmount] = useState('')
+  const [reason, setReason] = useState(opening)
+  const [isBusy, setBusy] = useState(false)
+  const [fault, setFault] = useState('')
+  const [done, setDone] = useState('')
+  useDraftGuard(amount !== '' || reason !== opening, 'loan request')
+  const purse = purses.find(({ id }) => id === chosen) ?? purses[0]
+
+  async function send(event: SubmitEvent): Promise<void> {
+    event.preventDefault()
+    if (isBusy || locked) return
+    setFault('')
+    setDone('')
+    const copper = parseCoinText(amount)
+    if (!purse || !copper || !reason.trim()) {
+      setFault('Enter a positive coin amount and explain what the loan is for. Your draft is retained.')
+      return
+    }
+    setBusy(true)
+    try {
+      const outcome = await askLoan(purse.id, copper, reason.trim())
+      setDone(outcomeMessage(outcome, 'Loan request recorded; funds wait for DM approval.'))
+      setAmount('')
+      setReason('')
+    } catch (error) {
+      setFault(failureText(error, 'Could not request loan.'))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
+      <div className="grid grid-cols-[minmax(0,1fr)_9rem] gap-3">
+        <FormField label="Borrow for">
+          <Select value={purse?.id} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
+            {purses.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Loan amount">
+          <TextInput
+            placeholder="50 gp"
+            value={amount}
+            onChange={({ currentTarget }) => setAmount(currentTarget.value)}
+          />
+        </FormField>
+      </div>
+      <FormField label="Loan reason">
+        <TextInput
+          placeholder="What it is for"
+          maxLength={1000}
+          value={reason}
+          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+        />
+      </FormField>
+      <ErrorLine>{fault}</ErrorLine>
+      {done && <p role="status">{done}</p>}
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || locked}>
+        Request loan
+      </Button>
+    </form>
+  )
+}
