@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import { runCommand } from '#ledger/run.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 
@@ -8,7 +9,7 @@ const ids = new Map<string, string>()
 /** The same decision keeps its id for the page's life: repeated on its card and in bulk, it counts once. */
 function decisionCommandId(requestId: string, status: Decision): string {
   const key = `${requestId}|${status}`
-  const id = ids.get(key) ?? crypto.randomUUID()
+  const id = ids.get(key) ?? randomId()
   ids.set(key, id)
   return id
 }
