@@ -1,4 +1,5 @@
-import { useSyncExternalStore } from 'react'
+import { useRef, useSyncExternalStore } from 'react'
+import { settled } from '#model/base/settled.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { getSeat, type Seat, subscribeSeat } from '#storage/device/seat.ts'
 import { type RoomLink, roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
@@ -23,13 +24,21 @@ export function useLedgerState(): Pick<Snapshot, 'ready' | 'fault'> {
 }
 
 /**
- * One part of the open campaign. The screen draws again only when that part is another object, so select records and
- * lists as they are, and derive from them afterwards.
+ * What a screen selects from the open campaign: a record as it is, or a list or object made of several. The screen
+ * draws again only when something in it differs.
  */
 export function useLedgerValue<T>(select: (table: CampaignTable) => T): T | undefined {
+  const last = useRef<{ table: CampaignTable; select: unknown; value: T }>(undefined)
   return useSyncExternalStore(subscribeSnapshot, () => {
     const { table } = getSnapshot()
-    return table && select(table)
+    if (!table) return undefined
+    const before = last.current
+    if (before?.table === table && before.select === select) return before.value
+    const selected = select(table)
+    // The table's own records are frozen, and another object only when they changed: there is nothing to compare.
+    const value = Object.isFrozen(selected) ? selected : settled(selected, before?.value)
+    last.current = { table, select, value }
+    return value
   })
 }
 

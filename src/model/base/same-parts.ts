@@ -1,6 +1,6 @@
 /**
  * Whether two values have the same parts throughout; a missing part is as good as one without a value. It stops at what
- * is the same object, and compares megabytes of text without writing them out.
+ * is the same object, and compares megabytes of text without writing them out. Only lists and plain objects have parts.
  */
 export function sameParts(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
@@ -13,5 +13,6 @@ export function sameParts(a: unknown, b: unknown): boolean {
 }
 
 function isParted(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
+  if (typeof value !== 'object' || value === null) return false
+  return Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
 }

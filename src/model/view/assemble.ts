@@ -1,4 +1,4 @@
-import { settledWhole } from './settled.ts'
+import { settledWhole } from '../base/settled.ts'
 import { viewPart, type ViewPart } from './viewing.ts'
 
 export type PartsOf<T> = { readonly [Name in keyof T]-?: ViewPart<T[Name]> }

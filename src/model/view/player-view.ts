@@ -1,5 +1,6 @@
 import { findById } from '../base/index-of-id.ts'
 import { remembered } from '../base/remembered.ts'
+import { settledWhole } from '../base/settled.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
@@ -17,7 +18,6 @@ import { playerSections } from './journal-view.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
 import { ownPurses, seat } from './setting.ts'
-import { settledWhole } from './settled.ts'
 import { seatKey, type Viewer, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
 
 const shownNotes = viewPart(

@@ -1,10 +1,10 @@
 import { canonicalJson } from '../base/canonical-json.ts'
 import { deepFreeze } from '../base/frozen.ts'
 import { remembered } from '../base/remembered.ts'
+import { settled } from '../base/settled.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { RealmConditions } from '../records/realm.ts'
-import { settled } from './settled.ts'
 
 export interface ViewOptions {
   /** The viewer is the DM on the device that the campaign belongs to. */

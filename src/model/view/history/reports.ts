@@ -1,9 +1,9 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
+import { settledWhole } from '../../base/settled.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { identities } from '../covers.ts'
 import { seat } from '../setting.ts'
-import { settledWhole } from '../settled.ts'
 import { viewPart, type ViewPart } from '../viewing.ts'
 import { archivedReportFor, type View } from './archived-report.ts'
 

@@ -1,4 +1,4 @@
-import { sameParts } from '../base/same-parts.ts'
+import { sameParts } from './same-parts.ts'
 
 /**
  * A new result with all that it has in common with the one before as the very same objects; the one before itself when
