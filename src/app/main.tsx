@@ -4,7 +4,6 @@ import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
 import { pageKindAt } from './page-kind.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
-import { StartFault } from './start-fault.tsx'
 
 /*
  * The opening screen needs nothing but itself, so that it stands at once, even on a slow phone. The rest of the
@@ -31,4 +30,19 @@ else {
   root.render(<OpeningScreen onContinue={open} />)
   // Once the opening has been drawn. A failure shows when somebody continues, and is tried again then.
   requestAnimationFrame(() => setTimeout(() => void loadApp().catch(() => {})))
+}
+
+/** Shown when the application's own files can't be loaded: without a connection, or after an update. */
+function StartFault() {
+  return (
+    <main className="opening" role="alert">
+      <div>
+        <h1>Coinreckoner could not be loaded</h1>
+        <p>Check your connection and try again.</p>
+        <button type="button" onClick={() => window.location.reload()}>
+          Try again
+        </button>
+      </div>
+    </main>
+  )
 }

@@ -5,10 +5,11 @@ import {
   featureSearch,
   homeSearch,
   mapsSearch,
+  parseSearch,
   partySearch,
   shopSearch,
+  stringifySearch,
 } from './route-search.ts'
-import { parseSearch, stringifySearch } from './search-texts.ts'
 
 type Reader = (search: never) => object
 const long = 'x'.repeat(300)

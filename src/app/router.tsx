@@ -1,8 +1,8 @@
 import { createRouter } from '@tanstack/react-router'
 import { routeTree } from './route-tree.gen.ts'
+import { parseSearch, stringifySearch } from './route-search.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
 import { RouterErrorPage } from './router-error-page.tsx'
-import { parseSearch, stringifySearch } from './search-texts.ts'
 
 /** The page's router. The split view's second one takes over most of its options. */
 export function createAppRouter() {

@@ -1,16 +1,20 @@
 import { RouterProvider } from '@tanstack/react-router'
 import { flushSync } from 'react-dom'
 import type { Root } from 'react-dom/client'
+import { appVersion } from '#contract/app-version.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
+import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
 import { ownerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
+import { seatKey } from '#storage/device/seat.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { askAccountEarly } from './access/ask-account.ts'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { CampaignProviders } from './root-document.tsx'
 import { createAppRouter } from './router.tsx'
-import { surroundings } from './surroundings.ts'
 
 describeSurroundings(surroundings)
 connectAccountService({
@@ -36,4 +40,18 @@ export async function showApp(root: Root): Promise<void> {
   const served = document.head.querySelectorAll('title, meta[name=description], meta[name=robots]')
   flushSync(() => root.render(<RouterProvider router={router} />))
   for (const tag of served) tag.remove()
+}
+
+/** What this window was doing when an error came up. */
+function surroundings(): { version: string; mode: string; role: string } {
+  const { joined, live } = roomLink()
+  const sharedMode = live ? 'Live Mode' : 'Turn-based Mode'
+  // As the device keeps it: the seat's own store may be what failed.
+  const seat = parseValue(readValue(seatKey(getActiveCampaignId())))
+  return { version: appVersion, mode: joined ? sharedMode : 'Local Mode', role: roleOf(seat) }
+}
+
+function roleOf(seat: unknown): string {
+  if (typeof seat !== 'object' || seat === null) return ''
+  return 'role' in seat && seat.role === 'player' ? 'player' : 'dungeon master'
 }

@@ -1,9 +1,12 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useSyncExternalStore } from 'react'
+import { keepValue } from '../device-values.ts'
+import { setStatusBarStyle } from '../phone-bridge.ts'
 import { setSoundSettings } from '../sound.ts'
-import { applyTheme } from './apply-theme.ts'
 import { installPageTurnCue } from './page-turn-cue.ts'
 import { defaultPreferences, type Preferences } from './preferences.ts'
 import { readPreferences, resetPrefs, setPrefs, subscribePreferences } from './preferences-store.ts'
+import { type Look, matchFantasyTheme } from './theme-presets.ts'
+import { themeVariables } from './theme-variables.ts'
 
 interface PreferencesValue {
   prefs: Preferences
@@ -35,4 +38,18 @@ export function usePreferences(): PreferencesValue {
   const value = useContext(PreferencesContext)
   if (!value) throw new Error('Preferences are unavailable.')
   return value
+}
+
+/** Paints a look onto the page, and keeps it for the script that paints the next page before anything shows. */
+function applyTheme(look: Look): void {
+  if (typeof document === 'undefined') return
+  const root = document.documentElement
+  for (const [name, value] of Object.entries(themeVariables(look))) root.style.setProperty(name, value)
+  root.style.colorScheme = look.appearance
+  root.dataset['appearance'] = look.appearance
+  root.dataset['fantasyTheme'] = matchFantasyTheme(look)?.id ?? ''
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', look.ground)
+  setStatusBarStyle(look.appearance)
+  const { appearance, fantasyTheme } = root.dataset
+  keepValue('coinreckon.look.v1', JSON.stringify({ style: root.style.cssText, appearance, fantasyTheme }))
 }

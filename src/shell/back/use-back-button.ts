@@ -3,7 +3,6 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { toast } from 'sonner'
 import { type AppPlugin, appPlugin } from '#platform/phone-bridge.ts'
 import { guardContextChange } from '../drafts/context-guard.ts'
-import { backExitDecision } from './back-exit.ts'
 import { closeTopmostLayer } from './close-topmost-layer.ts'
 
 const exitPaths = new Set(['/welcome', '/downloads', '/account'])
@@ -31,4 +30,18 @@ export function useBackButton(pathname: string): void {
     const listening = app.addListener('backButton', ({ canGoBack }) => press(app, canGoBack))
     return () => void listening.then((listener) => listener.remove())
   }, [])
+}
+
+interface ExitState {
+  /** A campaign is on the screen, which nobody should leave by accident. */
+  campaignOpen: boolean
+  /** When a press was last answered with a warning. */
+  lastPress?: number | undefined
+}
+
+const secondPress = 2000
+
+function backExitDecision({ campaignOpen, lastPress }: ExitState, now: number): 'exit' | 'warn' {
+  const isSecond = lastPress !== undefined && now - lastPress <= secondPress
+  return !campaignOpen || isSecond ? 'exit' : 'warn'
 }

@@ -66,3 +66,19 @@ function throwOf(sides: number, dice: readonly number[]): Pick<DicePlan, 'notati
   ]
   return { notation: `${dice.length}d100+${dice.length}d10@${faces(thrown)}`, thrown }
 }
+
+/** The result in words, such as "Mira · Stealth: 18 ((7) + 15 + 3 · advantage)"; dice that don't count in parentheses. */
+export function rollCaption({ character, label, mode }: RollEvent, { results, modifier, total }: DicePlan): string {
+  const who = [character, label].filter(Boolean).join(' · ')
+  const dice = results.map(({ value, kept }) => (kept ? `${value}` : `(${value})`))
+  const sum =
+    mode === 'highest'
+      ? `${dice.join(', ')} · highest wins`
+      : dice.join(' + ') + signed(modifier) + (mode === 'normal' ? '' : ` · ${mode}`)
+  return `${who && `${who}: `}${total} (${sum})`
+}
+
+function signed(modifier: number): string {
+  if (modifier === 0) return ''
+  return modifier > 0 ? ` + ${modifier}` : ` − ${-modifier}`
+}

@@ -3,11 +3,9 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import './dice.css'
 import { diceBoxId } from './dice-box-id.ts'
-import { buildDicePlan } from './dice-plan.ts'
+import { buildDicePlan, rollCaption } from './dice-plan.ts'
 import { createDiceShow } from './dice-show.ts'
-import { prefersReducedMotion } from './reduced-motion.ts'
 import { type RollEvent, subscribeRolls } from '#platform/roll-bus.ts'
-import { rollCaption } from './roll-caption.ts'
 
 const loadRoller = async (themeId: string) => (await import('./dice-roller.ts')).createDiceRoller(themeId)
 
@@ -65,4 +63,13 @@ export function DiceRollOverlay({ enabled, colorId }: DiceRollOverlayProps) {
       </div>
     </>
   )
+}
+
+/** Whether the user asked the system for less movement. */
+function prefersReducedMotion(): boolean {
+  try {
+    return window.matchMedia('(prefers-reduced-motion: reduce)').matches
+  } catch {
+    return false
+  }
 }

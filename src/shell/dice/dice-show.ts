@@ -1,7 +1,7 @@
 import { createListeners } from '#platform/listeners.ts'
 import type { DicePlan } from './dice-plan.ts'
 import type { DiceRoller } from './dice-roller.ts'
-import { landedOnRecorded } from './landed-on-recorded.ts'
+import { combinePercentile } from './percentile.ts'
 
 /** The roll that is on the screen. */
 export interface ShownRoll {
@@ -73,4 +73,16 @@ export function createDiceShow(loadRoller: (themeId: string) => Promise<DiceRoll
   }
 
   return { subscribe, current: () => shown, show, close }
+}
+
+/** What the faces that lie there mean: of percentile dice, all the tens come first, then all the units. */
+function recombineRolled(plan: Pick<DicePlan, 'results'>, faces: readonly number[]): readonly number[] {
+  if (plan.results[0]?.sides !== 100) return faces
+  const half = Math.floor(faces.length / 2)
+  return faces.slice(0, half).map((tens, index) => combinePercentile(tens, faces[half + index] ?? 0))
+}
+
+export function landedOnRecorded(plan: Pick<DicePlan, 'results'>, faces: readonly number[]): boolean {
+  const shown = recombineRolled(plan, faces)
+  return shown.length === plan.results.length && plan.results.every(({ value }, index) => value === shown[index])
 }

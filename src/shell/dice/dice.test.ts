@@ -1,11 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { buildDicePlan, type DicePlan } from './dice-plan.ts'
-import { createDiceShow } from './dice-show.ts'
+import { buildDicePlan, type DicePlan, rollCaption } from './dice-plan.ts'
+import { createDiceShow, landedOnRecorded } from './dice-show.ts'
 import { diceColorset } from './dice-themes.ts'
-import { landedOnRecorded } from './landed-on-recorded.ts'
 import { combinePercentile, splitPercentile } from './percentile.ts'
 import type { RollEvent } from '#platform/roll-bus.ts'
-import { rollCaption } from './roll-caption.ts'
 
 const rolled = (formula: string, dice: number[], rest: Partial<RollEvent> = {}): RollEvent => ({
   formula,

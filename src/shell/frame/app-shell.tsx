@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { memo, type ReactNode, useEffect } from 'react'
+import { memo, type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
 import { clsx } from 'clsx'
@@ -17,7 +17,6 @@ import { HeaderBar } from './header-bar.tsx'
 import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
 import { useShellSlots } from './shell-slots.ts'
-import { useArrivalFocus } from './use-arrival-focus.ts'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
 
@@ -94,4 +93,20 @@ function skipToContent(event: React.MouseEvent): void {
   const main = document.getElementById('main')
   main?.focus({ preventScroll: true })
   main?.scrollIntoView({ block: 'start' })
+}
+
+/** A page that has just loaded begins at its top. */
+let isFirstScreen = true
+
+/**
+ * The link that led here is gone together with its frame, and with it the place of whoever goes by keyboard or by ear:
+ * they go on at the new screen.
+ */
+function useArrivalFocus(): RefObject<HTMLElement | null> {
+  const screen = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (!isFirstScreen && document.activeElement === document.body) screen.current?.focus({ preventScroll: true })
+    isFirstScreen = false
+  }, [])
+  return screen
 }

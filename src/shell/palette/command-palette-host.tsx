@@ -1,10 +1,12 @@
+import { useRouter } from '@tanstack/react-router'
 import { lazy, Suspense, useMemo, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useShellSlots } from '../frame/shell-slots.ts'
+import { withReturnParam } from '../links/app-paths.ts'
+import { useSplitView } from '../panes/split-view.ts'
 import { shortcuts } from '../shortcuts/shortcuts.ts'
 import { useShortcutKeys } from '../shortcuts/use-shortcut-keys.ts'
 import { getPaletteState, subscribePalette } from './palette-state.ts'
-import { useGoTo } from './use-go-to.ts'
 
 const CommandPalette = lazy(async () => ({ default: (await import('./command-palette.tsx')).CommandPalette }))
 const ShortcutsSheet = lazy(async () => ({
@@ -28,4 +30,19 @@ export function CommandPaletteHost() {
       {state === 'shortcuts' && <ShortcutsSheet offered={offered} />}
     </Suspense>
   )
+}
+
+/** Leads to a screen, in the pane where the user is. */
+function useGoTo(): (href: string) => void {
+  const router = useRouter()
+  const { primaryHref, secondaryHref, focused, navigatePane } = useSplitView()
+  return (href) => {
+    const current = (focused === 'secondary' && secondaryHref) || primaryHref
+    const { pathname, search, hash } = withReturnParam(href, current)
+    const target = pathname + search + hash
+    const go = () => navigatePane(focused, target)
+    // A screen starts what its address asks for when the address changes: the same once more needs one between.
+    if (target === current && search) void router.navigate({ href: pathname, replace: true }).then(go)
+    else go()
+  }
 }

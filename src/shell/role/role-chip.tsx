@@ -5,9 +5,10 @@ import { setSeat } from '#storage/device/seat.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { usePlayerPreview } from '../preview/use-player-preview.ts'
 import { confirmContextChange } from '../drafts/context-guard.ts'
-import { RoleChangeBlocked } from './role-change-blocked.tsx'
 import { RoleSwitchDialog } from './role-switch-dialog.tsx'
 
 const inRoomText =
@@ -51,6 +52,19 @@ export function RoleChip() {
       {blocked && <RoleChangeBlocked reason={blocked} onClose={() => setBlocked('')} />}
       {lock && <RoleSwitchDialog seat={seat} lock={lock} onClose={() => setLock(undefined)} />}
     </>
+  )
+}
+
+function RoleChangeBlocked({ reason, onClose }: { reason: string; onClose: () => void }) {
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Role change blocked">
+      <p>{reason}</p>
+      <DialogFoot>
+        <Button variant="secondary" onClick={onClose}>
+          OK
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
   )
 }
 

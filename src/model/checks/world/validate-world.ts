@@ -8,7 +8,6 @@ import { assertDistinct } from './distinct.ts'
 import { assertEncounterScene } from './encounter-scene.ts'
 import { assertMaps } from './maps.ts'
 import { assertNonPartyPurses, assertNpcs } from './npcs.ts'
-import { assertPartyPosition } from './party-position.ts'
 import { assertTrades } from './trades.ts'
 import { assertPartyGroups } from './validate-party-groups.ts'
 
@@ -53,6 +52,16 @@ const assertDistinctIds = remembered((world: WorldState) => {
     )
   }
 })
+
+/** The party is at a place or out on a map, never both. */
+function assertPartyPosition({ world: { partyPosition }, market, maps }: CampaignIndex, relaxed: boolean): void {
+  if (!partyPosition) return
+  const onMap = partyPosition.mapId !== undefined && maps.has(partyPosition.mapId)
+  must(
+    market.currentLocationId === null && (relaxed || onMap),
+    'Free party placement requires an existing map and no linked party location.',
+  )
+}
 
 function assertBlackMarketPremiums({ table }: CampaignIndex): void {
   for (const { blackMarketPremium: premium } of table.shops) {

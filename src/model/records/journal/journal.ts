@@ -1,6 +1,7 @@
 import { isRecord } from '../../base/is-record.ts'
 import { listReader, type Reader, recordReader } from '../../base/reader.ts'
 import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
 import { readPropertyOperations } from '../estates/property-operations.ts'
 import { parseDowntimeActivities } from '../finance/downtime-activities.ts'
 import { parseFinance } from '../finance/finance-state.ts'
@@ -17,7 +18,6 @@ import { readWorld } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
 import { campaignReportSchema } from './campaign-report.ts'
 import { coinSplitSettingsSchema } from './coin-split.ts'
-import { downtimePromptSchema } from './downtime-prompt.ts'
 import { editReportSchema } from './edit-report.ts'
 import { journalEntrySchema } from './journal-entry.ts'
 import { paymentRequestSchema } from './payment-request.ts'
@@ -25,6 +25,9 @@ import { playSessionSchema } from './play-session.ts'
 
 /** A section whose feature isn't part of this version yet: kept as it came, so that nothing of a campaign is lost. */
 const keptAsItIs: Reader<unknown> = (value) => value
+
+/** Whether the end of a session asks for downtime, and for how many days. */
+const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(0).max(3650) })
 
 /**
  * Everything of a campaign that has no store of its own, section by section. A feature adds its section's reader here;

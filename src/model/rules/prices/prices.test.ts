@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { holding, shop, stockLine } from '../../testing/campaign.ts'
-import { shopAskingPrice } from './asking-price.ts'
 import { barterCoinsToAdd, barterValuationBreakdown } from './barter-valuation.ts'
 import { markupLabel, markupTextForDm } from './black-market.ts'
 import { breakdownForViewer } from './breakdown-for-viewer.ts'
@@ -12,7 +11,7 @@ import type { FactionPriceEntry, PriceEvent } from './price-rates.ts'
 import { normalizeRealm, realmDefaults } from './realm-conditions.ts'
 import { examplePricesText, realmSummary } from './realm-text.ts'
 import { sellPayoutBreakdown } from './sell-payout-breakdown.ts'
-import { shopPriceBreakdown } from './shop-price-breakdown.ts'
+import { shopAskingPrice, shopPriceBreakdown } from './shop-price-breakdown.ts'
 
 const modest = { wealth: 'modest', rarity: 'common', priceScale: 1, category: 'provisions', realm: undefined } as const
 

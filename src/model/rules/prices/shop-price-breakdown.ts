@@ -1,11 +1,26 @@
 import { charismaPrice } from '../../base/money/charisma-price.ts'
-import { type PricedShop, shopAskingPrice } from './asking-price.ts'
+import { maxCopper } from '../../base/money/coins.ts'
+import { must } from '../../base/refusal.ts'
 import type { MarkupMode } from '../../records/shops/markup-mode.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import { markupLabel, markupPercentText, shopBlackMarketPremium } from './black-market.ts'
 import { charismaLine } from './negotiator.ts'
 import { factorPercent, type Negotiator, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
 import { factionMultiplier, type FactionPriceEntry, marketEventMultiplier, type PriceEvent } from './price-rates.ts'
 import { factionLines, marketEventLines } from './rate-lines.ts'
+
+type PricedShop = Pick<Shop, 'sellRate' | 'blackMarket' | 'blackMarketPremium'>
+
+/** What a shop asks for an item on its list, before the buyer negotiates. */
+export function shopAskingPrice(shop: PricedShop, listCopper: number, eventRate = 1, factionRate = 1): number {
+  const premium = shop.blackMarket ? shopBlackMarketPremium(shop) : 1
+  const asking = Math.round(listCopper * eventRate * factionRate * shop.sellRate * premium)
+  must(
+    Number.isSafeInteger(asking) && asking >= 0 && asking <= maxCopper,
+    'The asking price exceeds the supported coin limit.',
+  )
+  return asking
+}
 
 export interface ShopPriceOptions {
   events?: readonly PriceEvent[]

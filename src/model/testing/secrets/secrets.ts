@@ -1,9 +1,17 @@
 import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
-import { archivedSecrets } from './archived-secrets.ts'
 import { concealedMaps, unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
 import type { Secret } from './secret.ts'
 import { hiddenListings, hiddenShops, hiddenTrade, merchantPurse, unidentifiedItems } from './trade-secrets.ts'
+
+/** An ended session that everybody may read, and one that only another seat may. */
+const archivedSecrets: Secret = (draft, { text }) => {
+  const snapshot = JSON.stringify(draft)
+  draft.journal.reports = [
+    { id: 'p1', name: 'First evening', at: 5, snapshot },
+    { id: 'p2', name: text, at: 6, seatIds: ['another'], snapshot },
+  ]
+}
 
 /** Everything that a player must not know. A feature adds its secrets here. */
 export const secrets: readonly Secret[] = [

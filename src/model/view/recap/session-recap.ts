@@ -1,6 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
-import { recapClaimLines } from './claim-lines.ts'
 import { recapDowntimeLines } from './downtime-lines.ts'
 import { recapLootLines } from './loot-lines.ts'
 import { type RecapSource, recapSource, type RecapViewer } from './recap-source.ts'
@@ -46,6 +45,18 @@ export function buildSessionRecap(table: CampaignTable, session: PlaySession, vi
     return lines.length > 0 ? [{ key, title: recapSectionTitles[key], lines }] : []
   })
   return { sessionId: session.id, name: session.name, sections }
+}
+
+/** Who got what out of the treasure pool. */
+function recapClaimLines({ events, counts, nameOf }: RecapSource): string[] {
+  return events.flatMap(({ lootResolution }) => {
+    const awards = (lootResolution?.lots ?? []).flatMap(({ name, awards: given }) =>
+      given
+        .filter(({ purseId }) => counts(purseId))
+        .map(({ purseId, quantity }) => `${name} × ${quantity} to ${nameOf(purseId)}`),
+    )
+    return awards.length > 0 ? [`Treasure pool: ${awards.join(', ')}.`] : []
+  })
 }
 
 /** Archived campaigns can hold what this version can't make sense of: the rest of their recap is still worth reading. */
