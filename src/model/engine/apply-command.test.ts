@@ -34,7 +34,7 @@ describe('one command', () => {
     ['more than the shop has', { ...buyLantern, quantity: 4 }, 'Not enough stock.'],
     ['a closed shop', { ...buyLantern, stockId: 'bread' }, 'This shop is closed.'],
     ['a purse that is short', { ...buyLantern, stockId: 'crown' }, 'Insufficient funds or invalid amount.'],
-    ['an account of somebody else', { ...buyLantern, purseId: 'ben' }, 'You do not have permission'],
+    ['a purse of somebody else', { ...buyLantern, purseId: 'ben' }, 'You do not have permission'],
   ])('%s is refused in words', (_, command, sentence) => {
     const table = campaign({
       purses: [purse(), purse({ id: 'ben' })],

@@ -87,11 +87,7 @@ describe('the history', () => {
     ['about a hidden shop', { shopId: 'den' }, undefined],
     ['about its stock', { change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
     ['of stock that is gone', { change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],
-    [
-      'a sale there for an own account',
-      { summary: 'Sold to Den', shopId: 'den', purseId: 'ana' },
-      'Sold to a merchant',
-    ],
+    ['a sale there for an own purse', { summary: 'Sold to Den', shopId: 'den', purseId: 'ana' }, 'Sold to a merchant'],
     ['of somebody else', { purseId: 'ben' }, undefined],
     ['a journey to a place', { summary: 'Journey to Port proposed' }, undefined],
     [
@@ -239,7 +235,7 @@ test.each([
     [{ kind: 'buy', stockId: 'vial', purseId: 'ana', quantity: 1 }, 'void'],
   ],
   [
-    'a split from a hidden account',
+    'a split from a hidden purse',
     [
       {
         kind: 'coin-split',

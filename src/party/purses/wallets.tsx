@@ -43,8 +43,8 @@ export function Wallets(props: WalletsProps) {
       <h3 className="caps">Members · {purses.length}</h3>
       <ul>
         {purses.map((purse) => (
-          <li key={purse.id} className="account">
-            <AccountPicture purse={purse} />
+          <li key={purse.id} className="purse-row">
+            <PursePicture purse={purse} />
             <AppLink href={`#${purseAnchorId(purse.id)}`} onClick={() => openPurse(purseAnchorId(purse.id))}>
               {purse.name}
             </AppLink>
@@ -71,7 +71,7 @@ export function Wallets(props: WalletsProps) {
           <h3 className="caps">Pending</h3>
           <ul>
             {pending.map((loan) => (
-              <li key={loan.id} className="account account--plain">
+              <li key={loan.id} className="purse-row purse-row--plain">
                 <span>{loan.purseName} · loan</span>
                 <Worth copper={loan.copper} ruled />
               </li>
@@ -102,7 +102,7 @@ export function Wallets(props: WalletsProps) {
         <PurseFold key={purse.id} purse={purse} isNew={purse.id === newId} />
       ))}
       {isDm && (
-        <div className="deeds">
+        <div className="wallet-buttons">
           <WalletButton label="Give" onClick={() => onAction('give')} />
           {canSplit && <WalletButton label="Split coins" onClick={() => onAction('split')} />}
           <WalletButton label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
@@ -133,7 +133,7 @@ function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   )
 }
 
-function AccountPicture({ purse }: { purse: Purse }) {
+function PursePicture({ purse }: { purse: Purse }) {
   if (purse.kind === 'character') return <Person name={purse.name} portrait={purse.portrait} small />
   return <FantasyIcon entry={{ name: 'chest' }} size={28} />
 }
@@ -146,7 +146,7 @@ interface WalletButtonProps {
 
 function WalletButton({ label, onClick, disabled }: WalletButtonProps) {
   return (
-    <button type="button" className="deed" onClick={onClick} disabled={disabled}>
+    <button type="button" className="wallet-button" onClick={onClick} disabled={disabled}>
       <NavigationEmblem icon={label} />
       {label}
     </button>

@@ -101,7 +101,7 @@ function LeftoverChoice(props: LeftoverRulePickerProps) {
   const { table, rule, recipientIds, purseId, onPurseId, sourceId, encounter, isDm, projected } = props
   const funds = partyFunds(table)
   const ticked = table.purses.filter((purse) => recipientIds.includes(purse.id))
-  const select = (label: string, value: string, accounts: typeof ticked, none?: string) => (
+  const select = (label: string, value: string, purses: typeof ticked, none?: string) => (
     <Select
       aria-label={label}
       className="mb-2 ml-9 w-[calc(100%-2.25rem)]"
@@ -109,7 +109,7 @@ function LeftoverChoice(props: LeftoverRulePickerProps) {
       onChange={({ currentTarget }) => onPurseId(currentTarget.value)}
     >
       {none && <option value="">{none}</option>}
-      <PurseOptions purses={accounts} />
+      <PurseOptions purses={purses} />
     </Select>
   )
   if (rule === 'recipient') return select('Leftover recipient', purseId, ticked, 'Choose a ticked character')

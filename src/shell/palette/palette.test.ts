@@ -69,7 +69,7 @@ describe('searching', () => {
 describe('what a seat finds', () => {
   const records = (seat: Seat) => paletteEntries(table, seat, everywhere).filter(({ group }) => group === 'Records')
 
-  test('the DM finds everybody and what anybody holds, once for each account', () => {
+  test('the DM finds everybody and what anybody holds, once for each purse', () => {
     expect(records(defaultSeat).map(({ label, hint }) => `${label}: ${hint}`)).toEqual([
       'Ana: Character',
       'Bó: Character',

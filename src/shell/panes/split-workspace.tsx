@@ -5,7 +5,7 @@ import { PaneHead } from './pane-head.tsx'
 import { placePaneHost } from './pane-host.ts'
 import { clampPaneRatio } from './pane-ratio.ts'
 import { type PaneSide, PaneSideContext } from './pane-side.ts'
-import './split.css'
+import './panes.css'
 import { useSplitView } from './split-view.ts'
 import { paneLabel } from './workspace-screens.ts'
 

@@ -38,7 +38,7 @@ export function workspaceScreens(dm: boolean): WorkspaceScreen[] {
   ]
   const features: [string, FeatureEntry][] = Object.entries(featureRegistry)
   const tools = features
-    // The DM's own accounts are the campaign's.
+    // The DM's own finances are the campaign's.
     .filter(([id, entry]) => (dm ? id !== 'finances' : !entry.dm))
     .map(([id, { title }]): [string, string] => [`/features/${id}`, title])
   const screens = (group: WorkspaceScreen['group'], entries: readonly [string, string][]) =>

@@ -27,7 +27,7 @@ describe('since the last session', () => {
   }
   const sessions = [ended('Session 2', 300), ended('Session 1', 100), running('Session 3')]
 
-  test('loot counts once for each award, and what moves between accounts is neither gained nor spent', () => {
+  test('loot counts once for each award, and what moves between purses is neither gained nor spent', () => {
     const award = { receiptId: 'chapel', role: 'item', quantity: 2, unitCopper: 50 } as const
     const table = campaign({
       journal: { sessions },

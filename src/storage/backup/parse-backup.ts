@@ -25,7 +25,7 @@ export interface ReadBackup {
   table: CampaignTable
   gifts: ReturnType<typeof readGiftRecords>
   sales: ReturnType<typeof readSaleRecords>
-  /** History that was kept though its account is gone. */
+  /** History that was kept though its purse is gone. */
   warnings: string[]
 }
 

@@ -31,7 +31,7 @@ export function followMessages(table: Followed | undefined): void {
   }
 }
 
-/** A backup of another campaign leaves none of the accounts that were there. */
+/** A backup of another campaign leaves none of the purses that were there. */
 function isSameCampaign(before: Followed, after: Followed): boolean {
   return before.purses.some(({ id }) => after.purses.some((purse) => purse.id === id))
 }

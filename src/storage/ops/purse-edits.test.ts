@@ -19,7 +19,7 @@ const table = campaign({
   sheets: [normalizeImportedSheet({ edition: '2014', purseId: 'ana' })].flatMap((sheet) => sheet ?? []),
 })
 
-describe('accounts', () => {
+describe('purses', () => {
   test('a new one can be kept as it is, and goes with all that it holds', () => {
     const character = newPurseTemplate('character')
     const { table: added } = applyEdit(table, dm, storeNewPurse(character))

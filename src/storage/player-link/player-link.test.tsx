@@ -97,7 +97,7 @@ test('what a player did elsewhere comes home once', async () => {
   expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -800 }] })
 })
 
-test('a report changes neither what only the DM sets, nor accounts that the DM wasn’t shown', async () => {
+test('a report changes neither what only the DM sets, nor purses that the DM wasn’t shown', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
   const greedy = {

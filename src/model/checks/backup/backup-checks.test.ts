@@ -57,7 +57,7 @@ describe('references', () => {
     expect(() => checkBackupReferences(table, noBooks)).toThrow(`The backup has a missing ${reference} reference.`),
   )
 
-  test('history outlives its account, with a warning', () => {
+  test('history outlives its purse, with a warning', () => {
     const paidOff = { ...loan, principal: 0 }
     expect(checkBackupReferences(finance({ loans: [paidOff], rules: [rule] }), noBooks)).toEqual([])
     const request = {

@@ -57,7 +57,7 @@ describe('a loan', () => {
   const lend = (fields: object = {}) =>
     applyCommand(start, dm, { id: 'l', kind: 'finance-loan', terms: { ...terms, ...fields }, principal: 600 })
 
-  test('moves between accounts, and back with its interest', () => {
+  test('moves between purses, and back with its interest', () => {
     const lent = lend()
     expect([money(lent, 'ana'), money(lent, 'ben')]).toEqual([600, 400])
     const back = applyCommand(lent, player('ana'), { id: 'b', kind: 'bank-repay', loanId: 'l', copper: 150 })

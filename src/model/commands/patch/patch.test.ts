@@ -67,13 +67,13 @@ describe('a change by hand', () => {
   test.each([
     ['leaves the record out', undefined, "Settle this account's loans before removing it."],
     ['sends a text for it', 'Ana', 'Only a record can be saved here.'],
-  ])('that %s removes no account in debt', (_, after, sentence) => {
+  ])('that %s removes no purse in debt', (_, after, sentence) => {
     const debt = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 100, note: 'Boat' })
     const table = campaign({ journal: { finance: { ...emptyFinance(), loans: [debt] } } })
     expect(() => send(table, [{ store: 'purses', id: 'ana', before: purse(), after }])).toThrow(sentence)
   })
 
-  test('that removes an account leaves its character nowhere, unless it is expected back', () => {
+  test('that removes a purse leaves its character nowhere, unless it is expected back', () => {
     const study = { id: 's', name: 'Study', startedMinute: 0, finishMinute: 9, returnInParty: true }
     const removed = (fields: Partial<CharacterPosition>) => {
       const world = { ...emptyWorld(), characterPositions: [position({ inParty: false, ...fields })] }

@@ -39,7 +39,7 @@ test.each([
   expect(periodLedgerLines(ledger, period).map(({ id }) => id)).toEqual(ids)
 })
 
-test('money between accounts counts in the net alone', () => {
+test('money between purses counts in the net alone', () => {
   const ledger = [
     line('1', 100, 500),
     line('2', 100, -30),

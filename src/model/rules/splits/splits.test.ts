@@ -21,7 +21,7 @@ function pay(table: CampaignTable, plan: SplitPlan): CampaignTable {
   return finishDraft(draft)
 }
 
-test('no copper appears or vanishes, and the order of the accounts decides nothing', () => {
+test('no copper appears or vanishes, and the order of the purses decides nothing', () => {
   let state = 5
   const roll = (below: number) => (state = (state * 48271) % 2147483647) % below
   for (let round = 0; round < 1000; round += 1) {
