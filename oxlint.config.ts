@@ -21,6 +21,7 @@ export default defineConfig({
     'typescript/no-explicit-any': 'error',
     'typescript/no-non-null-assertion': 'error',
     'typescript/consistent-type-imports': 'error',
+    'typescript/no-import-type-side-effects': 'error',
     'typescript/switch-exhaustiveness-check': ['error', { considerDefaultExhaustiveForUnions: true }],
     'react/rules-of-hooks': 'error',
     'react/exhaustive-deps': 'error',
@@ -54,6 +55,24 @@ export default defineConfig({
             object: 'Math',
             property: 'random',
             message: 'Take the roll source as an argument: server and device must agree.',
+          },
+        ],
+      },
+    },
+    {
+      files: ['src/**'],
+      excludeFiles: ['src/model/**', 'src/contract/**'],
+      rules: {
+        'no-restricted-imports': [
+          'error',
+          {
+            patterns: [
+              {
+                group: ['#contract/operation.ts', '#contract/server-functions.ts', '#contract/accounts/*'],
+                allowTypeImports: true,
+                message: 'Pages need only its types: the schemas would join the first script.',
+              },
+            ],
           },
         ],
       },

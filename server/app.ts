@@ -1,15 +1,14 @@
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
-import { Refusal } from '#model/base/refusal.ts'
+import { serverFunctions } from '#contract/server-functions.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
-import { statusOf } from './http-refusal.ts'
+import { refusalOf, statusOf } from './http-refusal.ts'
 import { releaseIdentityPath } from './pages.ts'
-import { reportFault } from './report-fault.ts'
 import { readServerSecret } from './secret.ts'
-import { serverFunctions } from './server-functions.ts'
+import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
 export interface RunningApp {
@@ -45,13 +44,12 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
-  app.route('/', await serverFunctions({}))
+  app.route('/', answerServerFunctions(serverFunctions, {}))
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
-    if (error instanceof Refusal) return context.json({ error: error.message }, statusOf(error))
-    reportFault('A request failed', error)
-    return context.json({ error: 'The server could not do this. Try again in a moment.' }, 500)
+    const refusal = refusalOf(error, 'A request failed')
+    return context.json({ error: refusal.message }, statusOf(refusal))
   })
   return {
     app,

@@ -1,8 +1,9 @@
 import { Refusal } from '#model/base/refusal.ts'
+import { reportFault } from './report-fault.ts'
 
 /** A refusal whose status tells the client something more than that it was refused. */
 export class HttpRefusal extends Refusal {
-  readonly status: 401 | 403 | 404 | 409 | 413 | 429
+  readonly status: 401 | 403 | 404 | 409 | 413 | 429 | 500
 
   constructor(status: HttpRefusal['status'], sentence: string) {
     super(sentence)
@@ -12,4 +13,14 @@ export class HttpRefusal extends Refusal {
 
 export function statusOf(refusal: Refusal): HttpRefusal['status'] | 400 {
   return refusal instanceof HttpRefusal ? refusal.status : 400
+}
+
+/**
+ * What a caller hears of an error: a refusal's own sentence. Any other error is a fault of ours, told in the log without
+ * what the request carried.
+ */
+export function refusalOf(error: unknown, what: string): Refusal {
+  if (error instanceof Refusal) return error
+  reportFault(what, error)
+  return new HttpRefusal(500, 'The server could not do this. Try again in a moment.')
 }

@@ -4,14 +4,16 @@ import { join } from 'node:path'
 import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { callServer } from '#contract/call-server.ts'
+import { answers, type InputOf, takes } from '#contract/operation.ts'
 import { notFoundHead } from '#contract/page-heads.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
-import { serverFunctions } from './server-functions.ts'
+import { answerServerFunctions } from './server-functions.ts'
 import { reachWarning, readSettings } from './settings.ts'
 
 let folder = ''
@@ -75,32 +77,33 @@ test('a migration runs once, however often the server starts', async () => {
 })
 
 describe('server functions', () => {
-  interface Table {
-    double: { in: number; out: number }
-    refuse: { in: null; out: null }
-    fail: { in: null; out: null }
+  const operations = {
+    rename: takes(z.object({ name: z.string().trim().max(60) }), 100).answers<string>(),
+    close: answers<null>(),
+    fail: answers<null>(),
   }
-  const call = async <Name extends keyof Table>(name: Name, data: Table[Name]['in']) => {
-    const app = await serverFunctions<Table>({
-      double: { bodyLimit: 40, run: (number) => Promise.resolve(number * 2) },
-      refuse: { run: () => refuse('This room is closed.') },
-      fail: { run: () => Promise.reject(new TypeError('secret detail')) },
-    })
-    const send = ((input: string, init?: RequestInit) => Promise.resolve(app.request(input, init))) as typeof fetch
-    return callServer<Name, Table>(name, data, send)
-  }
+  const app = answerServerFunctions(operations, {
+    rename: async ({ name }) => name,
+    close: () => refuse('This room is closed.'),
+    fail: () => Promise.reject(new TypeError('secret detail')),
+  })
+  const call = <Name extends keyof typeof operations>(name: Name, data: InputOf<(typeof operations)[Name]>) =>
+    callServer<Name, typeof operations>(name, data, async (path, init) => app.request(path, init))
 
-  test('answer, refuse in their own words and keep their faults to themselves', async () => {
-    expect(await call('double', 21)).toBe(42)
-    await expect(call('refuse', null)).rejects.toThrow('This room is closed.')
+  test('are given what their schema read, and refuse the rest with its sentence', async () => {
+    expect(await call('rename', { name: ' The Sunken Keep ' })).toBe('The Sunken Keep')
+    const broken = async (name: unknown) => call('rename', { name: name as string })
+    await expect(broken(7)).rejects.toThrow('"name" must be text.')
+    await expect(broken('x'.repeat(61))).rejects.toThrow('"name" can have at most 60 characters.')
+    await expect(broken('x'.repeat(100))).rejects.toThrow('That is too much to send at once.')
+  })
+
+  test('refuse in their own words and keep their faults to themselves', async () => {
+    await expect(call('close', {})).rejects.toThrow('This room is closed.')
     const log = vi.spyOn(console, 'error').mockReturnValue()
-    await expect(call('fail', null)).rejects.toThrow('The server could not do this. Try again in a moment.')
+    await expect(call('fail', {})).rejects.toThrow('The server could not do this. Try again in a moment.')
     expect(log).toHaveBeenCalledOnce()
     log.mockRestore()
-    await expect(call('double', Number('1'.repeat(50)))).resolves.toBeDefined()
-    await expect(call('double', '1'.repeat(50) as unknown as number)).rejects.toThrow(
-      'That is too much to send at once.',
-    )
   })
 })
 

@@ -2,29 +2,33 @@ import { randomBytes } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { AccountPath, OperationAt } from '#contract/accounts/account-operations.ts'
+import type { AnswerAt, AnswerTo, ReadPath, SentPath } from '#contract/accounts/account-operations.ts'
 import { type RunningApp, startApp } from '../app.ts'
 import { readSettings } from '../settings.ts'
 
 /** The databases that the server's tests run on: always the embedded one, and PostgreSQL where a setting names one. */
 export const testDatabases = ['sqlite', ...(process.env.TEST_DATABASE_URL ? ['postgres'] : [])] as const
 
-export interface Question {
-  body?: unknown
+interface Question {
   token?: string
   /** The network address that the server sees. */
   from?: string
   headers?: Record<string, string>
 }
 
+interface Heard<Answer> {
+  status: number
+  answer: Answer
+  /** The session that was opened, if any. */
+  token: string
+}
+
 export interface TestServer {
   app: RunningApp['app']
   settings: Record<string, string>
   /** Asks the account service, as a page does: with something to send it is a POST. */
-  ask<Path extends AccountPath>(
-    operation: Path,
-    question?: Question,
-  ): Promise<{ status: number; answer: OperationAt<Path>['out']; token: string }>
+  ask<Path extends SentPath>(operation: Path, question: Question & { body: unknown }): Promise<Heard<AnswerTo<Path>>>
+  ask<Path extends ReadPath>(operation: Path, question?: Question): Promise<Heard<AnswerAt<Path>>>
   close(): Promise<void>
 }
 
@@ -40,7 +44,7 @@ export async function startTestServer(
   return {
     app: running.app,
     settings,
-    async ask(operation, { body, token, from = '192.0.2.1', headers } = {}) {
+    async ask(operation: string, { body, token, from = '192.0.2.1', headers }: Question & { body?: unknown } = {}) {
       const response = await running.app.request(
         `/api/account/${operation}`,
         {

@@ -1,17 +1,25 @@
-import { type OperationTable, type ServerFunctions, serverFunctionPath } from './server-functions.ts'
+import type { AnswerOf, InputOf, Operations } from './operation.ts'
+import type { ServerFunctions } from './server-functions.ts'
+
+/** Where a server function is posted to: its name, written as 64 hexadecimal digits. */
+export function serverFunctionPath(name: string): string {
+  const digits = Array.from(name, (letter) => letter.charCodeAt(0).toString(16)).join('')
+  return `/_serverFn/${digits.padEnd(64, '0')}`
+}
 
 /** Asks the server for one operation; a refusal throws with the server's own sentence. */
-export async function callServer<
-  Name extends keyof Table & string,
-  Table extends OperationTable<Table> = ServerFunctions,
->(name: Name, data: Table[Name]['in'], send: typeof fetch = fetch): Promise<Table[Name]['out']> {
-  const response = await send(await serverFunctionPath(name), {
+export async function callServer<Name extends keyof Table & string, Table extends Operations = ServerFunctions>(
+  name: Name,
+  data: InputOf<Table[Name]>,
+  send: typeof fetch = fetch,
+): Promise<AnswerOf<Table[Name]>> {
+  const response = await send(serverFunctionPath(name), {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ data }),
   })
-  const answer: unknown = await response.json()
+  const answer = await response.json()
   if (response.ok) return answer
-  const message = typeof answer === 'object' && answer !== null && 'message' in answer ? answer.message : undefined
+  const message: unknown = answer?.message
   throw new Error(typeof message === 'string' ? message : 'The server could not do this.')
 }

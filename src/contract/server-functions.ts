@@ -1,19 +1,9 @@
-import { sha256Hex } from './cryptography.ts'
+import type { Operations } from './operation.ts'
 
 /**
- * The operations that a page asks of the server, by name, with what goes in and what comes out. Client and server both
- * type against this table.
+ * What a page asks of a shared room, each in one line: `readCloudRoom: takes(seat).answers<RoomResponse>()`. The server's
+ * answers, in server/app.ts, have the same names.
  */
-// oxlint-disable-next-line typescript/no-empty-object-type -- the first operations come with shared rooms
-export interface ServerFunctions {}
+export const serverFunctions = {} satisfies Operations
 
-/** Any table of operations: the mechanism is the same for all of them. */
-export type OperationTable<Table> = { [Name in keyof Table]: { in: unknown; out: unknown } }
-
-/** How many bytes an operation may receive when it doesn't say otherwise. */
-export const usualBodyLimit = 1_000_000
-
-/** Where an operation is posted to. The id is a hash of its name, so that an older phone build keeps working. */
-export async function serverFunctionPath(name: string): Promise<string> {
-  return `/_serverFn/${await sha256Hex(name)}`
-}
+export type ServerFunctions = typeof serverFunctions

@@ -1,6 +1,8 @@
-import type { z } from '#model/base/schema.ts'
-import type {
+import { z } from '#model/base/schema.ts'
+import { answers, type AnswerOf, type InputOf, type Operations, takes } from '../operation.ts'
+import {
   characterInput,
+  deskRole,
   profileInput,
   recoverInput,
   removeInput,
@@ -77,27 +79,38 @@ export interface DeskShortcuts {
 
 type Done = Record<string, never>
 
-/** The account service's operations by their path below /api/account/. Without anything to send, a request is a GET. */
-export interface AccountOperations {
-  'auth/get-session': { in: undefined; out: { user?: { id: string } } }
+/**
+ * What the account service answers below /api/account/. A GET carries its input in the address, a POST as JSON. The
+ * server's answers, in server/accounts/account-routes.ts, have the same names.
+ */
+export const accountOperations = {
+  'GET auth/get-session': answers<{ user?: { id: string } }>(),
   /** Whether signing in needs a solved human check, and the service's public key for it. */
-  'human-check': { in: undefined; out: { required: boolean; siteKey: string } }
-  'auth/sign-up/email': { in: z.input<typeof signUpInput>; out: Done }
-  'auth/sign-in/email': { in: z.input<typeof signInInput>; out: Done }
-  'auth/sign-out': { in: Done; out: Done }
-  'recovery-key': { in: Done; out: { key: string } }
-  recover: { in: z.input<typeof recoverInput>; out: { key: string } }
-  activity: { in: undefined; out: Done }
-  library: { in: undefined; out: AccountLibrary }
-  character: { in: z.input<typeof characterInput>; out: Done }
-  remove: { in: z.input<typeof removeInput>; out: Done }
-  profile: { in: z.input<typeof profileInput>; out: MemberProfile }
-  shortcuts: { in: z.input<typeof shortcutsInput> | undefined; out: DeskShortcuts }
-}
+  'GET human-check': answers<{ required: boolean; siteKey: string }>(),
+  'POST auth/sign-up/email': takes(signUpInput).answers<Done>(),
+  'POST auth/sign-in/email': takes(signInInput).answers<Done>(),
+  'POST auth/sign-out': answers<Done>(),
+  'POST recovery-key': answers<{ key: string }>(),
+  'POST recover': takes(recoverInput).answers<{ key: string }>(),
+  'GET activity': answers<Done>(),
+  'GET library': answers<AccountLibrary>(),
+  'POST character': takes(characterInput).answers<Done>(),
+  'POST remove': takes(removeInput).answers<Done>(),
+  'POST profile': takes(profileInput).answers<MemberProfile>(),
+  'GET shortcuts': takes(z.object({ role: deskRole })).answers<DeskShortcuts>(),
+  'POST shortcuts': takes(shortcutsInput).answers<DeskShortcuts>(),
+} satisfies Operations
 
-/** An operation as it is asked: a query may follow its name. */
-export type AccountPath = keyof AccountOperations | `${keyof AccountOperations}?${string}`
+type Table = typeof accountOperations
+type PathOf<Method extends string, Name = keyof Table> = Name extends `${Method} ${infer Path}` ? Path : never
 
-export type OperationAt<Path extends AccountPath> = AccountOperations[Path extends `${infer Name}?${string}`
-  ? Name & keyof AccountOperations
-  : Path & keyof AccountOperations]
+/** The paths that a page reads; a query may follow. */
+export type ReadPath = PathOf<'GET'> | `${PathOf<'GET'>}?${string}`
+export type AnswerAt<Path extends ReadPath> = AnswerOf<
+  Table[`GET ${Path extends `${infer Name}?${string}` ? Name & PathOf<'GET'> : Path & PathOf<'GET'>}`]
+>
+
+/** The paths to which a page sends something. */
+export type SentPath = PathOf<'POST'>
+export type SentTo<Path extends SentPath> = InputOf<Table[`POST ${Path}`]>
+export type AnswerTo<Path extends SentPath> = AnswerOf<Table[`POST ${Path}`]>

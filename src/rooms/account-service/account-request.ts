@@ -1,5 +1,5 @@
 import { keepValue, readValue } from '#platform/device-values.ts'
-import type { AccountPath, OperationAt } from '#contract/accounts/account-operations.ts'
+import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { keepVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
@@ -21,15 +21,12 @@ export class AccountError extends Refusal {
   }
 }
 
-type In<Path extends AccountPath> = OperationAt<Path>['in']
-type Out<Path extends AccountPath> = OperationAt<Path>['out']
-
 /** Which maps, dice and tokens this build can show; the server turns away those that are too old. */
 const tabletopProtocol = '34'
 const sessionCacheTime = 2500
 const changesAccount = new Set<string>(['auth/sign-in/email', 'auth/sign-up/email', 'auth/sign-out'])
 
-let cachedSession: { until: number; result: Promise<Out<'auth/get-session'>> } | undefined
+let cachedSession: { until: number; result: Promise<AnswerAt<'auth/get-session'>> } | undefined
 
 /** Forgets who the server last said is signed in. */
 export function clearAccountSessionCache(): void {
@@ -37,39 +34,55 @@ export function clearAccountSessionCache(): void {
 }
 
 /** Asks the account service. Start-up asks many times at once who is signed in; those questions share one answer. */
-export function accountRequest<Path extends AccountPath>(
+export function accountRequest<Path extends ReadPath>(
   operation: Path,
-  body?: In<Path>,
+  body?: undefined,
   signal?: AbortSignal,
-): Promise<Out<Path>> {
-  if (operation === 'auth/get-session' && body === undefined && !signal) return sharedSession()
-  if (operation.startsWith('auth/') && body !== undefined) clearAccountSessionCache()
-  return send(operation, body, { signal })
+): Promise<AnswerAt<Path>>
+export function accountRequest<Path extends SentPath>(
+  operation: Path,
+  body: SentTo<Path>,
+  signal?: AbortSignal,
+): Promise<AnswerTo<Path>>
+export function accountRequest(operation: string, body?: unknown, signal?: AbortSignal): Promise<unknown> {
+  return ask(operation, body, signal)
 }
 
 /** The same with the token of a solved human check: for signing in, signing up and recovering an account. */
-export function humanCheckedAccountRequest<Path extends AccountPath>(
+export function humanCheckedAccountRequest<Path extends SentPath>(
   operation: Path,
-  body?: In<Path>,
+  body: SentTo<Path>,
   humanCheckToken?: string,
-): Promise<Out<Path>> {
+): Promise<AnswerTo<Path>> {
   if (operation.startsWith('auth/')) clearAccountSessionCache()
   return send(operation, body, { humanCheckToken })
 }
 
 /** The same, but only once the campaign gate has verified an account in this window. */
-export async function verifiedAccountRequest<Path extends AccountPath>(
+export function verifiedAccountRequest<Path extends ReadPath>(
   operation: Path,
-  body?: In<Path>,
+  body?: undefined,
   signal?: AbortSignal,
-): Promise<Out<Path>> {
+): Promise<AnswerAt<Path>>
+export function verifiedAccountRequest<Path extends SentPath>(
+  operation: Path,
+  body: SentTo<Path>,
+  signal?: AbortSignal,
+): Promise<AnswerTo<Path>>
+export async function verifiedAccountRequest(operation: string, body?: unknown, signal?: AbortSignal) {
   if (!verifiedAccountId()) throw new AccountError('Sign in to your account first.', 401)
-  return accountRequest(operation, body, signal)
+  return ask(operation, body, signal)
 }
 
-function sharedSession(): Promise<Out<'auth/get-session'>> {
+function ask(operation: string, body: unknown, signal?: AbortSignal): Promise<unknown> {
+  if (operation === 'auth/get-session' && body === undefined && !signal) return sharedSession()
+  if (operation.startsWith('auth/') && body !== undefined) clearAccountSessionCache()
+  return send(operation, body, { signal })
+}
+
+function sharedSession(): Promise<AnswerAt<'auth/get-session'>> {
   if (cachedSession && cachedSession.until > Date.now()) return cachedSession.result
-  const entry = { until: Date.now() + sessionCacheTime, result: send('auth/get-session', undefined, {}) }
+  const entry = { until: Date.now() + sessionCacheTime, result: send<AnswerAt<'auth/get-session'>>('auth/get-session') }
   cachedSession = entry
   entry.result.catch(() => {
     if (cachedSession === entry) clearAccountSessionCache()
@@ -77,11 +90,11 @@ function sharedSession(): Promise<Out<'auth/get-session'>> {
   return entry.result
 }
 
-async function send<Path extends AccountPath>(
-  operation: Path,
-  body: In<Path>,
-  { signal, humanCheckToken }: { signal?: AbortSignal; humanCheckToken?: string },
-): Promise<Out<Path>> {
+async function send<Answer>(
+  operation: string,
+  body?: unknown,
+  { signal, humanCheckToken }: { signal?: AbortSignal; humanCheckToken?: string } = {},
+): Promise<Answer> {
   const posts = body !== undefined
   const changes = posts && changesAccount.has(operation)
   if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
@@ -122,7 +135,7 @@ async function send<Path extends AccountPath>(
     notifyCharacterSheetChange()
   }
   if (changes) announceAccountChange()
-  return answer as Out<Path>
+  return answer as Answer
 }
 
 function announceAccountChange(): void {
@@ -150,7 +163,7 @@ async function readAnswer(response: Response): Promise<unknown> {
   )
 }
 
-function showsNoOwner(operation: AccountPath, answer: unknown): boolean {
+function showsNoOwner(operation: string, answer: unknown): boolean {
   const user = fieldOf(answer, 'user')
   return operation === 'auth/get-session'
     ? !user

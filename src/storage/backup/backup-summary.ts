@@ -1,4 +1,4 @@
-import { type CampaignBackup } from './campaign-backup.ts'
+import type { CampaignBackup } from './campaign-backup.ts'
 import { readBackup } from './parse-backup.ts'
 
 /** What a backup holds, for whoever is about to use it. */
