@@ -1,6 +1,7 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { Kysely, PostgresDialect, SqliteDialect } from 'kysely'
+import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
 
 export interface Database {
@@ -14,10 +15,12 @@ export async function connectDatabase(url: string): Promise<Database> {
     const { default: pg } = await import('pg')
     // Whole numbers of eight bytes arrive as text by default; our counters and times stay exact in a number.
     pg.types.setTypeParser(20, Number)
-    return {
-      db: new Kysely({ dialect: new PostgresDialect({ pool: new pg.Pool({ connectionString: url }) }) }),
-      type: 'postgres',
-    }
+    const pool = new pg.Pool({ connectionString: url })
+    // A database that restarts closes its connections. The pool opens others by itself, but an error that nobody listens
+    // to would end the server: the pool's for an idle connection, its own for one in use, whose query fails as well.
+    pool.on('error', (error) => reportFault('The database closed a connection', error))
+    pool.on('connect', (client) => client.on('error', () => {}))
+    return { db: new Kysely({ dialect: new PostgresDialect({ pool }) }), type: 'postgres' }
   }
   const { default: Sqlite } = await import('better-sqlite3')
   const file = url.replace(/^file:/, '')
