@@ -35,14 +35,14 @@ export async function countRequest(db: Kysely<Schema>, key: string, most: number
 export async function countGuess(db: Kysely<Schema>, key: string, now = Date.now()): Promise<void> {
   const counted = await db
     .insertInto('wrongGuess')
-    .values({ key, guesses: 1, lastAt: now, waitsUntil: now })
+    .values({ key, guesses: 1, lastAt: now, waitsUntil: 0 })
     .onConflict((conflict) =>
       conflict
         .column('key')
         .doUpdateSet({
           guesses: sql<number>`"wrongGuess"."guesses" + 1`,
           lastAt: now,
-          waitsUntil: sql<number>`case when "wrongGuess"."guesses" + 1 < ${freeGuesses} then excluded."waitsUntil" else excluded."waitsUntil" + ${wait} end`,
+          waitsUntil: sql<number>`case when "wrongGuess"."guesses" + 1 < ${freeGuesses} then 0 else excluded."lastAt" + ${wait} end`,
         })
         .where('wrongGuess.waitsUntil', '<=', now),
     )
