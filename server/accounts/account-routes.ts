@@ -5,7 +5,6 @@ import { refuse } from '#model/base/refusal.ts'
 import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import type { Schema } from '../database/schema.ts'
-import { HttpRefusal } from '../http-refusal.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
 import { addressHeader, type Auth } from './auth.ts'
@@ -15,8 +14,8 @@ import { readLibrary } from './library.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
 import { recoverAccount, replaceRecoveryKey } from './recovery.ts'
-import { openSession } from './open-session.ts'
-import type { Account, AccountReader } from './read-account.ts'
+import { openFirstSession, openSessionByPassword } from './open-session.ts'
+import { type Account, type AccountReader, assertSignedIn } from './read-account.ts'
 import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 
 /** Requests that one network may send in half an hour; a whole table may sit behind one address. */
@@ -42,7 +41,7 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
   }
   const signedIn = async (context: Context): Promise<Account> => {
     const account = await readAccount(context.req.header('authorization'))
-    if (!account) throw new HttpRefusal(401, 'Sign in to your account first.')
+    assertSignedIn(account)
     return account
   }
   const sessionHeaders = (context: Context) =>
@@ -65,7 +64,7 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
     'POST auth/sign-up/email': async (body, context) => {
       await admit(context, 'sign-up')
       const headers = sessionHeaders(context)
-      const token = await openSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
+      const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
       context.header('set-auth-token', token)
       return {}
     },
@@ -75,7 +74,8 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
       const guesses = hash('wrong password', body.email)
       await countGuess(db, guesses)
       const headers = sessionHeaders(context)
-      const token = await openSession(() => auth.api.signInEmail({ body, headers, returnHeaders: true }))
+      const signIn = () => auth.api.signInEmail({ body, headers, returnHeaders: true })
+      const token = await openSessionByPassword(db, body.email, signIn)
       await forgetGuesses(db, [guesses])
       context.header('set-auth-token', token)
       return {}
@@ -89,9 +89,9 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
     },
 
     'POST recovery-key': async (_, context) => {
-      const { id } = await signedIn(context)
+      const account = await signedIn(context)
       await countFrom(context, 'recovery-key')
-      return { key: await replaceRecoveryKey(db, id) }
+      return { key: await replaceRecoveryKey(db, account) }
     },
 
     'POST recover': async (body, context) => {

@@ -1,4 +1,5 @@
 import { getMigrations } from 'better-auth/db/migration'
+import { sql } from 'kysely'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { type Database, connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
@@ -6,6 +7,8 @@ import { startTestServer, testDatabases, type TestServer } from '../testing/test
 import { deleteAccount, nameOwner } from './administration.ts'
 import { createAuth } from './auth.ts'
 import { countGuess, countRequest, forgetOldCounts } from './limits.ts'
+import { openSessionByPassword } from './open-session.ts'
+import { replaceRecoveryKey } from './recovery.ts'
 
 const password = 'correct horse battery'
 const character = { name: 'Mira', description: 'A bard.', portrait: '' }
@@ -54,6 +57,11 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       status: 409,
       answer: { error: 'This e-mail address already has an account. Sign in, or use your recovery key.' },
     })
+  })
+
+  test('of two who sign up with one address at once, the second hears that it is taken', async () => {
+    const both = await Promise.all([signUp('ivy@example.org'), signUp('ivy@example.org')])
+    expect(both.map(({ status }) => status).toSorted()).toEqual([200, 409])
   })
 
   test('only a whole, living token speaks for an account', async () => {
@@ -178,6 +186,46 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     for (const secret of [first, next])
       for (const form of [secret, secret.replaceAll('-', '')]) expect(stored).not.toContain(form)
     expect(stored).not.toContain(password)
+  })
+
+  test('what began before a recovery ends with it', async () => {
+    const { db } = database
+    const email = 'jon@example.org'
+    const { token } = await signUp(email)
+    const { id } = (await server.ask('library', { token })).answer.user
+    const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
+
+    const signingIn = openSessionByPassword(db, email, async () => {
+      // The old password was found right. Its session is written only after the recovery has ended all others.
+      await server.ask('recover', { body: { email, key, password: 'a whole new password' } })
+      const late = await signIn(email, 'a whole new password')
+      return { headers: new Headers({ 'set-auth-token': late.token }) }
+    })
+    await expect(signingIn).rejects.toThrow('The e-mail address or the password is wrong.')
+    expect(await db.selectFrom('session').select('token').where('userId', '=', id).execute()).toEqual([])
+
+    const keyHash = () => db.selectFrom('recoveryKey').select('hash').where('userId', '=', id).execute()
+    const next = await keyHash()
+    const [session = ''] = token.split('.')
+    await expect(replaceRecoveryKey(db, { id, session })).rejects.toThrow('Sign in to your account first.')
+    expect(await keyHash()).toEqual(next)
+  })
+
+  test.runIf(kind === 'postgres')('a sign-in waits for a recovery that is being written', async () => {
+    const { db } = database
+    const email = 'kim@example.org'
+    const { token } = await signUp(email)
+    const { id } = (await server.ask('library', { token })).answer.user
+    const waiting = sql`select 1 from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+    const signingIn = await db.transaction().execute(async (recovery) => {
+      await recovery.updateTable('account').set({ password: 'another' }).where('userId', '=', id).execute()
+      const opening = async () => ({ headers: new Headers({ 'set-auth-token': token }) })
+      const result = openSessionByPassword(db, email, opening).catch(String)
+      await expect.poll(async () => (await waiting.execute(db)).rows.length).toBe(1)
+      return { result }
+    })
+    expect(await signingIn.result).toContain('The e-mail address or the password is wrong.')
+    expect(await server.ask('activity', { token })).toMatchObject({ status: 401 })
   })
 
   test('saved characters belong to their account', async () => {

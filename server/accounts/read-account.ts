@@ -2,6 +2,7 @@ import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Kysely } from 'kysely'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
+import { HttpRefusal } from '../http-refusal.ts'
 
 /** Who is signed in. */
 export interface Account {
@@ -10,6 +11,12 @@ export interface Account {
   email: string
   role: AccountRole
   createdAt: number
+  /** The token of the session that speaks for it, without its signature. */
+  session: string
+}
+
+export function assertSignedIn(found: unknown): asserts found {
+  if (!found) throw new HttpRefusal(401, 'Sign in to your account first.')
 }
 
 /** Finds the account that a request's authorization speaks for, if its session still lives. */
@@ -31,7 +38,7 @@ export function accountReader(db: Kysely<Schema>, secret: string): AccountReader
       .executeTakeFirst()
     if (!found || new Date(found.expiresAt).getTime() <= Date.now()) return undefined
     const { id, name, email, role, createdAt } = found
-    return { id, name, email, role, createdAt: new Date(createdAt).getTime() }
+    return { id, name, email, role, createdAt: new Date(createdAt).getTime(), session: token }
   }
 }
 

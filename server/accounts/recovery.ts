@@ -5,6 +5,7 @@ import type { z } from '#model/base/schema.ts'
 import type { recoverInput } from '#contract/accounts/account-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
+import { type Account, assertSignedIn } from './read-account.ts'
 
 /** Letters and digits that nobody confuses on paper; their number divides 256, so every one is as likely. */
 const letters = '0123456789ABCDEFGHJKMNPQRSTVWXYZ'
@@ -28,14 +29,21 @@ function plainKey(typed: string): string {
 }
 
 /** Makes an account's recovery key. It is shown once: only its hash stays, and the key before it opens nothing more. */
-export async function replaceRecoveryKey(db: Kysely<Schema>, userId: string): Promise<string> {
+export async function replaceRecoveryKey(
+  db: Kysely<Schema>,
+  { id: userId, session }: Pick<Account, 'id' | 'session'>,
+): Promise<string> {
   const key = createKey()
   const hash = await hashPassword(plainKey(key))
-  await db
-    .insertInto('recoveryKey')
-    .values({ userId, hash })
-    .onConflict((conflict) => conflict.column('userId').doUpdateSet({ hash }))
-    .execute()
+  await db.transaction().execute(async (change) => {
+    await change
+      .insertInto('recoveryKey')
+      .values({ userId, hash })
+      .onConflict((conflict) => conflict.column('userId').doUpdateSet({ hash }))
+      .execute()
+    // A recovery may have ended the session meanwhile, perhaps because a stranger had it.
+    assertSignedIn(await change.selectFrom('session').select('token').where('token', '=', session).executeTakeFirst())
+  })
   return key
 }
 
