@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -6,6 +6,7 @@ import { accountRequest, clearAccountSessionCache } from '#rooms/account-service
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { normalizeDeskPins } from './desk-pins.ts'
 import { PinToDeskButton } from './pin-to-desk-button.tsx'
+import { useDeskPins } from './use-desk-pins.ts'
 
 let server: TestServer
 
@@ -60,4 +61,15 @@ test('nobody signed in, nothing to pin to', async () => {
     await accountRequest('auth/get-session')
   })
   expect(container.textContent).toBe('')
+})
+
+test('whatever else answers in place of the pins is no list of them', async () => {
+  for (const answer of [null, {}, { items: 'none', revision: 1 }]) {
+    vi.stubGlobal('fetch', async (address: string, init: RequestInit) =>
+      address.includes('shortcuts') ? Response.json(answer) : server.app.request(address, init),
+    )
+    const { result, unmount } = renderHook(useDeskPins)
+    await waitFor(() => expect(result.current).toMatchObject({ items: [], fault: 'Shortcuts unavailable.' }))
+    unmount()
+  }
 })

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { DeskShortcuts } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { accountChangedEvent, accountRequest } from '#rooms/account-service/account-request.ts'
 import type { DeskPin } from './desk-pins.ts'
 
@@ -23,11 +24,18 @@ interface DeskPins extends AccountPins {
 }
 
 const none: AccountPins = { items: [], revision: 0, loaded: false }
+const unavailable = 'Shortcuts unavailable.'
+
+/** What stands between here and the server may answer in its place. The Desk is drawn with this: it must be a list. */
+function readAnswer(answer: Partial<DeskShortcuts> | null): DeskShortcuts {
+  const { items, revision } = answer ?? {}
+  return Array.isArray(items) && typeof revision === 'number' ? { items, revision } : refuse(unavailable)
+}
 
 async function readPins(): Promise<AccountPins> {
   const { user } = await accountRequest('auth/get-session')
   if (!user) return { ...none, loaded: true }
-  return { ...(await accountRequest('shortcuts?role=dm')), identity: user.id, loaded: true }
+  return { ...readAnswer(await accountRequest('shortcuts?role=dm')), identity: user.id, loaded: true }
 }
 
 /** The DM's pins, which belong to the account and are the same on all its devices. */
@@ -44,7 +52,7 @@ export function useDeskPins(): DeskPins {
   useEffect(() => {
     const load = () => {
       reload().catch((error: unknown) => {
-        const fault = failureText(error, 'Shortcuts unavailable.')
+        const fault = failureText(error, unavailable)
         setPins((before) => ({ ...before, fault, loaded: true }))
       })
     }
@@ -58,7 +66,7 @@ export function useDeskPins(): DeskPins {
   }, [reload])
   const save = async (items: readonly DeskPin[]) => {
     const saved = await accountRequest('shortcuts', { role: 'dm', revision: pins.revision, items: [...items] })
-    setPins((before) => ({ ...before, ...saved }))
+    setPins((before) => ({ ...before, ...readAnswer(saved) }))
     window.dispatchEvent(new Event(pinsChangedEvent))
   }
   return { ...pins, save, reload }
