@@ -7,6 +7,7 @@ import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { releaseIdentityPath } from './pages.ts'
+import { isSecure } from './reach.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
@@ -34,7 +35,15 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   const accounts = startAccounts(database, secret, settings)
 
   const app = new Hono()
-  app.use(secureHeaders({ xFrameOptions: false, strictTransportSecurity: false }))
+  app.use(
+    secureHeaders({
+      xFrameOptions: false,
+      strictTransportSecurity: false,
+      // Over plain http, browsers ignore these two and complain on every page.
+      crossOriginOpenerPolicy: isSecure(settings),
+      originAgentCluster: isSecure(settings),
+    }),
+  )
   const fromOtherOrigins = cors({
     origin: settings.allowedOrigins,
     allowHeaders: allowedHeaders,

@@ -4,7 +4,8 @@ import { resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import { startApp } from './app.ts'
 import { servePages } from './pages.ts'
-import { reachWarning, readSettings, SettingFault, type Settings } from './settings.ts'
+import { addressToOpen, reachWarning } from './reach.ts'
+import { readSettings, SettingFault, type Settings } from './settings.ts'
 
 const closingTime = 5000
 
@@ -20,11 +21,7 @@ try {
       port: settings.port,
       ...(settings.tls && { createServer: createSecureServer, serverOptions: settings.tls }),
     },
-    (address) => {
-      console.log(`Coinreckoner is open at ${addressOf(settings, address)}`)
-      const warning = reachWarning(settings)
-      if (warning) console.log(warning)
-    },
+    (address) => void greet(settings, address),
   )
   server.on('error', (error) => stop(faultSentence(error, settings)))
   const close = () => {
@@ -40,9 +37,10 @@ try {
   stop(`Coinreckoner could not open its data. ${error.message || String(error.code)}`)
 }
 
-function addressOf(settings: Settings, { port }: AddressInfo): string {
-  const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host
-  return settings.publicUrl ?? `${settings.tls ? 'https' : 'http'}://${host}:${port}`
+async function greet(settings: Settings, address: AddressInfo): Promise<void> {
+  console.log(`Coinreckoner is open at ${await addressToOpen(settings, address)}`)
+  const warning = reachWarning(settings)
+  if (warning) console.log(warning)
 }
 
 function faultSentence(error: Error, { port, host }: Settings): string {

@@ -1,5 +1,5 @@
 import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -14,7 +14,8 @@ import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
-import { reachWarning, readSettings } from './settings.ts'
+import { addressToOpen, reachWarning } from './reach.ts'
+import { readSettings } from './settings.ts'
 
 let folder = ''
 beforeAll(async () => {
@@ -38,6 +39,21 @@ describe('settings', () => {
       'The files README.md and README.md are no certificate with its key.',
     ],
   ])('%o are refused in one sentence', (variables, sentence) => expect(() => readSettings(variables)).toThrow(sentence))
+
+  test.each([
+    [{}, '127.0.0.1', 'http://127.0.0.1:80'],
+    [{ HOST: '::1' }, '::1', 'http://[::1]:80'],
+    [{ HOST: '0.0.0.0', PUBLIC_URL: 'https://a.example/' }, '0.0.0.0', 'https://a.example'],
+  ])('with %j, people open %s at %s', async (variables, address, site) =>
+    expect(await addressToOpen(readSettings(variables), { address, family: '', port: 80 })).toBe(site),
+  )
+
+  test('a server that listens everywhere is opened at the machine’s own address', async () => {
+    const settings = readSettings({ HOST: '0.0.0.0' })
+    const own = Object.values(networkInterfaces()).flatMap((all = []) => all.map(({ address }) => address))
+    const { hostname } = new URL(await addressToOpen(settings, { address: '0.0.0.0', family: 'IPv4', port: 80 }))
+    expect([...own, 'localhost']).toContain(hostname)
+  })
 
   test('only a plain address that others reach needs a warning', () => {
     const warns = (variables: Record<string, string | undefined>) => reachWarning(readSettings(variables)) !== undefined

@@ -107,16 +107,3 @@ function readTls(certificateFile: string | undefined, keyFile: string | undefine
     throw new SettingFault(`The files ${certificateFile} and ${keyFile} are no certificate with its key.`)
   }
 }
-
-export function isLoopback(host: string): boolean {
-  return host === 'localhost' || host === '::1' || host.startsWith('127.')
-}
-
-/**
- * What to say when people on other devices would find the application broken: without a secure address, their browsers
- * give a page neither cryptography nor locks.
- */
-export function reachWarning(settings: Settings): string | undefined {
-  if (isLoopback(settings.host) || settings.tls || settings.publicUrl?.startsWith('https:')) return undefined
-  return 'Other devices need a secure address: set TLS_CERT and TLS_KEY, or put an HTTPS proxy in front and name it in PUBLIC_URL.'
-}
