@@ -3,7 +3,7 @@ import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { callServer } from '#contract/call-server.ts'
+import { callServer, serverFunctionPath } from '#contract/call-server.ts'
 import { answers, type InputOf, takes } from '#contract/operation.ts'
 import { notFoundHead } from '#contract/page-heads.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -120,6 +120,11 @@ describe('server functions', () => {
     await expect(call('fail', {})).rejects.toThrow('The server could not do this. Try again in a moment.')
     expect(log).toHaveBeenCalledOnce()
     log.mockRestore()
+    const unknown = await app.request(serverFunctionPath('rebuild'), { method: 'POST' })
+    expect([unknown.status, await unknown.json()]).toEqual([
+      404,
+      { message: expect.stringContaining('Reload the page') },
+    ])
   })
 })
 
