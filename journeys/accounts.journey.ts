@@ -54,21 +54,21 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByText('This campaign has no shop yet.').waitFor()
 })
 
-/** Where a phone at the same table finds this machine. Browsers trust no such page, but for the machine's own name. */
-const homeAddress = Object.values(networkInterfaces())
+const isInNetwork = Object.values(networkInterfaces())
   .flat()
-  .find((network) => network?.family === 'IPv4' && !network.internal)?.address
+  .some((network) => network?.family === 'IPv4' && !network.internal)
 
-test.skipIf(!homeAddress)('on a home network without a certificate, everything works', async () => {
+test.runIf(isInNetwork)('on a home network without a certificate, everything works', async () => {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-home-'))
-  const { site, stop } = await startServer(data, homeAddress)
+  // It says where a phone at the same table finds it. Browsers trust no such page, but for the machine's own name.
+  const { site, stop } = await startServer(data, '0.0.0.0')
   onTestFinished(async () => {
     await stop()
     await rm(data, { recursive: true })
   })
   await Promise.all(
     ['Ann', 'Ben'].map(async (name) => {
-      const { page } = await travel('/account', { baseURL: site, expectedFault: /Cross-Origin-Opener-Policy/ })
+      const { page } = await travel('/account', { baseURL: site })
       expect(await page.evaluate(() => window.isSecureContext)).toBe(false)
       await signUp(page, name)
       await page.getByRole('button', { name: 'I have saved it' }).click()
