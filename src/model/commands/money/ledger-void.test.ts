@@ -49,6 +49,23 @@ describe('a slip', () => {
     expect(money(applyCommand(named, dm, voiding(named, 'p')), 'ana')).toBe(5001)
   })
 
+  test.each(['Gave a beggar some coins', 'Sold gems at a loss', 'Bought 2 ales from the innkeeper'])(
+    'in a payment is undone whatever its note begins with: %s',
+    (summary) => {
+      const paid = applyCommand(start, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -500, summary })
+      expect(money(applyCommand(paid, dm, voiding(paid, 'p')), 'ana')).toBe(5000)
+    },
+  )
+
+  const older = { id: 'o', at: 1, purseId: 'ana', shopId: null, copper: 5 }
+  test.each([
+    ['an older sale', { ...older, summary: 'Sold 1 Rope to The Full Sack' }],
+    ['a repaid loan', { ...older, summary: 'Finance: Boat repaid', copper: -5, transactionType: 'payment' as const }],
+  ])('in %s needs more than its coins', (_, line) => {
+    const table = campaign({ ledger: [line] })
+    expect(() => applyCommand(table, dm, voiding(table, 'o'))).toThrow('This trade cannot be reversed safely')
+  })
+
   test.each([
     [
       'goods that were partly sold',

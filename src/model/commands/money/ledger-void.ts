@@ -53,15 +53,18 @@ export const ledgerVoid = defineCommand({
 })
 
 const neverReversed = new Set<LedgerLine['transactionType']>(['transfer', 'loan', 'sale'])
-const otherMovements =
-  /^(?:Finance:|Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
+/** How the oldest lines, which don't tell their type, say the same. In a newer one the words may be anybody's note. */
+const olderMovements = /^(?:Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
 
-/** Money that somebody else got too can't simply come back. */
+/** Money that somebody else got too can't simply come back, nor can what settled a debt. */
 function assertReversible(line: LedgerLine): void {
-  if (neverReversed.has(line.transactionType) || line.listingPurchase || otherMovements.test(line.summary))
-    refuseReversal()
+  const { transactionType, summary } = line
+  const isOlderMovement = !transactionType && olderMovements.test(summary)
+  // Finances book payments as well: nothing but their text tells them.
+  const isFinance = summary.startsWith('Finance:')
+  if (neverReversed.has(transactionType) || line.listingPurchase || isOlderMovement || isFinance) refuseReversal()
   if (line.trade) refuseReversal('This exchange receipt has no exact inventory snapshot.')
-  if (line.transactionType === 'purchase' && !isPurchase(line))
+  if (transactionType === 'purchase' && !isPurchase(line))
     refuseReversal('This purchase has no complete inventory receipt.')
 }
 

@@ -27,8 +27,8 @@ export interface RecordedPurchase {
 /** Older lines tell their purchase only in words. */
 const olderPurchase = /^Bought (\d+) (.+) from (.+)$/
 
-export function isPurchase({ purchase, summary }: LedgerLine): boolean {
-  return purchase !== undefined || olderPurchase.test(summary)
+export function isPurchase({ purchase, transactionType = 'purchase', summary }: LedgerLine): boolean {
+  return purchase !== undefined || (transactionType === 'purchase' && olderPurchase.test(summary))
 }
 
 export function recordedPurchase(table: CampaignTable, line: LedgerLine): RecordedPurchase {
