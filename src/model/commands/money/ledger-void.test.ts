@@ -47,6 +47,8 @@ describe('a slip', () => {
     // Whatever other notes say.
     const named = applyCommand(paid, dm, { id: 'q', kind: 'post', purseId: 'ana', copper: 1, summary: 'Ale (void:p)' })
     expect(money(applyCommand(named, dm, voiding(named, 'p')), 'ana')).toBe(5001)
+    const undone = applyCommand(named, dm, voiding(named, 'q'))
+    expect(money(applyCommand(undone, dm, voiding(undone, 'p', 'w')), 'ana')).toBe(5000)
   })
 
   test.each(['Gave a beggar some coins', 'Sold gems at a loss', 'Bought 2 ales from the innkeeper'])(

@@ -3,7 +3,7 @@ import { must } from '../../base/refusal.ts'
 import { remembered } from '../../base/remembered.ts'
 import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
-import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { voidedLineId } from '../../rules/ledger/voided-line.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
 
@@ -25,7 +25,7 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
   }
 
   for (const { id, after } of written) {
-    const reversed = after ? reversedLine(after) : undefined
+    const reversed = after ? voidedLineId(after) : undefined
     must(
       reversed === undefined || !isOfTrade(reversed),
       'Use the reviewed ledger or market trade reversal action for this linked transaction. Its money, goods and seasonal activity must be corrected together.',
@@ -36,13 +36,6 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
       'Recorded trade ledger movements are immutable. Use the reviewed reversal action.',
     )
   }
-}
-
-/** The line that one reverses. Older reversals tell it only in their text, where any payment's note can say the same. */
-function reversedLine({ reversalOf, transactionType, summary }: Partial<LedgerLine>): string | undefined {
-  if (reversalOf !== undefined) return reversalOf
-  const isVoid = transactionType === 'void' || (!transactionType && summary?.startsWith('Voided '))
-  return isVoid ? /^.*\(void:(.+)\)$/s.exec(summary ?? '')?.[1] : undefined
 }
 
 /** The lines of an ended session that belong to trades. A report that can't be read tells of none. */

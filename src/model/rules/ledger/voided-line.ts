@@ -1,15 +1,21 @@
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
-type ToldLine = Pick<LedgerLine, 'reversalOf' | 'summary' | 'transactionType'>
+type ToldLine = Partial<Pick<LedgerLine, 'reversalOf' | 'summary' | 'transactionType'>>
 
 /** Whether a line takes another one back. The oldest say so only in their text, which in a newer one may be anybody's. */
-export function isVoidLine({ reversalOf, summary, transactionType }: ToldLine): boolean {
+export function isVoidLine({ reversalOf, summary = '', transactionType }: ToldLine): boolean {
   if (reversalOf !== undefined || transactionType === 'void') return true
   return transactionType === undefined && summary.startsWith('Voided')
 }
 
+/** The line that one takes back. The oldest name it only at the end of their text. */
+export function voidedLineId(line: ToldLine): string | undefined {
+  if (line.reversalOf !== undefined || !isVoidLine(line)) return line.reversalOf
+  return /^.*\(void:(.+)\)$/s.exec(line.summary ?? '')?.[1]
+}
+
 export function lineAlreadyVoided(lines: readonly LedgerLine[], id: string): boolean {
-  return lines.some((line) => line.reversalOf === id || (isVoidLine(line) && line.summary.includes(`(void:${id})`)))
+  return lines.some((line) => voidedLineId(line) === id)
 }
 
 /** The purchase that can still be undone, if the line is one. */

@@ -7,6 +7,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { periodLedgerLines } from '../../rules/journal/period-totals.ts'
 import { characterPlacement, isNpcCharacter } from '../../rules/party/character-placement.ts'
+import { isVoidLine, voidedLineId } from '../../rules/ledger/voided-line.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { hiddenShopRedaction } from '../history/hidden-shops.ts'
 
@@ -18,6 +19,7 @@ export interface RecapSource {
   viewer: RecapViewer
   table: CampaignTable
   journal: Journal
+  /** What was booked and holds: neither corrections nor what they took back. */
   lines: LedgerLine[]
   events: ActivityEvent[]
   /** The lines that a section has told of already. */
@@ -41,7 +43,10 @@ export function recapSource(stored: CampaignTable, session: PlaySession, viewer:
     return viewer.kind === 'party' && purse !== undefined && isWithParty(table, purse)
   }
   const shown = <T>(records: T[]) => (viewer.kind === 'dm' ? records : redactForTable(table, records))
-  const lines = periodLedgerLines(table.ledger, session).filter(({ purseId }) => counts(purseId))
+  const undone = new Set(table.ledger.map(voidedLineId))
+  const lines = periodLedgerLines(table.ledger, session).filter(
+    (line) => counts(line.purseId) && !undone.has(line.id) && !isVoidLine(line),
+  )
   const events = journal.events.filter((event) => isDuring(event, session) && tellsOf(event, viewer, isFund, counts))
   return {
     viewer,

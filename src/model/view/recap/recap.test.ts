@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readJournal } from '../../records/journal/journal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
@@ -91,6 +92,18 @@ test('the dealings of one character are summed by shop, and left out of the draf
   expect(linesFor(table, { kind: 'player', purseIds: ['ana'] })).toEqual(lines)
   expect(linesFor(table, { kind: 'player', purseIds: ['ben'] })).toEqual([])
   expect(linesFor(table, { kind: 'party' })).toEqual([])
+})
+
+test('what was undone wasn’t bought', () => {
+  const bought = play(before, { ...buys, id: 'slip' }, buys)
+  const slip = bought.ledger.find(({ id }) => id === 'slip')
+  const undo = {
+    kind: 'ledger-void',
+    target: { kind: 'ledger', id: 'slip' },
+    before: canonicalJson(slip),
+    reason: 'A slip',
+  }
+  expect(linesFor(play(bought, undo), { kind: 'dm' })).toEqual(['Harbour Stores: bought 1 time for 5 gp.'])
 })
 
 test('a shop that only some know stays unnamed in the draft for everybody', () => {

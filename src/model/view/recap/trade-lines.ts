@@ -1,6 +1,5 @@
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-import { isVoidLine } from '../../rules/ledger/voided-line.ts'
 import type { RecapSource } from './recap-source.ts'
 
 interface Dealings {
@@ -41,7 +40,7 @@ const times = (count: number, copper: number) =>
 /** Lines from before they told their type go by their shop and by the direction of the money. */
 function tradeOf(line: LedgerLine): 'purchase' | 'sale' | undefined {
   const { transactionType, split, award, loot, purchase, listingPurchase, shopId, copper } = line
-  if (split || award || loot || isVoidLine(line)) return undefined
+  if (split || award || loot) return undefined
   if (transactionType === 'purchase' || purchase || listingPurchase) return 'purchase'
   if (transactionType === 'sale') return 'sale'
   if (transactionType || !shopId) return undefined
