@@ -61,6 +61,10 @@ test.each([
   ['Bought 1 Anvil ring from Anvil', 'Bought 1 a merchant ring from a merchant'],
   ['Bought 1 Rope from a merchant', 'Bought 1 Rope from a merchant'],
   ['Bought 1 Rope from its old name', 'Bought from a merchant'],
+  ['Bought 1 Rope from Thieves Anvil', 'Bought from a merchant'],
+  ['Bought 1 Rope from Anvil of Thieves', 'Bought from a merchant'],
+  ['Sold Rope to Anvil and split 2 gp from Fund among 2', 'Sold Rope to a merchant and split 2 gp from Fund among 2'],
+  ['Voided Bought 1 Rope from Anvil (void:b)', 'Voided Bought 1 Rope from a merchant (void:b)'],
 ])('a shop out of reach isn’t named: %s', (summary, shown) =>
   expect(merchantSummary(summary, { shops: [{ id: 's', name: 'Anvil' }] }, 's', 'Bought from a merchant')).toBe(shown),
 )

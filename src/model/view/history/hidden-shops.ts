@@ -16,8 +16,16 @@ export function merchantSummary(
   fallback: string,
 ): string {
   const name = findById(shops, shopId)?.name
-  if (name && summary.includes(name)) return summary.replaceAll(name, 'a merchant')
-  return summary.includes('a merchant') ? summary : fallback
+  if (name && names(summary, name)) return summary.replaceAll(name, 'a merchant')
+  return names(summary, 'a merchant') ? summary : fallback
+}
+
+/** Whether that is the merchant's whole name there: a shop that was renamed may still stand with its longer old one. */
+function names(summary: string, merchant: string): boolean {
+  return [` from ${merchant}`, ` to ${merchant}`].some((words) => {
+    const start = summary.lastIndexOf(words)
+    return start >= 0 && /^(?:$| and split | \(void:)/.test(summary.slice(start + words.length))
+  })
 }
 
 /** Ledger lines as players read them: a trade that a character made out of the others' reach names no shop. */
