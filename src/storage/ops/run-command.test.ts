@@ -58,6 +58,13 @@ describe('a command on the device', () => {
   })
 })
 
+test('a night at the sample shop leaves nothing to carry', async () => {
+  const { holdings, stock } = await readCampaign()
+  const night = stock.find((line) => line.name.startsWith('Night'))
+  const after = await runDeviceCommand({ ...(await ropePurchase()), stockId: night?.id ?? '' })
+  expect([after.holdings, after.ledger.length]).toEqual([holdings, 1])
+})
+
 test('a batch counts once for its id, though its commands bring none', async () => {
   const start = [{ kind: 'session', name: 'The crypt', end: false }] as const
   await runDeviceBatch('press-1', start)

@@ -6,14 +6,14 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 
 const characters = ['Drugis Falkson', 'Sigurdr Falkson', 'Hemi', 'Hrogvir', 'Kaito']
 
-const goods: readonly [name: string, copper: number, quantity: number | null, rarity?: StockLine['rarity']][] = [
+const goods: readonly [name: string, copper: number, quantity: number | null, more?: Partial<StockLine>][] = [
   ['Day-old loaf', 2, 20],
   ['Lamp oil, flask', 4, 12],
   ['Hempen rope, 50 ft', 20, 6],
   ['Iron pot', 40, 3],
   ['Wool cloak', 50, 4],
-  ["Healer's kit", 500, 2, 'uncommon'],
-  ['Night in the common room', 8, null],
+  ["Healer's kit", 500, 2, { rarity: 'uncommon' }],
+  ['Night in the common room', 8, null, { service: true }],
 ]
 
 export interface SampleCampaign {
@@ -64,7 +64,7 @@ export function sampleCampaign(newId: () => string): SampleCampaign {
         priceScale: 1,
       },
     ],
-    stock: goods.map(([name, copper, quantity, rarity = 'common']) => ({
+    stock: goods.map(([name, copper, quantity, more]) => ({
       id: newId(),
       shopId,
       name,
@@ -72,7 +72,8 @@ export function sampleCampaign(newId: () => string): SampleCampaign {
       quantity,
       notes: '',
       baseCopper: copper,
-      rarity,
+      rarity: 'common',
+      ...more,
     })),
   }
 }
