@@ -3,6 +3,7 @@ import { must } from '../../base/refusal.ts'
 import { remembered } from '../../base/remembered.ts'
 import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
+import { fieldsOf, textOf } from '../../records/lists/stored-list.ts'
 import { voidedLineId } from '../../rules/ledger/voided-line.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -25,7 +26,8 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
   }
 
   for (const { id, after } of written) {
-    const reversed = after ? voidedLineId(after) : undefined
+    const line = fieldsOf(after)
+    const reversed = line && voidedLineId({ ...line, summary: textOf(line.summary) })
     must(
       reversed === undefined || !isOfTrade(reversed),
       'Use the reviewed ledger or market trade reversal action for this linked transaction. Its money, goods and seasonal activity must be corrected together.',

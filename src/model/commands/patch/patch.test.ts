@@ -92,6 +92,31 @@ describe('a change by hand', () => {
     expect(changed.purses[0]).toMatchObject({ name: 'Anna', sheet: { xp: 900 } })
   })
 
+  const unreadable = 'contain invalid or missing data. The current campaign was not changed.'
+  test.each([
+    ['sheets', { purseId: 'ana', edition: '1974' }, unreadable],
+    ['loans', { id: 'new', copper: 5 }, unreadable],
+    ['handouts', { id: 'new', title: 'A letter' }, unreadable],
+    ['ledger', { id: 'new', summary: 5 }, unreadable],
+    ['purses', { id: 'new', sheet: 5 }, unreadable],
+    ['holdings', { id: 'new', purseId: 'ana' }, unreadable],
+    ['shops', { id: 'new' }, unreadable],
+    ['stock', { id: 'new', shopId: 'shop' }, unreadable],
+    ['listings', { id: 'new' }, 'is missing.'],
+  ])('that nothing can read is refused in %s', (store, after, sentence) => {
+    const id = store === 'sheets' ? 'ana' : 'new'
+    const write = () => send(campaign(), [{ store, id, before: null, after }])
+    expect(write).toThrow(Refusal)
+    expect(write).toThrow(sentence)
+  })
+
+  test('of an imported sheet fills in what it lacks, so that prices can still be told', () => {
+    const sheet = { purseId: 'ana', edition: '2014' }
+    const table = send(campaign(), [{ store: 'sheets', id: 'ana', before: null, after: sheet }])
+    const bought = applyCommand(table, dm, { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 })
+    expect(bought.holdings).toHaveLength(1)
+  })
+
   test.each([
     [stockLine({ quantity: 1 }), 'Lantern changed while you were editing: quantity is now 1. Nothing was saved'],
     [stockLine({ copper: 700 }), 'price is now 7 gp'],

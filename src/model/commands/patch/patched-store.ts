@@ -3,6 +3,9 @@ import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable, FrozenLists, TableRecords } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { readImportedSheets } from '../../records/lists/imported-sheets.ts'
+import { readLoanRecords } from '../../records/lists/loan-record.ts'
+import { normalizeHandouts } from '../../records/notes/handout.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { isEditedStockField, stockConflictText, stockLineGone } from '../../rules/market/stock-conflict.ts'
 import { type PatchChange, type PatchedList, recordKey } from '../../rules/patch/diff-to-patch.ts'
@@ -31,7 +34,7 @@ export class PatchedStore {
     if (!sameCanonical(current, before)) refuse(conflictText(name, change, current))
 
     this.#records.delete(id)
-    const record = after === null ? null : kept(name, current, after as Entry)
+    const record = after === null ? null : kept(name, current, read(name, after))
     if (!record) return
     must(recordKey(record) === id, 'A patched record must keep its id.')
     this.#records.set(id, record)
@@ -40,6 +43,21 @@ export class PatchedStore {
   list(): Entry[] {
     return [...this.#records.values()]
   }
+}
+
+/** What stored campaigns hold of these is mended as it is read; what is sent is taken in the same way. */
+const readers: Partial<Record<PatchedList, (stored: unknown) => Entry[]>> = {
+  loans: readLoanRecords,
+  sheets: readImportedSheets,
+  handouts: normalizeHandouts,
+}
+
+function read(name: PatchedList, after: unknown): Entry {
+  const reader = readers[name]
+  if (!reader) return after as Entry
+  return (
+    reader([after])[0] ?? refuse(`The ${name} contain invalid or missing data. The current campaign was not changed.`)
+  )
 }
 
 function tell({ id, before, after }: PatchChange, name: 'shops' | 'stock', writeEvent: CommandContext['writeEvent']) {
