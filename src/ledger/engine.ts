@@ -7,8 +7,10 @@ export const preloadEngine = async () => {
   return engine
 }
 
+export type Engine = Awaited<ReturnType<typeof preloadEngine>>
+
 /** The rules for an action; one that had to wait for them while the user opened another campaign ends here. */
-export async function loadEngine(): ReturnType<typeof preloadEngine> {
+export async function loadEngine(): Promise<Engine> {
   const begun = captureSeatContext()
   const engine = await preloadEngine()
   assertSeatContext(begun)

@@ -1,9 +1,12 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { campaign } from '#model/testing/campaign.ts'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { tradingActions } from './actions/trading.ts'
+import { purseActions } from './actions/purses.ts'
+import { shopActions } from './actions/shops.ts'
 import { runCommand } from './run.ts'
 import { followCampaign } from './snapshot.ts'
 
@@ -31,4 +34,17 @@ test('one trades in whole things', async () => {
   await take(2.9)
   expect((await readCampaign()).listings).toMatchObject([{ quantity: 1 }])
   stop()
+})
+
+test.each([
+  ['a new character', () => purseActions.createPurse('character')],
+  ['a new name', () => purseActions.updatePurse(purse({ name: 'Anna' }))],
+  ['new prices', () => shopActions.applyShop(shop({ sellRate: 2 }), shop())],
+])('%s that can’t be kept any more says so', async (_, change) => {
+  const fault = vi.spyOn(toast, 'error')
+  setGuestSession(true)
+  const action = change()
+  setGuestSession(false)
+  expect(await action).toBeFalsy()
+  expect(fault).toHaveBeenCalledWith(expect.stringContaining('The campaign or seat changed'))
 })

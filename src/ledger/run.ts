@@ -3,10 +3,11 @@ import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { roomPort } from '#rooms/room-port.ts'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { loadEngine } from './engine.ts'
+import { type Engine, loadEngine } from './engine.ts'
 import { assertDmTurn, assertTurn } from './guards.ts'
 import { publishTable } from './snapshot.ts'
 
@@ -94,29 +95,33 @@ export async function commandFault(
   }
 }
 
+/** Makes a change by hand out of the rules, which may still have to load. */
+type EditMaker<Result> = (engine: Engine) => CampaignEdit<Result> | Promise<CampaignEdit<Result>>
+
 /** Changes the campaign by hand, as only the DM may, and gives what the edit tells; a refusal throws. */
-export async function runEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
+export async function runEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   assertDmTurn()
-  return writeEdit(edit)
+  return writeEdit(make)
 }
 
 /** The same for what players may do as well. */
-export async function runOwnEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
+export async function runOwnEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   assertTurn()
-  return writeEdit(edit)
+  return writeEdit(make)
 }
 
-async function writeEdit<Result>(edit: CampaignEdit<Result>): Promise<Result> {
-  const { editCampaign } = await loadEngine()
-  const { table, result } = await editCampaign(edit)
+async function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {
+  const begun = captureSeatContext()
+  const engine = await loadEngine()
+  const { table, result } = await engine.editCampaign(await make(engine), () => assertSeatContext(begun))
   publishTable(table)
   return result
 }
 
 /** Changes the campaign by hand and reports how it went. */
-export function reportEdit(edit: CampaignEdit<unknown>, text?: string): Promise<boolean> {
+export function reportEdit(make: EditMaker<unknown>, text?: string): Promise<boolean> {
   return reportFailure(async () => {
-    await runEdit(edit)
+    await runEdit(make)
     if (text) toast.success(text)
   })
 }

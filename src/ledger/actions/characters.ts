@@ -1,6 +1,5 @@
 import { toast } from 'sonner'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { loadEngine } from '../engine.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { reportCommand, reportFailure, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
@@ -21,8 +20,8 @@ export const characterActions = {
   importSheet: (purseId: string, reading: SheetReading): Promise<boolean> =>
     reportFailure(async () => {
       assertOwnPurse(purseId)
-      const { importSheet } = await loadEngine()
-      const blank = await runOwnEdit(importSheet({ ...reading, purseId, importedAt: Date.now() }))
+      const sheet = { ...reading, purseId, importedAt: Date.now() }
+      const blank = await runOwnEdit(({ importSheet }) => importSheet(sheet))
       toast.success(blank.length > 0 ? `Imported. Still blank: ${blank.join(', ')}.` : 'Character sheet imported.')
     }, 'That character sheet could not be imported.'),
 

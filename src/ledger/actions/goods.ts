@@ -5,7 +5,6 @@ import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { loadEngine } from '../engine.ts'
 import { assertDmTurn } from '../guards.ts'
 import { reportCommand, reportEdit, runEdit } from '../run.ts'
 import type { OnceOptions } from './action-input.ts'
@@ -21,7 +20,6 @@ type IdentityCommand = Extract<DeviceCommand, { kind: 'item-identify' | 'item-un
 export const goodsActions = {
   /** Throws the refusal: the form that adds something shows it in place. */
   addHolding: async ({ pooled, notes = '', category, ...fields }: NewHolding): Promise<void> => {
-    const { saveHolding } = await loadEngine()
     const { purseId, name, kind, quantity, unitCopper } = fields
     const details = kind === 'item' ? itemDetails(fields) : {}
     const holding: Holding = {
@@ -36,20 +34,15 @@ export const goodsActions = {
       ...details,
       ...(pooled && { pool: { at: Date.now(), source: 'add-loot' } }),
     }
-    await runEdit(saveHolding(holding))
+    await runEdit(({ saveHolding }) => saveHolding(holding))
     toastWithActions('Holding added.', { receipt: { title: 'Loot added', holdingId: holding.id } })
   },
 
   /** `shown` is the item that the form began with: what happened to it meanwhile stays. */
-  updateHolding: async (holding: Holding, shown: Holding): Promise<boolean> => {
-    const { saveHolding } = await loadEngine()
-    return reportEdit(saveHolding(holding, shown))
-  },
+  updateHolding: (holding: Holding, shown: Holding): Promise<boolean> =>
+    reportEdit(({ saveHolding }) => saveHolding(holding, shown)),
 
-  deleteHolding: async (holdingId: string): Promise<boolean> => {
-    const { removeHolding } = await loadEngine()
-    return reportEdit(removeHolding(holdingId))
-  },
+  deleteHolding: (holdingId: string): Promise<boolean> => reportEdit(({ removeHolding }) => removeHolding(holdingId)),
 
   attuneItem: (holding: Holding, attuned: boolean, options: OnceOptions & { override?: boolean } = {}) => {
     const { name } = shownHolding(holding)

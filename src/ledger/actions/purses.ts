@@ -1,22 +1,21 @@
+import { toast } from 'sonner'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { loadEngine } from '../engine.ts'
-import { reportEdit } from '../run.ts'
+import { reportEdit, reportFailure, runEdit } from '../run.ts'
 
 export const purseActions = {
+  /** Gives the new purse's id. */
   createPurse: async (kind: Purse['kind']): Promise<string | undefined> => {
-    const { newPurseTemplate, storeNewPurse } = await loadEngine()
-    const purse = newPurseTemplate(kind)
-    return (await reportEdit(storeNewPurse(purse), 'Account created.')) ? purse.id : undefined
+    let id: string | undefined
+    await reportFailure(async () => {
+      id = await runEdit(({ newPurseTemplate, storeNewPurse }) => storeNewPurse(newPurseTemplate(kind)))
+      toast.success('Account created.')
+    })
+    return id
   },
 
   /** Changes who a purse is: its name, portrait and controller. */
-  updatePurse: async (purse: Purse): Promise<boolean> => {
-    const { savePurse } = await loadEngine()
-    return reportEdit(savePurse(purse))
-  },
+  updatePurse: (purse: Purse): Promise<boolean> => reportEdit(({ savePurse }) => savePurse(purse)),
 
-  deletePurse: async (purseId: string): Promise<boolean> => {
-    const { removePurse } = await loadEngine()
-    return reportEdit(removePurse(purseId), 'Account removed.')
-  },
+  deletePurse: (purseId: string): Promise<boolean> =>
+    reportEdit(({ removePurse }) => removePurse(purseId), 'Account removed.'),
 }

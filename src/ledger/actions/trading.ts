@@ -54,15 +54,12 @@ export const tradingActions = {
   },
 
   addListing: async (listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>): Promise<void> => {
-    const { postListing } = await loadEngine()
-    await runEdit(postListing(listing))
+    await runEdit(({ postListing }) => postListing(listing))
     toast.success('Listing posted.')
   },
 
-  removeListing: async (listingId: string): Promise<boolean> => {
-    const { withdrawListing } = await loadEngine()
-    return reportEdit(withdrawListing(listingId), 'Listing removed.')
-  },
+  removeListing: (listingId: string): Promise<boolean> =>
+    reportEdit(({ withdrawListing }) => withdrawListing(listingId), 'Listing removed.'),
 
   buyListing: async ({ commandId: id, ...fields }: CommandFields<'listing'> & OnceOptions): Promise<CommandOutcome> => {
     assertOwnPurse(fields.purseId)
@@ -74,8 +71,7 @@ export const tradingActions = {
   askLoan: async (purseId: string, copper: number, note: string): Promise<CommandOutcome> => {
     if (roomLink().joined) return runCommand({ kind: 'loan', purseId, copper, note })
     assertOwnPurse(purseId)
-    const { requestLoan } = await loadEngine()
-    await runOwnEdit(requestLoan({ purseId, copper, note }))
+    await runOwnEdit(({ requestLoan }) => requestLoan({ purseId, copper, note }))
     toast.success('Loan requested.')
     return { status: 'committed' }
   },

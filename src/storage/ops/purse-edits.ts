@@ -18,7 +18,8 @@ export function newPurseTemplate(kind: Purse['kind']): Purse {
   return { ...purse, name, control: 'player', sheet, sheetRevision: 0 }
 }
 
-export function storeNewPurse(purse: Purse): CampaignEdit {
+/** Tells the purse's id. */
+export function storeNewPurse(purse: Purse): CampaignEdit<string> {
   return (context) => {
     must(coinsSchema.safeParse(purse.coins).success, 'Coin balances must be nonnegative whole numbers.')
     const stored = context.before.purses.find(({ id }) => id === purse.id)
@@ -29,6 +30,7 @@ export function storeNewPurse(purse: Purse): CampaignEdit {
       purseId: purse.id,
       change: { entity: 'account', entityId: purse.id, before: stored ? told(stored) : null, after: told(purse) },
     })
+    return purse.id
   }
 }
 

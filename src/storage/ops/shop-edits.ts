@@ -28,9 +28,9 @@ export function newShopTemplate(): Shop {
 
 /**
  * Keeps a shop as the DM's form has it, or opens a new one. `shown` is the shop that the form began with: then only what
- * the form changed is written, and a shop that is gone stays gone.
+ * the form changed is written, and a shop that is gone stays gone. Tells the shop's id.
  */
-export function saveShop(input: Shop, shown?: Shop): CampaignEdit {
+export function saveShop(input: Shop, shown?: Shop): CampaignEdit<string> {
   return (context) => {
     const stored = context.before.shops.find(({ id }) => id === input.id)
     const edited = shown ? withEdited(stored ?? refuse(shopGone), input, shown) : input
@@ -43,6 +43,7 @@ export function saveShop(input: Shop, shown?: Shop): CampaignEdit {
       shopId: shop.id,
       change: { entity: 'shop', entityId: shop.id, before: stored ? terms(stored) : null, after: terms(shop) },
     })
+    return shop.id
   }
 }
 
