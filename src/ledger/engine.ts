@@ -1,10 +1,15 @@
 import { preloadCryptography } from '#contract/cryptography.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 
 /** The rules are most of the program, and no screen needs them to be drawn: they load behind the first one. */
 export const preloadEngine = async () => {
-  const [engine] = await Promise.all([import('./engine-parts.ts'), preloadCryptography()])
-  return engine
+  try {
+    const [engine] = await Promise.all([import('./engine-parts.ts'), preloadCryptography()])
+    return engine
+  } catch {
+    return refuse('The rules could not be loaded. Check your connection, then reload the page and try again.')
+  }
 }
 
 export type Engine = Awaited<ReturnType<typeof preloadEngine>>

@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -47,4 +48,12 @@ test.each([
   setGuestSession(false)
   expect(await action).toBeFalsy()
   expect(fault).toHaveBeenCalledWith(expect.stringContaining('The campaign or seat changed'))
+})
+
+test('rules that can’t be loaded are told in words', async () => {
+  forgetModules()
+  vi.doMock('./engine-parts.ts', () => Promise.reject(new TypeError('Failed to fetch module')))
+  onTestFinished(() => vi.doUnmock('./engine-parts.ts'))
+  const { loadEngine } = await import('./engine.ts')
+  await expect(loadEngine()).rejects.toThrow('The rules could not be loaded.')
 })
