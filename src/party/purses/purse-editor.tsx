@@ -24,6 +24,10 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
   const holdings = useLedgerValue((table) => table.holdings) ?? []
   const estimate = useDollarEstimate()
   const copper = coinsToCopper(purse.coins)
+  const sheets = useLedgerValue((table) => table.sheets) ?? []
+  // A new character begins with an empty sheet.
+  const hasWrittenSheet =
+    (purse.sheet && purse.sheetRevision !== 0) || sheets.some(({ purseId }) => purseId === purse.id)
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
   const control = characterControl(purse)
@@ -57,6 +61,7 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
             label="Remove account"
             title={`Remove ${purse.name}?`}
             body={removalText(purse, holdings)}
+            alwaysAsks={copper > 0 || holdings.some(({ purseId }) => purseId === purse.id) || hasWrittenSheet}
             onRemove={() => void deletePurse(purse.id)}
           />
         </div>

@@ -71,14 +71,23 @@ test('a text is asked for until it is valid', async () => {
   expect(await answer).toBe('Silt')
 })
 
-test('removing asks only those who want to be asked', async () => {
+test('removing asks those who want to be asked, and everybody where something would be lost', async () => {
   const onRemove = vi.fn()
-  render(
-    <PreferencesProvider>
-      <RemoveButton label="Remove Ana" title="Remove Ana?" body="Her coins go too." onRemove={onRemove} />
-    </PreferencesProvider>,
+  const button = (alwaysAsks: boolean) => (
+    <RemoveButton
+      label="Remove Ana"
+      title="Remove Ana?"
+      body="Her coins go too."
+      alwaysAsks={alwaysAsks}
+      onRemove={onRemove}
+    />
   )
+  const { rerender } = render(button(true), { wrapper: PreferencesProvider })
   const remove = screen.getByRole('button', { name: 'Remove Ana' })
+  await userEvent.click(remove)
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(onRemove).not.toHaveBeenCalled()
+  rerender(button(false))
   await userEvent.click(remove)
   expect(onRemove).toHaveBeenCalledTimes(1)
   act(() => setPrefs({ confirmRemoves: true }))

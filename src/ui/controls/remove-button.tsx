@@ -8,11 +8,13 @@ interface RemoveButtonProps {
   /** The question, for users who want to be asked. */
   title: string
   body: string
+  /** Something of worth goes too: everybody is asked. */
+  alwaysAsks?: boolean
   onRemove: () => void
   className?: string
 }
 
-export function RemoveButton({ label, title, body, onRemove, className }: RemoveButtonProps) {
+export function RemoveButton({ label, title, body, alwaysAsks = false, onRemove, className }: RemoveButtonProps) {
   const { confirmRemoves } = usePreferences().prefs
   const [isAsking, setAsking] = useState(false)
   return (
@@ -20,7 +22,7 @@ export function RemoveButton({ label, title, body, onRemove, className }: Remove
       <button
         type="button"
         className={clsx('text-button text-alarm', className)}
-        onClick={() => (confirmRemoves ? setAsking(true) : onRemove())}
+        onClick={() => (confirmRemoves || alwaysAsks ? setAsking(true) : onRemove())}
       >
         {label}
       </button>

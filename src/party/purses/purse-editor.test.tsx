@@ -1,0 +1,40 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PurseEditor } from './purse-editor.tsx'
+
+beforeEach(emptyDevice)
+
+function Editor() {
+  const ana = useLedgerValue(({ purses }) => purses.find(({ id }) => id === 'ana'))
+  return ana ? <PurseEditor purse={ana} /> : 'Nobody'
+}
+
+const sheet = blankCharacterSheet()
+
+test.each([
+  ['with money', purse({ copper: 30_800 }), [], true],
+  ['with goods', purse({ copper: 0 }), [holding()], true],
+  ['with a sheet', purse({ copper: 0, sheet: { ...sheet, level: 5 }, sheetRevision: 3 }), [], true],
+  ['that was only just made', purse({ copper: 0, sheet, sheetRevision: 0 }), [], false],
+])('a character %s is removed', async (_, ana, holdings, isAsked) => {
+  await changeCampaign(() => campaign({ purses: [ana], holdings }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: Editor })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await userEvent.click(await screen.findByRole('button', { name: 'Remove account' }))
+  if (isAsked) {
+    expect((await readCampaign()).purses).toContainEqual(ana)
+    await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
+  }
+  await screen.findByText('Nobody')
+})
