@@ -8,7 +8,7 @@ import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
-import { mayUseSaves } from '#storage/lock/seat-lock.ts'
+import { mayUseSaves, savesAskPassword } from '#storage/lock/seat-lock.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
 import { replaceCampaign } from './restore-file.ts'
 
@@ -56,7 +56,7 @@ const fileOf = (action: BackupAction) =>
 
 export async function needsPassword(action: BackupAction): Promise<boolean> {
   const { lock } = await readBackupContext()
-  return lock?.protectSaves === true || isLockedFile(fileOf(action))
+  return savesAskPassword(lock) || isLockedFile(fileOf(action))
 }
 
 export function isLockedAction(action: BackupAction): boolean {

@@ -1,12 +1,14 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { downloadCampaign } from '#storage/device/download-campaign.ts'
+import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { reviewBackup } from './backup-actions.ts'
+import { needsPassword, reviewBackup, saveBackup } from './backup-actions.ts'
 import { changeCampaignPassword, protectSaves, setCampaignPassword } from './campaign-password.ts'
 import { restoreFile } from './restore-file.ts'
 
@@ -39,6 +41,17 @@ test('a new password opens the copies that the last one locked, and leaves older
     await expect(reviewBackup({ kind: 'preview', save }, { campaign: password })).rejects.toThrow('does not match')
     expect(await reviewBackup({ kind: 'preview', save }, { campaign: own })).toMatchObject({ encrypted: true })
   }
+})
+
+test('a player at the DM’s device gets no copy of the campaign without its password', async () => {
+  await setCampaignPassword(password, password)
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'], handedOver: true })
+  onTestFinished(resetSeat)
+  const save = { kind: 'save', name: 'Mine', download: false } as const
+  expect(await needsPassword(save)).toBe(true)
+  await expect(saveBackup(save)).rejects.toThrow('That password does not match this save.')
+  await expect(downloadCampaign()).rejects.toThrow('export with password protection')
+  expect(await saveBackup(save, { campaign: password })).toBe('on-device')
 })
 
 test('a copy of any size can be kept, and used again', async () => {

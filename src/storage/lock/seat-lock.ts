@@ -1,6 +1,7 @@
 import { openCampaignDb } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
+import { getSeat } from '../device/seat.ts'
 import { hashSavePassword, isIterationCount, passwordIterations, randomSalt } from './save-password.ts'
 
 /** A campaign's password, as far as it is kept: enough to recognise it, not to know it. */
@@ -34,9 +35,18 @@ export async function checkSeatPassword(password: string, { salt, hash, iteratio
   return (await hashSavePassword(password, salt, iterations)) === hash
 }
 
-/** Whether whoever gives this password may use the campaign's saves: anybody may, unless they are protected. */
+/**
+ * Whether the campaign's saves ask for its password: where they are protected, and always from a player whom the DM lent
+ * the device. All of the DM's secrets are in them.
+ */
+export function savesAskPassword(lock: SeatLock | null): boolean {
+  const { role, handedOver = false } = getSeat()
+  return lock !== null && (lock.protectSaves || (role === 'player' && handedOver))
+}
+
 export async function mayUseSaves(lock: SeatLock | null, password: string | undefined): Promise<boolean> {
-  return !lock?.protectSaves || (password !== undefined && (await checkSeatPassword(password, lock)))
+  if (!lock || !savesAskPassword(lock)) return true
+  return password !== undefined && checkSeatPassword(password, lock)
 }
 
 /** The open campaign's password, if it has one. */
