@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
-import { idbRequest } from './idb.ts'
+import { idbRequest, storageFault } from './idb.ts'
 
 const version = 3
 
@@ -98,7 +98,7 @@ function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
       blocked = true
       fail(new Error('Close other Coinreckoner tabs, then reload.'))
     }
-    request.onerror = () => fail(request.error ?? new Error('Could not open the library.'))
+    request.onerror = () => fail(storageFault(request.error) ?? new Error('Could not open the library.'))
     // Opened after all, when nobody waits for it any more, it would stand in the way of the next one.
     request.onsuccess = () => (blocked ? request.result.close() : done(request.result))
   })

@@ -152,3 +152,8 @@ describe('the snapshots of ended sessions', () => {
     await other.close()
   })
 })
+
+test('a full disk is told in words', async () => {
+  const full = () => Promise.reject(new DOMException('Encountered full disk while committing.', 'QuotaExceededError'))
+  await expect(changeCampaign(full)).rejects.toThrow('This device has no room left')
+})

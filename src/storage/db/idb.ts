@@ -1,3 +1,11 @@
+import { Refusal } from '#model/base/refusal.ts'
+
+/** What a failure of the browser's storage is told as: of a full disk each browser speaks in terms of its own. */
+export function storageFault(error: unknown): unknown {
+  const isFull = error instanceof DOMException && error.name === 'QuotaExceededError'
+  return isFull ? new Refusal('This device has no room left. Nothing was saved; free some space and try again.') : error
+}
+
 /**
  * The browser's own database interface with promises. Between the requests of a transaction nothing else may be awaited:
  * it ends as soon as it has nothing to do.
@@ -5,7 +13,7 @@
 export function idbRequest<T>(request: IDBRequest<T>, otherwise = 'Library storage failed.'): Promise<T> {
   return new Promise((done, fail) => {
     request.onsuccess = () => done(request.result)
-    request.onerror = () => fail(request.error ?? new Error(otherwise))
+    request.onerror = () => fail(storageFault(request.error) ?? new Error(otherwise))
   })
 }
 
@@ -14,6 +22,6 @@ export function idbTransaction(transaction: IDBTransaction, otherwise = 'Library
   return new Promise((done, fail) => {
     transaction.oncomplete = () => done()
     // A failed request ends in this too, and only now the transaction knows why.
-    transaction.onabort = () => fail(transaction.error ?? new Error(otherwise))
+    transaction.onabort = () => fail(storageFault(transaction.error) ?? new Error(otherwise))
   })
 }

@@ -1,5 +1,5 @@
 import { openCampaignDb, type StoreName } from './campaign-db.ts'
-import { idbTransaction } from './idb.ts'
+import { idbTransaction, storageFault } from './idb.ts'
 
 /**
  * Writes all or nothing: what `body` refuses or fails to finish leaves no trace. Inside it, only requests of this very
@@ -24,7 +24,7 @@ export async function writeTransaction<T>(
     abort(transaction)
     await written.catch(() => undefined)
     // Where a full disk, say, ended it, the body only learned that its requests were dropped.
-    throw transaction.error ?? error
+    throw storageFault(transaction.error ?? error)
   }
 }
 

@@ -86,6 +86,26 @@ describe('the campaigns of a device', () => {
     expect(localStorage.getItem('velto.quests.v1.old.seat')).toBeNull()
   })
 
+  test.each(['velto.owner.', 'velto.campaigns.v1'])(
+    'where %s has no room left, nothing is made or renamed',
+    async (full) => {
+      const window = await openWindow()
+      const before = window.getCampaignRegistry()
+      const kept = JSON.stringify(localStorage)
+      const keep = localStorage.setItem.bind(localStorage)
+      vi.spyOn(localStorage, 'setItem').mockImplementation((key, value) => {
+        if (key.startsWith(full)) throw new DOMException('The quota has been exceeded.', 'QuotaExceededError')
+        keep(key, value)
+      })
+      expect(() => window.createCampaign('Frost')).toThrow('This browser has no room left')
+      if (full === 'velto.campaigns.v1') expect(() => window.renameCampaign('main', 'Frost')).toThrow('no room left')
+      vi.restoreAllMocks()
+      expect(window.getCampaignRegistry()).toEqual(before)
+      expect(JSON.stringify(localStorage)).toBe(kept)
+      expect(window.getActiveCampaignId()).toBe('main')
+    },
+  )
+
   test('an unreadable list is not written over, and leads no window into another campaign', async () => {
     localStorage.setItem('velto.campaigns.v1', '{broken')
     localStorage.setItem('velto.campaign.v1', 'mine')

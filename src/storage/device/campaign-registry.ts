@@ -59,7 +59,7 @@ function load(): void {
   if (!campaigns) return
   const known = campaigns.length > 0 ? campaigns : initial.campaigns
   registry = { campaigns: known, activeId: listedOr(known, getActiveCampaignId()) }
-  persistList()
+  keepList(known)
   setDeviceCampaignId(registry.activeId)
   const journal = readValue(deletionKey)
   const deletion = readDeletion(journal)
@@ -84,14 +84,22 @@ function show(next: CampaignRegistry): void {
   listeners.notify()
 }
 
-function persistList(): void {
-  keepValue(campaignsKey, JSON.stringify(registry.campaigns))
+function keepList(campaigns: readonly CampaignEntry[]): boolean {
+  return keepValue(campaignsKey, JSON.stringify(campaigns))
 }
 
-function persist(next: CampaignRegistry): void {
+function adopt(next: CampaignRegistry): void {
   registry = next
-  persistList()
   setActiveCampaignId(next.activeId)
+}
+
+const noRoom =
+  'This browser has no room left to keep that, so nothing was changed. Remove what you no longer need here and try again.'
+
+/** What the browser can't keep isn't shown either: it would be gone with the page. */
+function persist(next: CampaignRegistry): void {
+  must(keepList(next.campaigns), noRoom)
+  adopt(next)
 }
 
 /** Goes over to the active campaign's own database and seat. */
@@ -130,8 +138,13 @@ export function createCampaign(name: string): void {
   guard()
   const account = verifiedAccountId() ?? refuse('Sign in before creating a campaign.')
   const entry = newCampaign(name)
-  keepValue(ownerKey(entry.id), account)
-  persist({ campaigns: [...registry.campaigns, entry], activeId: entry.id })
+  const campaigns = [...registry.campaigns, entry]
+  // Without its owner nobody could open it.
+  if (!keepValue(ownerKey(entry.id), account) || !keepList(campaigns)) {
+    keepValue(ownerKey(entry.id), null)
+    refuse(noRoom)
+  }
+  adopt({ campaigns, activeId: entry.id })
   switchOver()
 }
 
@@ -207,7 +220,8 @@ function finishDeletion({ target, next }: Deletion): void {
   const known = left.length > 0 ? left : next.campaigns.filter(isOther)
   const added = next.campaigns.filter((entry) => entry.id === next.activeId && known.every(({ id }) => id !== entry.id))
   const campaigns = [...known, ...added]
-  persist({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
+  keepList(campaigns)
+  adopt({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
   for (const key of valueKeys(`velto.quests.v1.${target.id}.`)) keepValue(key, null)
   keepValue(deletionKey, null)
   deleting = false
@@ -218,7 +232,7 @@ function finishDeletion({ target, next }: Deletion): void {
 export function selectAccountCampaign(id: string, name: string, seat: Seat): void {
   guard({ leaving: false })
   must(/^account-[A-Za-z0-9_-]+$/.test(id), 'Invalid account campaign.')
-  keepValue(seatKey(id), JSON.stringify(seat))
+  must(keepValue(seatKey(id), JSON.stringify(seat)), noRoom)
   const listed = registry.campaigns.some((entry) => entry.id === id)
   const entry: CampaignEntry = { id, name: campaignName(name), db: `velto-${id}`, blank: true }
   persist({ campaigns: listed ? registry.campaigns : [...registry.campaigns, entry], activeId: id })
