@@ -29,7 +29,7 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await signUp(page, 'Ann')
   await page.getByRole('button', { name: 'I have saved it' }).click()
   await page.getByRole('link', { name: 'Continue on this device' }).click()
-  await page.getByRole('button', { name: 'Claim this device’s existing DM campaign' }).click()
+  await page.getByRole('button', { name: 'Start a new campaign' }).click()
   await page.getByText('Hempen rope').waitFor()
 
   // Without a connection, the device knows its owner.
@@ -73,7 +73,7 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
       await signUp(page, name)
       await page.getByRole('button', { name: 'I have saved it' }).click()
       await page.getByRole('link', { name: 'Continue on this device' }).click()
-      await page.getByRole('button', { name: 'Claim this device’s existing DM campaign' }).click()
+      await page.getByRole('button', { name: 'Start a new campaign' }).click()
       const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
       await rope.getByRole('button', { name: 'Buy' }).click()
       await page.getByText('Purchase recorded.').waitFor()

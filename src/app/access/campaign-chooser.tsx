@@ -1,9 +1,12 @@
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { CampaignAccess } from './check-campaign-access.ts'
 import { claimDeviceCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
+
+/** What reads backups is large, and few begin with one. */
+const OpenBackupFile = lazy(async () => ({ default: (await import('./open-backup-file.tsx')).OpenBackupFile }))
 
 interface CampaignChooserProps {
   access: CampaignAccess
@@ -13,7 +16,7 @@ interface CampaignChooserProps {
 }
 
 /** Where somebody stands who may not see the device's open campaign. */
-export function CampaignChooser({ access: { library, unchecked }, onRetry, onOwn }: CampaignChooserProps) {
+export function CampaignChooser({ access: { library, unchecked, isNewDevice }, onRetry, onOwn }: CampaignChooserProps) {
   const [fault, setFault] = useState('')
   const error =
     fault || (unchecked ? 'Your account could not be checked. Reconnect and retry before opening a campaign.' : '')
@@ -33,7 +36,18 @@ export function CampaignChooser({ access: { library, unchecked }, onRetry, onOwn
         <>
           <h1 className="title">Choose your campaign</h1>
           <p>Your account owns your campaigns. Choose one to load its saved data.</p>
-          {isClaimable(library.user.id) ? (
+          {isNewDevice && isClaimable(library.user.id) ? (
+            <>
+              <p>
+                This device has no campaign yet. To go on with one from another device, save a backup there and open the
+                file here.
+              </p>
+              <Button onClick={() => take(claimDeviceCampaign, library.user.id)}>Start a new campaign</Button>
+              <Suspense>
+                <OpenBackupFile claim={() => claimDeviceCampaign(library.user.id)} onOpen={onOwn} />
+              </Suspense>
+            </>
+          ) : isClaimable(library.user.id) ? (
             <>
               <Button onClick={() => take(claimDeviceCampaign, library.user.id)}>
                 Claim this device’s existing DM campaign

@@ -4,6 +4,7 @@ import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { getActiveCampaignId, pinWindowCampaignId } from '#storage/state/active-campaign.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { askAccount } from './ask-account.ts'
+import { hasDeviceCampaign } from './claim-campaign.ts'
 import { decideCampaignOwnership } from './campaign-ownership.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
 
@@ -17,6 +18,8 @@ export interface CampaignAccess {
   library?: AccountLibrary
   owned: boolean
   unchecked: boolean
+  /** There is no campaign on this device yet that the account could claim. */
+  isNewDevice: boolean
 }
 
 export function isReconnecting(): boolean {
@@ -41,5 +44,6 @@ export async function checkCampaignAccess(isCurrent: () => boolean): Promise<Cam
   if (offlineOwner !== undefined) keepValue(offlineOwnerKey, offlineOwner)
   if (owned && !isReconnecting()) leaveGuestSession()
   else enterGuestSession()
-  return { library, owned, unchecked }
+  const isNewDevice = library !== undefined && !owned && !(await hasDeviceCampaign())
+  return { library, owned, unchecked, isNewDevice }
 }

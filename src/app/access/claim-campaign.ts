@@ -3,8 +3,16 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
+import { isCampaignStored } from '#storage/db/campaign-db.ts'
+import { mainCampaign } from '#storage/state/campaign-entries.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { enterGuestSession, leaveGuestSession } from './guest-seat.ts'
+
+/** Whether the device keeps the campaign that is open on it. A new device only has its name. */
+export function hasDeviceCampaign(): Promise<boolean> {
+  const { campaigns, activeId } = getCampaignRegistry()
+  return isCampaignStored((campaigns.find(({ id }) => id === activeId) ?? mainCampaign).db)
+}
 
 /** Whether the device's open campaign may become this account's. */
 export function isClaimable(userId: string): boolean {

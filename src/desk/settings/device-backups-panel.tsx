@@ -1,4 +1,4 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import { toast } from 'sonner'
 import {
   type BackupAction,
@@ -18,6 +18,7 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -40,7 +41,6 @@ export function DeviceBackupsPanel() {
   const [isBusy, setBusy] = useState(false)
   const [waiting, setWaiting] = useState<BackupAction>()
   const [review, setReview] = useState<BackupReview>()
-  const files = useRef<HTMLInputElement>(null)
   useDraftGuard(name !== '' || waiting !== undefined || review !== undefined, 'device backup')
 
   const carryOut = async (action: BackupAction, passwords: BackupPasswords = {}) => {
@@ -107,22 +107,14 @@ export function DeviceBackupsPanel() {
           <Button variant="secondary" disabled={isBusy} onClick={() => void save(true)}>
             Download backup
           </Button>
-          <Button variant="secondary" disabled={isBusy} onClick={() => files.current?.click()}>
-            Import
-          </Button>
-          <input
-            ref={files}
-            type="file"
-            hidden
-            aria-label="Backup file"
+          <FileButton
+            label="Backup file"
             accept="application/json,.json"
-            onChange={({ currentTarget }) => {
-              const [file] = currentTarget.files ?? []
-              if (file) void start(() => importFile(file), 'That file could not be imported.')
-              // So that the same file can be chosen again.
-              currentTarget.value = ''
-            }}
-          />
+            disabled={isBusy}
+            onChoose={(file) => void start(() => importFile(file), 'That file could not be imported.')}
+          >
+            Import
+          </FileButton>
         </div>
       </form>
       <BackupList

@@ -75,7 +75,7 @@ export async function reviewBackup(action: ReviewedAction, passwords: BackupPass
   const context = await openContext(passwords)
   const { name } = action.kind === 'import' ? action : action.save
   const source = await unpackedFile(fileOf(action))
-  const backup = await openFile(source, passwords)
+  const backup = await openBackupFile(source, passwords)
   const summary = backupSummary(backup)
   const copy = action.kind === 'import' ? await lockedAsNeeded(backup, context, passwords) : backup
   await assertSameBackupContext(context)
@@ -106,7 +106,7 @@ export async function saveBackup({ name, download }: SaveAction, passwords: Back
 /** Hands a copy out as a file; false when the user thought better of it. */
 export async function exportBackup({ save }: CopyAction<'export'>, passwords: BackupPasswords = {}): Promise<boolean> {
   const context = await openContext(passwords)
-  const file = await lockedAsNeeded(await openFile(await unpackedFile(save.file), passwords), context, passwords)
+  const file = await lockedAsNeeded(await openBackupFile(await unpackedFile(save.file), passwords), context, passwords)
   return downloadJson(deviceBackupFileName(save.name, save.savedAt), file)
 }
 
@@ -116,7 +116,11 @@ async function openContext({ campaign }: BackupPasswords): Promise<BackupContext
   return context
 }
 
-async function openFile(file: unknown, { campaign, file: own }: BackupPasswords): Promise<CampaignBackup> {
+/** Looks through a file, which is locked perhaps. Nothing that is stored changes. */
+export async function openBackupFile(
+  file: unknown,
+  { campaign, file: own }: BackupPasswords = {},
+): Promise<CampaignBackup> {
   if (!isLockedSave(file)) return parseCampaignBackup(file)
   const password = own || campaign || refuse('Enter the password for this campaign.')
   return parseCampaignBackup(await unlockSave(file, password))

@@ -82,6 +82,12 @@ export async function deleteCampaignDb(name: string): Promise<void> {
   if (globalThis.indexedDB) await idbRequest(indexedDB.deleteDatabase(name), 'That campaign could not be removed.')
 }
 
+/** Whether this device has ever kept a campaign under that name. Browsers that don't tell may have one. */
+export async function isCampaignStored(name: string): Promise<boolean> {
+  const known = await globalThis.indexedDB?.databases?.().catch(() => undefined)
+  return known?.some((database) => database.name === name) ?? true
+}
+
 function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
   return new Promise((done, fail) => {
     const request = factory.open(name, version)

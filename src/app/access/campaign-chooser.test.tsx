@@ -1,0 +1,62 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { lockSave } from '#storage/lock/locked-save.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { CampaignAccessGate } from './campaign-access-gate.tsx'
+import { leaveGuestSession } from './guest-seat.ts'
+import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+
+const password = 'Speak, friend'
+const user = userEvent.setup()
+
+/** Somebody with an account comes to this device for the first time. */
+async function arrive() {
+  clearAccountSessionCache()
+  const answer = { user: { id: 'ann' }, members: [] }
+  globalThis.fetch = async () => Response.json(answer)
+  const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
+  const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
+  await screen.findByRole('heading', { name: 'Choose your campaign' })
+}
+
+const { fetch } = globalThis
+beforeEach(emptyDevice)
+afterEach(() => {
+  globalThis.fetch = fetch
+  leaveGuestSession()
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+test('a device’s campaign from before the account can be claimed', async () => {
+  await changeCampaign(() => campaign({ purses: [purse({ name: 'Old Ana' })] }))
+  await arrive()
+  await user.click(screen.getByRole('button', { name: 'Claim this device’s existing DM campaign' }))
+  await screen.findByText('The campaign')
+  expect((await readCampaign()).purses).toMatchObject([{ name: 'Old Ana' }])
+})
+
+test('a device without a campaign says so, and opens a new one or a backup', async () => {
+  await changeCampaign(() => campaign({ purses: [purse({ name: 'Travelled Ana' })] }))
+  const backup = JSON.stringify(await lockSave(await exportDeviceCampaign(), password))
+  await emptyDevice()
+  await arrive()
+  expect(screen.getByText(/^This device has no campaign yet\./)).toBeTruthy()
+  expect(screen.queryByText(/^Claim/)).toBeNull()
+  expect(screen.getByRole('button', { name: 'Start a new campaign' })).toBeTruthy()
+  await user.upload(await screen.findByLabelText('Backup file'), new File(['{}'], 'notes.json'))
+  expect((await screen.findByRole('alert')).textContent).toBe('That file is not a Coinreckoner copy.')
+  expect(isGuestSession()).toBe(true)
+  await user.upload(screen.getByLabelText('Backup file'), new File([backup], 'evening.json'))
+  await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
+  await waitFor(() => screen.getByText('The campaign'))
+  expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+})

@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { BackupPasswordDialog } from '#desk/settings/backup-password-dialog.tsx'
+import {
+  type BackupAction,
+  type BackupPasswords,
+  isLockedAction,
+  openBackupFile,
+} from '#ledger/backups/backup-actions.ts'
+import { replaceCampaign } from '#ledger/backups/restore-file.ts'
+import { failureText } from '#ledger/run.ts'
+import { readJsonFile } from '#platform/read-json-file.ts'
+import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
+import { notABackup } from '#storage/backup/parse-backup.ts'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+type ImportAction = Extract<BackupAction, { kind: 'import' }>
+
+interface OpenBackupFileProps {
+  /** Makes the device's campaign the account's own. */
+  claim: () => void
+  onOpen: () => void
+}
+
+/** Begins on a new device with what was saved on another one. */
+export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
+  const [locked, setLocked] = useState<ImportAction>()
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+
+  async function open({ value }: ImportAction, passwords?: BackupPasswords) {
+    // A file that can't be used leaves the device as it is.
+    const backup = await openBackupFile(value, passwords)
+    claim()
+    await replaceCampaign(backup)
+    onOpen()
+  }
+
+  async function choose(file: File) {
+    setBusy(true)
+    setFault('')
+    try {
+      const value = await readJsonFile(file, notABackup)
+      const action: ImportAction = { kind: 'import', name: deviceBackupNameFromFile(file.name), value }
+      if (isLockedAction(action)) setLocked(action)
+      else await open(action)
+    } catch (error) {
+      setFault(failureText(error, 'That file could not be imported.'))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <>
+      <FileButton
+        label="Backup file"
+        accept="application/json,.json"
+        disabled={isBusy}
+        onChoose={(file) => void choose(file)}
+      >
+        Open a backup file
+      </FileButton>
+      <ErrorLine>{fault}</ErrorLine>
+      {locked && (
+        <BackupPasswordDialog
+          action={locked}
+          onSubmit={(passwords) => open(locked, passwords)}
+          onClose={() => setLocked(undefined)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import { useRef } from 'react'
+import { Button } from './button.tsx'
+
+interface FileButtonProps {
+  /** What the browser's own field is called. */
+  label: string
+  accept: string
+  disabled: boolean
+  onChoose: (file: File) => void
+  children: string
+}
+
+export function FileButton({ label, accept, disabled, onChoose, children }: FileButtonProps) {
+  const field = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <Button variant="secondary" disabled={disabled} onClick={() => field.current?.click()}>
+        {children}
+      </Button>
+      <input
+        ref={field}
+        type="file"
+        hidden
+        aria-label={label}
+        accept={accept}
+        onChange={({ currentTarget }) => {
+          const [file] = currentTarget.files ?? []
+          if (file) onChoose(file)
+          // So that the same file can be chosen again.
+          currentTarget.value = ''
+        }}
+      />
+    </>
+  )
+}
