@@ -19,7 +19,10 @@ function frame() {
   return { navigate, say, sent, stop }
 }
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 test('the editor learns the page, but never what its address carries', () => {
   window.history.replaceState({}, '', '/share?join=SECRET#secret')
@@ -35,6 +38,19 @@ test('the editor learns the page, but never what its address carries', () => {
   stop()
   window.history.pushState({}, '', '/maps')
   expect(sent().at(-1)).toMatchObject({ path: '/party' })
+})
+
+test('going back never leaves the frame, whatever the page around it has visited', () => {
+  window.history.replaceState(null, '', '/')
+  vi.spyOn(window.history, 'length', 'get').mockReturnValue(5)
+  const back = vi.spyOn(window.history, 'back').mockReturnValue()
+  const { say, stop } = frame()
+  say({ type: 'history', delta: -1 })
+  expect(back).not.toHaveBeenCalled()
+  window.history.pushState({}, '', '/party')
+  say({ type: 'history', delta: -1 })
+  expect(back).toHaveBeenCalledTimes(1)
+  stop()
 })
 
 test('it follows safe paths of the editor, and nobody else', () => {

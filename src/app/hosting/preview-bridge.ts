@@ -35,6 +35,11 @@ function isRootEntry(state: unknown): boolean {
   return isRecord(state) && state[rootMarker] === true
 }
 
+/** Whether the frame has an earlier entry. Where that isn't known, going back might move the page around it. */
+function isWithinFrame(state: unknown): boolean {
+  return isRecord(state) && state[rootMarker] === false
+}
+
 interface BridgeOptions {
   navigate: (path: string) => void
   getRoutePaths: () => string[]
@@ -66,7 +71,7 @@ export function previewBridge({ navigate, getRoutePaths }: BridgeOptions): () =>
       queueMicrotask(tellLocation)
     }
     if (type === 'history' && delta === 1) history.forward()
-    if (type === 'history' && delta === -1 && !isRootEntry(history.state)) history.back()
+    if (type === 'history' && delta === -1 && isWithinFrame(history.state)) history.back()
     if (type === 'connector-token-ready') window.dispatchEvent(new Event('vesk:connector-token-ready'))
   }
   window.addEventListener('message', receive)
@@ -86,8 +91,9 @@ function markHistory(history: History, onChange: () => void): () => void {
   const pushState = history.pushState.bind(history)
   const replaceState = history.replaceState.bind(history)
   const state: unknown = history.state
+  // Its length says nothing: it counts what the page around the frame has visited, too.
   if (!isRecord(state) || !(rootMarker in state))
-    history.replaceState({ ...(isRecord(state) && state), [rootMarker]: history.length <= 1 }, '')
+    history.replaceState({ ...(isRecord(state) && state), [rootMarker]: true }, '')
   history.pushState = (next: unknown, title, url) => {
     pushState(isRecord(next) ? { ...next, [rootMarker]: false } : next, title, url)
     onChange()
