@@ -153,7 +153,10 @@ describe('the snapshots of ended sessions', () => {
   })
 })
 
-test('a full disk is told in words', async () => {
-  const full = () => Promise.reject(new DOMException('Encountered full disk while committing.', 'QuotaExceededError'))
-  await expect(changeCampaign(full)).rejects.toThrow('This device has no room left')
+test.each([
+  ['Encountered full disk while committing.', 'QuotaExceededError'],
+  ['Connection is closing because of: IO error: 000003.log: FILE_ERROR_NO_SPACE', 'UnknownError'],
+])('a full disk is told in words: %s', async (message, name) => {
+  const fail = () => Promise.reject(new DOMException(message, name))
+  await expect(changeCampaign(fail)).rejects.toThrow('This device has no room left')
 })

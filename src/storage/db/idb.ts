@@ -1,8 +1,8 @@
 import { Refusal } from '#model/base/refusal.ts'
 
-/** What a failure of the browser's storage is told as: of a full disk each browser speaks in terms of its own. */
+/** What a failure of the browser's storage is told as: of a full disk browsers speak in terms of their own. */
 export function storageFault(error: unknown): unknown {
-  const isFull = error instanceof DOMException && error.name === 'QuotaExceededError'
+  const isFull = error instanceof DOMException && /QuotaExceeded|NO_SPACE/.test(`${error.name} ${error.message}`)
   return isFull ? new Refusal('This device has no room left. Nothing was saved; free some space and try again.') : error
 }
 
