@@ -12,7 +12,10 @@ import { runCommand } from './run.ts'
 import { followCampaign } from './snapshot.ts'
 
 beforeEach(emptyDevice)
-afterEach(() => setGuestSession(false))
+afterEach(() => {
+  vi.restoreAllMocks()
+  setGuestSession(false)
+})
 
 test('an action that waits for the rules never ends in another campaign', async () => {
   const table = campaign()

@@ -1,8 +1,9 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
@@ -10,7 +11,6 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CampaignAccessGate } from './campaign-access-gate.tsx'
 import { leaveGuestSession } from './guest-seat.ts'
-import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 
 const password = 'Speak, friend'
 const user = userEvent.setup()
@@ -19,7 +19,7 @@ const user = userEvent.setup()
 async function arrive() {
   clearAccountSessionCache()
   const answer = { user: { id: 'ann' }, members: [] }
-  globalThis.fetch = async () => Response.json(answer)
+  vi.stubGlobal('fetch', async () => Response.json(answer))
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
   const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
   await router.load()
@@ -27,10 +27,8 @@ async function arrive() {
   await screen.findByRole('heading', { name: 'Choose your campaign' })
 }
 
-const { fetch } = globalThis
 beforeEach(emptyDevice)
 afterEach(() => {
-  globalThis.fetch = fetch
   leaveGuestSession()
   localStorage.clear()
   sessionStorage.clear()
