@@ -12,7 +12,7 @@ export interface RoomPort {
   pollRoom(): Promise<void>
 }
 
-const refuseToSend = () => refuse("This device isn't in a shared room. Join the room again before sending this action.")
+const refuseToSend = () => refuse('This device isn’t in a shared room. Join the room again before sending this action.')
 
 const alone: RoomPort = {
   hasPendingCommands: () => false,

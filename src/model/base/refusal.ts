@@ -21,5 +21,5 @@ export function must(condition: unknown, sentence: string): asserts condition {
 export function parseOrRefuse<S extends z.ZodType>(schema: S, value: unknown): z.output<S> {
   const result = schema.safeParse(value)
   if (result.success) return result.data
-  throw new Refusal(result.error.issues[0]?.message ?? "This record isn't valid.", { cause: result.error })
+  throw new Refusal(result.error.issues[0]?.message ?? 'This record isn’t valid.', { cause: result.error })
 }

@@ -18,7 +18,7 @@ function faultSentence(issue: z.core.$ZodRawIssue): string {
         : `${field} must be ${typeWords[issue.expected] ?? issue.expected}.`
     case 'too_small':
       if (issue.minimum === 1 && (issue.origin === 'string' || issue.origin === 'array'))
-        return `${field} can't be empty.`
+        return `${field} can’t be empty.`
       return issue.origin === 'string'
         ? `${field} needs at least ${issue.minimum} characters.`
         : issue.origin === 'array'
@@ -31,11 +31,11 @@ function faultSentence(issue: z.core.$ZodRawIssue): string {
           ? `${field} can have at most ${issue.maximum} entries.`
           : `${field} must be ${issue.inclusive === false ? 'less than' : 'at most'} ${issue.maximum}.`
     case 'unrecognized_keys':
-      return `${field} has fields that don't belong there: ${issue.keys.join(', ')}.`
+      return `${field} has fields that don’t belong there: ${issue.keys.join(', ')}.`
     case 'invalid_value':
       return `${field} must be one of: ${issue.values.map(String).join(', ')}.`
     default:
-      return `${field} isn't valid.`
+      return `${field} isn’t valid.`
   }
 }
 

@@ -24,9 +24,9 @@ describe('one command', () => {
   })
 
   test.each([
-    ['an unknown kind', { id: 'c1', kind: 'wish' }, "doesn't know that action"],
-    ['a kind that every object has', { id: 'c1', kind: 'constructor' }, "doesn't know that action"],
-    ['no record at all', 'buy', "doesn't know that action"],
+    ['an unknown kind', { id: 'c1', kind: 'wish' }, 'doesn’t know that action'],
+    ['a kind that every object has', { id: 'c1', kind: 'constructor' }, 'doesn’t know that action'],
+    ['no record at all', 'buy', 'doesn’t know that action'],
     ['a missing field', { ...buyLantern, purseId: undefined }, '"purseId" is missing.'],
     ['a broken quantity', { ...buyLantern, quantity: 0 }, '"quantity" must be at least 1.'],
     ['a price that changed', { ...buyLantern, expect: { unit: 499, name: 'Lantern' } }, 'The price changed.'],

@@ -47,7 +47,7 @@ export function commandDefinition(command: unknown): CommandDefinition | undefin
   return typeof kind === 'string' ? vocabulary.get(kind) : undefined
 }
 
-export const unknownAction = "This version of Coinreckoner doesn't know that action. Reload the page and try again."
+export const unknownAction = 'This version of Coinreckoner doesn’t know that action. Reload the page and try again.'
 
 /** The single validator of every command, by its kind. */
 export const commandSchema: z.ZodType<Command> = z.unknown().transform((value, context) => {

@@ -50,7 +50,7 @@ function LastSession({ isNews }: { isNews: boolean }) {
       </AppLink>
       {report && (
         <FoldSection key={last.id} title={`Recap · ${last.name}`} reveal={isNews}>
-          <Suspense fallback={<p role="status">Reading the session's records…</p>}>
+          <Suspense fallback={<p role="status">Reading the session’s records…</p>}>
             <ArchivedRecap session={last} report={report} />
           </Suspense>
         </FoldSection>

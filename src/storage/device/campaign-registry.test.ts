@@ -111,7 +111,7 @@ describe('the campaigns of a device', () => {
     localStorage.setItem('velto.campaign.v1', 'mine')
     const window = await openWindow()
     window.getCampaignRegistry()
-    expect(() => window.campaignDatabaseName()).toThrow("This device's list of campaigns can't be read")
+    expect(() => window.campaignDatabaseName()).toThrow('This device’s list of campaigns can’t be read')
     expect(() => window.createCampaign('x')).toThrow('Nothing was changed')
     expect(localStorage.getItem('velto.campaigns.v1')).toBe('{broken')
   })

@@ -121,7 +121,7 @@ function guard({ strict = false, leaving = true } = {}): void {
   )
   const campaigns =
     storedCampaigns() ??
-    refuse("This device's list of campaigns can't be read. Nothing was changed; reload and try again.")
+    refuse('This device’s list of campaigns can’t be read. Nothing was changed; reload and try again.')
   if (campaigns.length > 0)
     registry = { campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId()) }
   if (!leaving) return

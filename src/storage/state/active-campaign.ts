@@ -40,7 +40,7 @@ export function campaignDatabaseName(): string {
   const entry = campaigns?.find((campaign) => campaign.id === id)
   if (entry || id === mainCampaign.id) return entry?.db ?? mainCampaign.db
   if (!campaigns)
-    refuse("This device's list of campaigns can't be read, so this one can't be found. Reload, or restore a backup.")
+    refuse("This device’s list of campaigns can’t be read, so this one can't be found. Reload, or restore a backup.")
   // A window that belongs to a campaign must not fill another one's database.
   if (pinnedCampaignId())
     refuse('This campaign was removed in another window. Open a saved campaign before continuing.')

@@ -24,7 +24,7 @@ export const partyLocation = defineCommand({
   }),
   run(context, { before, locationId, beforePosition, journeyId, groupId = mainGroupId }) {
     context.assertDm()
-    must(groupId === mainGroupId, "Groups that split off from the party can't be moved here yet.")
+    must(groupId === mainGroupId, 'Groups that split off from the party can’t be moved here yet.')
     const { market: stored, world } = context.before.journal
     const market = readMarket(stored)
     must(market.currentLocationId === before, 'The party moved elsewhere. Refresh before changing location.')

@@ -66,10 +66,10 @@ test.each([
   ['a summary without end', { events: [{ ...event, summary: 'a'.repeat(501) }] }, 'at most 500 characters'],
   ['an event of no kind', { events: [{ ...event, kind: 'rumour' }] }, 'must be one of'],
   ['a report without its campaign', { reports: [{ ...report, snapshot: undefined }] }, '"snapshot"'],
-  ['a session without a name', { sessions: [{ ...session, name: '' }] }, '"name" can\'t be empty.'],
+  ['a session without a name', { sessions: [{ ...session, name: '' }] }, '"name" can’t be empty.'],
   ['an entry of somebody else’s form', { entries: [{ ...entry, visibility: 'all' }] }, 'must be one of'],
   ['a broken section', { fleet: { vessels: 3 } }, '"vessels" must be a list.'],
-  ['a list for a journal', [], "The campaign's journal can't be read."],
+  ['a list for a journal', [], 'The campaign’s journal can’t be read.'],
 ])('%s refuses the journal', (_, journal, sentence) => {
   expect(() => readJournal(journal)).toThrow(sentence)
 })

@@ -81,7 +81,7 @@ export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
  */
 export function readJournal(value: unknown): Journal {
   const stored = value ?? {}
-  must(isRecord(stored), "The campaign's journal can't be read.")
+  must(isRecord(stored), 'The campaign’s journal can’t be read.')
   const journal: Record<string, unknown> = {}
   for (const [name, read] of Object.entries(sections)) {
     if (stored[name] !== undefined) journal[name] = read(stored[name])

@@ -74,7 +74,7 @@ test.each([
     'a blank message',
     npcConversationThreadSchema,
     { ...thread, messages: [{ ...message, text: ' ' }] },
-    "can't be empty",
+    'can’t be empty',
   ],
   [
     'three dice',
@@ -96,7 +96,7 @@ test.each([
   ],
   ['another kind of file', npcImportDocumentSchema, { ...document, format: 'coinreckon.shops' }, '"format"'],
   ['a newer file', npcImportDocumentSchema, { ...document, schemaVersion: 2 }, '"schemaVersion"'],
-  ['a file of nobody', npcImportDocumentSchema, { ...document, npcs: [] }, '"npcs" can\'t be empty.'],
+  ['a file of nobody', npcImportDocumentSchema, { ...document, npcs: [] }, '"npcs" can’t be empty.'],
   [
     'a strange field of an item',
     npcImportDocumentSchema,

@@ -94,7 +94,7 @@ describe('the trade economy', () => {
     ['a buyback above the price', withOffer({ bidCopper: 21 }), misfit],
     ['more stock than room', withOffer({ stock: 11 }), misfit],
     ['prices upside down', { settings: { minMultiplier: 5 } }, 'Minimum price must not exceed maximum price.'],
-    ['a field that nobody knows', { weather: 'rain' }, "fields that don't belong there: weather"],
+    ['a field that nobody knows', { weather: 'rain' }, 'fields that don’t belong there: weather'],
   ])('%s is refused', (_, economy, sentence) => {
     expect(() => readTradeEconomy(economy)).toThrow(sentence)
   })

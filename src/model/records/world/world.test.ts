@@ -57,7 +57,7 @@ test.each([
     'a blank marker',
     mapRecordSchema,
     { ...map, markers: [{ ...marker, label: '  ' }] },
-    '"markers.0.label" can\'t be empty.',
+    '"markers.0.label" can’t be empty.',
   ],
   ['a picture that is a page', mapRecordSchema, { ...map, image: 'data:text/html;base64,AA==' }, 'A picture must be'],
   ['a strange field', mapRecordSchema, { ...map, secret: 1 }, 'secret'],
@@ -70,7 +70,7 @@ test.each([
   ['a strange field', { weather: 'rain' }, 'weather'],
   ['a key that reaches for the prototype', JSON.parse('{"__proto__":{"maps":[]}}'), '__proto__'],
   ['too many maps', { maps: Array.from({ length: 101 }, () => map) }, '"maps" can have at most 100 entries.'],
-  ['a broken entry of a list', { maps: [{ ...map, name: '' }] }, '"maps.name" can\'t be empty.'],
+  ['a broken entry of a list', { maps: [{ ...map, name: '' }] }, '"maps.name" can’t be empty.'],
 ])('a world with %s is refused', (_, world, sentence) => {
   expect(() => readWorld(world)).toThrow(sentence)
 })

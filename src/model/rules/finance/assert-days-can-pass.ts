@@ -25,10 +25,10 @@ export function assertDaysCanPass({ journal }: CampaignTable, days: number): voi
     'a voyage': voyages.some(goesOn),
     'a ship that costs money every day': vessels.some(hasRunningCosts),
     'a service order': readServices(journal.services).orders.some((order) => order.status === 'active'),
-    "a smith's commission": smithIsAtWork(journal.blacksmith),
+    'a smith’s commission': smithIsAtWork(journal.blacksmith),
   }
   const open = Object.entries(underWay).find(([, isOpen]) => isOpen)
-  must(!open, `This version can't let days pass over ${open?.[0]} yet. Settle, pause or cancel it first.`)
+  must(!open, `This version can’t let days pass over ${open?.[0]} yet. Settle, pause or cancel it first.`)
 }
 
 /** What is blocked is tried again every day. */

@@ -152,9 +152,9 @@ describe('days', () => {
 
   test.each([
     ['a ship that costs money every day', { fleet: ship(5) }],
-    ["a smith's commission", { blacksmith: smith('active') }],
+    ['a smith’s commission', { blacksmith: smith('active') }],
   ])('don’t pass over %s', (thing, journal) =>
-    expect(() => quoteDowntimeFinances(campaign({ journal }), 3)).toThrow(`can't let days pass over ${thing} yet`),
+    expect(() => quoteDowntimeFinances(campaign({ journal }), 3)).toThrow(`can’t let days pass over ${thing} yet`),
   )
 
   test('pass over what rests', () =>

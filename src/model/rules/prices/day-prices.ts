@@ -27,5 +27,5 @@ export function dayPrices(journal: PriceSections): DayPrices {
   )
   // Of what is known of its towns, a campaign's prices go only by what happens to a sale above their limit.
   const isUnknown = holdsAny || settlements?.limits?.sale !== undefined
-  return isUnknown ? refuse("This version of Coinreckoner can't work out this campaign's prices yet.") : none
+  return isUnknown ? refuse('This version of Coinreckoner can’t work out this campaign’s prices yet.') : none
 }

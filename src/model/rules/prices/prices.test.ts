@@ -29,7 +29,7 @@ test('a campaign whose prices go by unknown rules isn’t traded in; one that ha
   const none = { marketEvents: [], factions: [], settlements: { places: { port: { tier: 'city' } } } }
   expect(dayPrices(none)).toEqual({ events: [], factions: [] })
   for (const known of [{ marketEvents: [{}] }, { settlements: { places: {}, limits: { sale: 'refuse' as const } } }])
-    expect(() => dayPrices({ ...none, ...known })).toThrow("can't work out this campaign's prices yet")
+    expect(() => dayPrices({ ...none, ...known })).toThrow('can’t work out this campaign’s prices yet')
 })
 
 test.each([
