@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, inject, test } from 'vitest'
+import { dmStorage } from './dm-account.ts'
 import { travel } from './travel.ts'
 
 test('the website opens at once; the application behind it asks for one tap, and only one', async () => {
@@ -16,8 +17,8 @@ test('the website opens at once; the application behind it asks for one tap, and
 })
 
 test('a visit that begins at the account has passed the opening', async () => {
-  const { page } = await travel('/account')
-  await page.getByRole('link', { name: 'Join a session as guest' }).click()
-  await page.getByRole('heading', { name: 'Campaign' }).waitFor()
+  const { page } = await travel('/account', { storageState: dmStorage(inject('site'), inject('dm')) })
+  await page.getByRole('link', { name: 'Continue on this device' }).click()
+  await page.getByRole('heading', { name: 'Desk' }).waitFor()
   expect(await page.evaluate(() => sessionStorage.getItem('velto.dawn.v1'))).toBe('1')
 })

@@ -2,6 +2,7 @@ import { LogOut } from 'lucide-react'
 import { useState } from 'react'
 import { keepValue, valueKeys } from '#platform/device-values.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { homePath } from '#shell/links/app-paths.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
@@ -18,6 +19,8 @@ export function AccountPage() {
   const [email, setEmail] = useState('')
   const [recoveryKey, setRecoveryKey] = useState('')
   const user = library?.user
+  // Until campaigns can be shared, nothing here promises it.
+  const hasRooms = useShellSlots().hasScreen('/share')
 
   async function signOut() {
     await accountRequest('auth/sign-out', {})
@@ -35,13 +38,13 @@ export function AccountPage() {
         <h1 className="title">{user ? 'My account' : 'Your Coinreckoner account'}</h1>
         {user ? (
           <p>
-            Signed in as <strong data-testid="account-name">{user.name}</strong>. Your campaigns, recovery copies and
-            characters.
+            Signed in as <strong data-testid="account-name">{user.name}</strong>.
+            {hasRooms && ' Your campaigns, recovery copies and characters.'}
           </p>
         ) : (
           <p>
-            Sign in to return to your campaigns across devices. Guests join with a current invitation. Offline campaigns
-            belong to their signed-in DM.
+            {hasRooms && 'Sign in to return to your campaigns across devices. Guests join with a current invitation. '}
+            Offline campaigns belong to their signed-in DM.
           </p>
         )}
         {user && (
@@ -89,23 +92,25 @@ export function AccountPage() {
       {!library && !loading && (
         <div className="grid gap-10 md:grid-cols-[3fr_2fr]">
           <SignInCard account={account} email={email} onEmail={setEmail} onKey={setRecoveryKey} />
-          <aside className="grid content-start gap-3 md:border-l md:border-line md:pl-10">
-            <h2 className="heading">
-              Same party.
-              <br />
-              Less getting set up.
-            </h2>
-            <p className="hint">
-              Save your place in shared campaigns. Keep private cloud backups. Reuse character profiles without carrying
-              money between worlds.
-            </p>
-            <p className="hint">
-              Signing in does not upload any campaign automatically. Your PDFs stay on your device.
-            </p>
-            <AppLink href="/share" className="link">
-              Join a session as guest <span className="arrow">→</span>
-            </AppLink>
-          </aside>
+          {hasRooms && (
+            <aside className="grid content-start gap-3 md:border-l md:border-line md:pl-10">
+              <h2 className="heading">
+                Same party.
+                <br />
+                Less getting set up.
+              </h2>
+              <p className="hint">
+                Save your place in shared campaigns. Keep private cloud backups. Reuse character profiles without
+                carrying money between worlds.
+              </p>
+              <p className="hint">
+                Signing in does not upload any campaign automatically. Your PDFs stay on your device.
+              </p>
+              <AppLink href="/share" className="link">
+                Join a session as guest <span className="arrow">→</span>
+              </AppLink>
+            </aside>
+          )}
         </div>
       )}
     </main>

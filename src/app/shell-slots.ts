@@ -2,31 +2,21 @@ import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { SettingsLink } from '#shell/frame/settings-link.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
-import { readAppUrl } from '#shell/links/app-paths.ts'
 import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
 import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.tsx'
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
-import { featureContents } from './feature-contents.ts'
+import { hasScreen } from './has-screen.ts'
 
 /** Other campaigns are looked for seldom. */
 const CampaignSwitcher = lazy(async () => ({
   default: (await import('../desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
 }))
 
-/** The places that have a screen by now. */
-const built = new Set([
-  '/',
-  '/party',
-  '/settings',
-  '/account',
-  ...Object.keys(featureContents).map((id) => `/features/${id}`),
-])
-
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
-  hasScreen: (href) => built.has(readAppUrl(href).pathname),
+  hasScreen,
   CampaignSwitcher,
   headerStates: [SessionChip, SessionSheetHost, CommandPaletteHost],
   headerTools: [CommandPaletteTrigger, SettingsLink],

@@ -2,6 +2,7 @@ import { lazy, Suspense, useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { hasScreen } from '../has-screen.ts'
 import type { CampaignAccess } from './check-campaign-access.ts'
 import { claimDeviceCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
 
@@ -73,9 +74,11 @@ export function CampaignChooser({ access: { library, unchecked, isNewDevice }, o
           <AppLink href="/account" className={buttonClass()}>
             Create an account or sign in
           </AppLink>
-          <AppLink href="/share" className={buttonClass('secondary')}>
-            Join with a current session invitation
-          </AppLink>
+          {hasScreen('/share') && (
+            <AppLink href="/share" className={buttonClass('secondary')}>
+              Join with a current session invitation
+            </AppLink>
+          )}
         </>
       )}
       <ErrorLine>{error}</ErrorLine>

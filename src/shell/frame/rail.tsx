@@ -2,6 +2,7 @@ import { BrandMark } from '#ui/brand-mark.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { homePath } from '../links/app-paths.ts'
 import { NavLinks } from './nav-links.tsx'
+import { WebsiteLink } from './website-link.tsx'
 
 /** The way around on wide screens; narrow ones have the tab bar. */
 export function Rail() {
@@ -21,9 +22,7 @@ export function Rail() {
       <div className="about">
         <p className="caps">Campaign ledger</p>
         <p>Manage party funds, inventory, and shops.</p>
-        <AppLink href="/welcome" className="link">
-          Website & downloads <span className="arrow arrow--out">↗</span>
-        </AppLink>
+        <WebsiteLink />
       </div>
     </aside>
   )

@@ -3,6 +3,7 @@ import { type MouseEvent, useId, useState } from 'react'
 import { BrandMark } from '#ui/brand-mark.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NavLinks } from '../frame/nav-links.tsx'
+import { WebsiteLink } from '../frame/website-link.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { homePath } from '../links/app-paths.ts'
 import { useSplitView } from './split-view.ts'
@@ -47,9 +48,7 @@ export function CompactRail() {
         <nav className="nav" aria-label="All sections">
           <NavLinks />
         </nav>
-        <AppLink href="/welcome" className="link mt-auto">
-          Website & downloads <span className="arrow arrow--out">↗</span>
-        </AppLink>
+        <WebsiteLink className="mt-auto" />
       </div>
     </aside>
   )

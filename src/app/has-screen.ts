@@ -1,0 +1,16 @@
+import { readAppUrl } from '#shell/links/app-paths.ts'
+import { featureContents } from './feature-contents.ts'
+
+/** The places that have a screen by now. */
+const built = new Set([
+  '/',
+  '/party',
+  '/settings',
+  '/account',
+  ...Object.keys(featureContents).map((id) => `/features/${id}`),
+])
+
+/** Links and menus offer only what is there. */
+export function hasScreen(href: string): boolean {
+  return built.has(readAppUrl(href).pathname)
+}
