@@ -27,7 +27,9 @@ export function StartPage() {
   const isDm = seat.role === 'dm'
   const purses = all.filter(({ id }) => isDm || seat.purseIds.includes(id))
   const [shop] = shops
-  const isCustomizing = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
+  const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
+  const [isCustomizing, setCustomizing] = useState(isAsked)
+  if (isAsked && !isCustomizing) setCustomizing(true)
   const [chosen, setChosen] = useState<string>()
   const wanted = chosen ?? (shop ? readShopPayer(getActiveCampaignId(), shop.id) : '')
   const payerId = pickPayer(purses, wanted)

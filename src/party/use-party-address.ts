@@ -1,5 +1,6 @@
-import { useLocation, useNavigate } from '@tanstack/react-router'
+import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
+import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { isPartyAction, type PartyActionId, type PartyActionStart } from './actions/party-actions.ts'
 
 export type PartySection = 'characters' | 'funds'
@@ -32,20 +33,11 @@ export function usePartyAddress() {
     setAction(isPartyAction(asked.action) ? { id: asked.action } : undefined)
   }
 
-  const navigate = useNavigate()
+  const changeSearch = useChangeSearch()
   const closeAction = () => {
     setAction(undefined)
     // An action that stayed in the address could not be asked for again.
-    if (asked.action)
-      void navigate({
-        to: '/party',
-        search: (now) => ({ ...now, section, action: undefined }),
-        hash: true,
-        replace: true,
-        ignoreBlocker: true,
-        resetScroll: false,
-        hashScrollIntoView: false,
-      })
+    if (asked.action) changeSearch({ section, action: undefined })
   }
   return { asked, section, setSection, action, setAction, closeAction }
 }

@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
+import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { normalizeDeskPins } from './desk-pins.ts'
@@ -13,6 +14,12 @@ export function MyShortcuts({ campaignId }: { campaignId: string }) {
   const { identity, items, revision, loaded, fault, save, reload } = useDeskPins()
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [isOpen, setOpen] = useState(isAsked)
+  if (isAsked && !isOpen) setOpen(true)
+  const changeSearch = useChangeSearch()
+  useEffect(() => {
+    // What stayed in the address would be asked for again with each reload.
+    if (isAsked) changeSearch({ customize: undefined })
+  })
   const isReady = loaded && !fault && identity !== undefined
   const pins = fault ? offlinePins(campaignId) : revision === 0 ? olderPins(campaignId) : normalizeDeskPins(items, 'dm')
   const copy = isReady && JSON.stringify(pins)
