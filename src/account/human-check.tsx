@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type HumanCheckService, loadHumanCheckScript } from './human-check-script.ts'
 
 export interface HumanCheckHandle {
@@ -87,7 +88,7 @@ export function HumanCheck({ action, ref }: HumanCheckProps) {
   return (
     <>
       <div ref={container} />
-      {error && <p role="alert">{error}</p>}
+      <ErrorLine>{error}</ErrorLine>
     </>
   )
 }

@@ -11,6 +11,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { PurseOptions } from '../purse-options.tsx'
+import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
 /** Moves coins, goods or both from one purse to another. */
@@ -92,18 +93,15 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
               </Select>
             </FormField>
           </div>
-          <FormField
+          <AmountField
             label="Coins"
-            hint={isUnreadable ? 'Enter a valid amount, such as 1 gp 5 sp.' : 'Blank sends only a holding.'}
-          >
-            <TextInput
-              aria-label="Coins to give"
-              placeholder="5 gp"
-              aria-invalid={isUnreadable}
-              value={coins}
-              onChange={({ currentTarget }) => setCoins(currentTarget.value)}
-            />
-          </FormField>
+            aria-label="Coins to give"
+            placeholder="5 gp"
+            hint="Blank sends only a holding."
+            fault={isUnreadable && unreadableAmount}
+            value={coins}
+            onText={setCoins}
+          />
           <div className={item ? 'grid grid-cols-[1fr_6rem] gap-3' : 'grid'}>
             <FormField label="Holding">
               <Select

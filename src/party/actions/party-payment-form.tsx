@@ -8,6 +8,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { PurseOptions } from '../purse-options.tsx'
+import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
 /** Money that a purse pays to the world, or gets from it. */
@@ -51,19 +52,15 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
           <PurseOptions purses={purses} />
         </Select>
       </FormField>
-      <FormField
+      <AmountField
         label="Amount"
-        hint={amount.trim() && !copper ? 'Enter a valid amount, such as 1 gp 5 sp.' : undefined}
-      >
-        <TextInput
-          aria-label="Payment amount"
-          placeholder="Amount, 5 gp"
-          data-autofocus
-          aria-invalid={amount.trim() !== '' && !copper}
-          value={amount}
-          onChange={({ currentTarget }) => setAmount(currentTarget.value)}
-        />
-      </FormField>
+        aria-label="Payment amount"
+        placeholder="Amount, 5 gp"
+        data-autofocus
+        fault={amount.trim() !== '' && !copper && unreadableAmount}
+        value={amount}
+        onText={setAmount}
+      />
       <FormField label="Note">
         <TextInput
           aria-label="Payment note"

@@ -19,9 +19,9 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { AmountField } from '../actions/amount-field.tsx'
 import type { PartyActionProps } from '../actions/party-actions.ts'
 import { LeftoverRulePicker } from './leftover-rule-picker.tsx'
 import { SplitPreview } from './split-preview.tsx'
@@ -151,18 +151,15 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
           </Select>
         </FormField>
         <div>
-          <FormField
+          <AmountField
             label="Amount"
-            hint={isOver ? 'More than the balance.' : 'Type a smaller amount, for example 50 gp.'}
-          >
-            <TextInput
-              aria-label="Amount to split"
-              data-autofocus
-              aria-invalid={isOver}
-              value={amount}
-              onChange={({ currentTarget }) => setAmount(currentTarget.value)}
-            />
-          </FormField>
+            aria-label="Amount to split"
+            data-autofocus
+            hint="Type a smaller amount, for example 50 gp."
+            fault={isOver && 'More than the balance.'}
+            value={amount}
+            onText={setAmount}
+          />
           <button type="button" className="text-button" onClick={() => setAmount(balanceText(source))}>
             Use whole balance ({balanceText(source)})
           </button>
@@ -199,7 +196,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
           onChange={setMakeDefault}
         />
       )}
-      {plan ? <SplitPreview plan={plan} table={table} you={you} /> : <p role="status">{problem}</p>}
+      {plan ? <SplitPreview plan={plan} table={table} you={you} /> : <ErrorLine role="status">{problem}</ErrorLine>}
       <DialogFoot>
         {plan && (
           <p className="small hint mr-auto max-sm:basis-full">

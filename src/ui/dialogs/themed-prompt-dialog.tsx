@@ -2,6 +2,7 @@ import { type SubmitEvent, useRef, useState } from 'react'
 import { type DialogRequest, settleDialog } from '#platform/dialogs.ts'
 import { Button } from '../controls/button.tsx'
 import { TextInput } from '../controls/text-input.tsx'
+import { ErrorLine } from '../messages/error-line.tsx'
 import { DialogFoot, ThemedDialog } from './themed-dialog.tsx'
 
 /** Asks for a line of text. */
@@ -49,11 +50,7 @@ export function ThemedPromptDialog({ request }: { request: Extract<DialogRequest
             aria-invalid={error !== ''}
             aria-describedby={error ? errorId : undefined}
           />
-          {error && (
-            <p role="alert" id={errorId} className="error mt-1">
-              {error}
-            </p>
-          )}
+          <ErrorLine id={errorId}>{error}</ErrorLine>
         </div>
         <DialogFoot>
           <Button variant="secondary" data-dialog-cancel onClick={() => settleDialog(id, null)}>

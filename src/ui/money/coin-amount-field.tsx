@@ -3,6 +3,7 @@ import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import { FormField } from '../controls/form-field.tsx'
 import { TextInput } from '../controls/text-input.tsx'
+import { ErrorLine } from '../messages/error-line.tsx'
 
 interface CoinAmountFieldProps {
   label: string
@@ -80,12 +81,7 @@ export function CoinAmountField(props: CoinAmountFieldProps) {
 
 function CoinsRead({ coins }: { coins: string }) {
   const copper = readCoins(coins)
-  if (copper === null)
-    return (
-      <p role="alert" className="small text-alarm">
-        Enter a valid amount, such as 1 gp 5 sp.
-      </p>
-    )
+  if (copper === null) return <ErrorLine>Enter a valid amount, such as 1 gp 5 sp.</ErrorLine>
   return (
     <p role="status" className="small hint">
       {copper} cp · {formatCopper(copper)}. The copper amount above is used.
