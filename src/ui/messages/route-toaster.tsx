@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, X } from 'lucide-react'
-import { useEffect } from 'react'
+import { type CSSProperties, useEffect } from 'react'
 import { toast, Toaster, useSonner } from 'sonner'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 
@@ -34,6 +34,8 @@ export function RouteToaster() {
   }, [toasts])
   return (
     <Toaster
+      className="notices"
+      style={{ '--width': 'min(26rem, 50vw)' } as CSSProperties}
       dir="ltr"
       visibleToasts={mostShown}
       theme={appearance}
