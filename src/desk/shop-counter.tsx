@@ -12,6 +12,7 @@ import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -66,7 +67,7 @@ function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purs
 
   return (
     <div className="flex min-h-14 items-center gap-3 border-b border-line">
-      <FantasyIcon entry={{ name: line.name, notes: line.notes }} size={40} />
+      <FantasyIcon entry={{ name: line.name, category: itemCategory(line.name), notes: line.notes }} size={40} />
       <div className="grow">
         <p className="font-semibold">{line.name}</p>
         <p className="small hint">{line.quantity === null ? '' : `${line.quantity} left`}</p>
