@@ -37,3 +37,19 @@ export function purseWorth(holdings: readonly Holding[], purse: Purse): number {
   const { item, property } = goodsWorth(holdings, purse.id)
   return coinsToCopper(purse.coins) + item + property
 }
+
+/** What all of some purses have together. */
+export interface Wealth {
+  coin: number
+  items: number
+  property: number
+  total: number
+}
+
+export function combinedWealth(purses: readonly Purse[], holdings: readonly Holding[]): Wealth {
+  const sum = (worthOf: (purse: Purse) => number) => purses.reduce((total, purse) => total + worthOf(purse), 0)
+  const coin = sum((purse) => coinsToCopper(purse.coins))
+  const items = sum((purse) => goodsWorth(holdings, purse.id).item)
+  const property = sum((purse) => goodsWorth(holdings, purse.id).property)
+  return { coin, items, property, total: coin + items + property }
+}

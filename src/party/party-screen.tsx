@@ -3,12 +3,17 @@ import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat 
 import type { Purse } from '#model/records/characters/purse.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
+import { BesideList } from '#ui/beside-list.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { ProfileCard } from './characters/profile-card.tsx'
@@ -16,7 +21,7 @@ import { CombinedWealth } from './combined-wealth.tsx'
 import { InventoryList } from './inventory/inventory-list.tsx'
 import { PurseStrip } from './purses/purse-strip.tsx'
 import { openPurse, Wallets } from './purses/wallets.tsx'
-import { partyPurses } from './party-purses.ts'
+import { combinedWealth, partyPurses } from './party-purses.ts'
 import { type PartySection, type StartedAction, usePartyAddress } from './use-party-address.ts'
 import './party.css'
 
@@ -30,6 +35,7 @@ export function PartyScreen() {
   const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const purses = useMemo(() => (table ? partyPurses(table, seat) : []), [table, seat])
+  const wealth = useMemo(() => combinedWealth(purses, table?.holdings ?? []), [purses, table?.holdings])
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
   const canSplit = isDm || joined
@@ -70,30 +76,45 @@ export function PartyScreen() {
       >
         <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={setSection} />
       </FeatureHeader>
-      <div className="content" {...tabPanel('party', section)}>
-        <ErrorLine>{fault}</ErrorLine>
-        {!ready && !fault && <p role="status">Loading…</p>}
-        {table && section === 'characters' && (
-          <Characters
-            purses={purses}
-            isLocked={isLocked}
-            onAdd={add}
-            onFunds={() => setSection('funds')}
-            onInventory={(purseId) => {
-              setSection('funds')
-              // The purse stands on the other section, which has to be there first.
-              setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
-            }}
-          />
-        )}
-        {table &&
-          section === 'funds' &&
-          purses.length === 0 &&
-          (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
-        {table && hasFunds && purses.length > 0 && (
-          <div className="book" hidden={section !== 'funds'}>
-            <CombinedWealth purses={purses} holdings={table.holdings} />
-            <div className="inventory">
+      <div {...tabPanel('party', section)}>
+        <div className="content">
+          <ErrorLine>{fault}</ErrorLine>
+          {!ready && !fault && <p role="status">Loading…</p>}
+          {table && section === 'characters' && (
+            <Characters
+              purses={purses}
+              isLocked={isLocked}
+              onAdd={add}
+              onFunds={() => setSection('funds')}
+              onInventory={(purseId) => {
+                setSection('funds')
+                // The purse stands on the other section, which has to be there first.
+                setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
+              }}
+            />
+          )}
+          {table &&
+            section === 'funds' &&
+            purses.length === 0 &&
+            (isDm ? <FirstPurses isLocked={isLocked} onAdd={add} /> : <NoCharacter />)}
+          {table && hasFunds && purses.length > 0 && (
+            <BesideList
+              hidden={section !== 'funds'}
+              style={columnsFor(wealth.total)}
+              sum={<CombinedWealth wealth={wealth} />}
+              sheet={
+                <Wallets
+                  purses={purses}
+                  holdings={table.holdings}
+                  isDm={isDm}
+                  isLocked={isLocked}
+                  canSplit={canSplit}
+                  newId={newId}
+                  onAdd={add}
+                  onSplit={(purseId) => start('split', { purseId })}
+                />
+              }
+            >
               {!isDm && (
                 <PurseStrip
                   purses={purses}
@@ -108,18 +129,15 @@ export function PartyScreen() {
                 readOnly={isLocked}
                 onGive={(holding) => start('give', { purseId: holding.purseId, holdingId: holding.id })}
               />
-            </div>
-            <Wallets
-              purses={purses}
-              holdings={table.holdings}
-              isDm={isDm}
-              isLocked={isLocked}
-              canSplit={canSplit}
-              newId={newId}
-              onAdd={add}
-              onAction={start}
-            />
-          </div>
+            </BesideList>
+          )}
+        </div>
+        {table && isDm && section === 'funds' && purses.length > 0 && (
+          <FootBar label="Money and goods" className="wallet-buttons" data-tone="paper">
+            <WalletButton label="Give" onClick={() => start('give')} />
+            {canSplit && <WalletButton label="Split coins" onClick={() => start('split')} />}
+            <WalletButton label="Payment" disabled={isLocked} onClick={() => start('pay')} />
+          </FootBar>
         )}
       </div>
       {table && action && (
@@ -128,6 +146,21 @@ export function PartyScreen() {
         </ThemedDialog>
       )}
     </AppShell>
+  )
+}
+
+interface WalletButtonProps {
+  label: NavigationIcon
+  onClick: () => void
+  disabled?: boolean
+}
+
+function WalletButton({ label, ...rest }: WalletButtonProps) {
+  return (
+    <button type="button" className="wallet-button" {...rest}>
+      <NavigationEmblem icon={label} />
+      {label}
+    </button>
   )
 }
 
@@ -199,5 +232,5 @@ function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
 }
 
 function NoCharacter() {
-  return <EmptyState title="No character assigned on this device." body="Ask the DM for a link to your character." />
+  return <EmptyState title="No character assigned on this device." />
 }

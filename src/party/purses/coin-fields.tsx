@@ -52,7 +52,13 @@ export function CoinFields({ purse }: { purse: Purse }) {
   }
 
   return (
-    <div className="grid gap-3">
+    <form
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void save(coins)
+      }}
+    >
       <p className="small">
         Worth <strong>{formatCopper(coinsToCopper(coins))}</strong>
         {note && <span className="hint block">{note}</span>}
@@ -71,6 +77,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
             <TextInput
               aria-label={coinLabels[coin]}
               inputMode="numeric"
+              className="input--count"
               value={coins[coin]}
               onChange={({ currentTarget }) => type(coin, currentTarget.value)}
             />
@@ -78,7 +85,7 @@ export function CoinFields({ purse }: { purse: Purse }) {
         ))}
       </div>
       <div className="flex flex-wrap gap-2">
-        <Button onClick={() => void save(coins)} disabled={!current}>
+        <Button type="submit" disabled={!current}>
           Set coins
         </Button>
         {(['sp', 'gp', 'pp'] as const)
@@ -89,6 +96,6 @@ export function CoinFields({ purse }: { purse: Purse }) {
             </Button>
           ))}
       </div>
-    </div>
+    </form>
   )
 }

@@ -37,6 +37,7 @@ export function MakeChangeForm({ purse }: { purse: Purse }) {
           <TextInput
             aria-label="Coins to exchange"
             inputMode="numeric"
+            className="input--count w-full"
             value={count}
             onChange={({ currentTarget }) => setCount(wholeCount(currentTarget.value))}
           />

@@ -5,14 +5,12 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { showOnSheet } from '#ui/beside-list.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
-import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { Person } from '#ui/icons/person.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import type { PartyActionId, PartyActionStart } from '../actions/party-actions.ts'
 import { purseWorth } from '../party-purses.ts'
 import { PurseEditor } from './purse-editor.tsx'
 
@@ -25,18 +23,17 @@ interface WalletsProps {
   /** The purse that was just added: it opens, to be named. */
   newId: string | undefined
   onAdd: (kind: Purse['kind']) => Promise<void>
-  onAction: (action: PartyActionId, start?: PartyActionStart) => void
+  onSplit: (purseId: string) => void
 }
 
-/** Each purse with what it is worth, what it holds behind it, and what can be done with the party's money. */
+/** Each purse with what it is worth, and what it holds behind it. */
 export function Wallets(props: WalletsProps) {
-  const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onAction } = props
+  const { purses, holdings, isDm, isLocked, canSplit, newId, onAdd, onSplit } = props
   const loans = useLedgerValue((table) => table.loans) ?? []
   const pending = isDm ? loans.filter((loan) => loan.status === 'pending') : []
   return (
     <Disclosure
-      className="wallets sheet"
-      data-tone="paper"
+      className="wallets"
       open={isDm}
       summary={<span className="subheading">Wallets, transfers & property</span>}
     >
@@ -45,7 +42,13 @@ export function Wallets(props: WalletsProps) {
         {purses.map((purse) => (
           <li key={purse.id} className="purse-row">
             <PursePicture purse={purse} />
-            <AppLink href={`#${purseAnchorId(purse.id)}`} onClick={() => openPurse(purseAnchorId(purse.id))}>
+            <AppLink
+              href={`#${purseAnchorId(purse.id)}`}
+              // The sheet scrolls to it, not the page.
+              hashScrollIntoView={false}
+              resetScroll={false}
+              onClick={() => openPurse(purseAnchorId(purse.id))}
+            >
               {purse.name}
             </AppLink>
             {canSplit && purse.kind === 'party' ? (
@@ -55,7 +58,7 @@ export function Wallets(props: WalletsProps) {
                 aria-label={`Split coins from ${purse.name}`}
                 disabled={coinsToCopper(purse.coins) === 0}
                 title={coinsToCopper(purse.coins) === 0 ? 'This fund has no coins to split' : undefined}
-                onClick={() => onAction('split', { purseId: purse.id })}
+                onClick={() => onSplit(purse.id)}
               >
                 Split
               </Button>
@@ -101,13 +104,6 @@ export function Wallets(props: WalletsProps) {
       {purses.map((purse) => (
         <PurseFold key={purse.id} purse={purse} isNew={purse.id === newId} />
       ))}
-      {isDm && (
-        <div className="wallet-buttons">
-          <WalletButton label="Give" onClick={() => onAction('give')} />
-          {canSplit && <WalletButton label="Split coins" onClick={() => onAction('split')} />}
-          <WalletButton label="Payment" disabled={isLocked} onClick={() => onAction('pay')} />
-        </div>
-      )}
     </Disclosure>
   )
 }
@@ -138,25 +134,10 @@ function PursePicture({ purse }: { purse: Purse }) {
   return <FantasyIcon entry={{ name: 'chest' }} size={28} />
 }
 
-interface WalletButtonProps {
-  label: NavigationIcon
-  onClick: () => void
-  disabled?: boolean
-}
-
-function WalletButton({ label, onClick, disabled }: WalletButtonProps) {
-  return (
-    <button type="button" className="wallet-button" onClick={onClick} disabled={disabled}>
-      <NavigationEmblem icon={label} />
-      {label}
-    </button>
-  )
-}
-
 /** Opens a purse's details, with all that they are folded into, and brings them into view. */
 export function openPurse(anchorId: string): void {
   const purse = document.getElementById(anchorId)
   for (let fold = purse?.closest('details'); fold; fold = fold.parentElement?.closest('details')) fold.open = true
   // What it holds is drawn only now, and decides how far the page can scroll.
-  setTimeout(() => purse?.scrollIntoView({ block: 'start' }), 50)
+  if (purse) setTimeout(() => showOnSheet(purse), 50)
 }

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { clsx } from 'clsx'
 import { CoinDisc } from './coin-disc.tsx'
@@ -40,6 +41,12 @@ export function Worth({ copper, ruled = false, sign = copper < 0 ? '\u2212' : ''
       ])}
     </span>
   )
+}
+
+/** For whatever holds ruled worths: columns with room for the greatest one, so that all stand under each other. */
+export function columnsFor(greatest: number): CSSProperties {
+  const figures = formatCount(Math.floor(greatest / 100)).length
+  return { '--gold': `calc(${figures}ch + 1.75rem)` } as CSSProperties
 }
 
 /** The one great sum of a view. */

@@ -1,0 +1,16 @@
+import { clsx } from 'clsx'
+import type { ReactNode } from 'react'
+import './foot-bar.css'
+
+interface FootBarProps {
+  /** Says aloud what the bar is for. */
+  label: string
+  children: ReactNode
+  className?: string
+  'data-tone'?: 'paper'
+}
+
+/** The next step, always in reach. It ends the part of the screen that it belongs to, and stays while that is in sight. */
+export function FootBar({ className, label, ...rest }: FootBarProps) {
+  return <footer role="group" aria-label={label} className={clsx('reach', className)} {...rest} />
+}
