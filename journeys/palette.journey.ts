@@ -57,6 +57,11 @@ test('the pins that the DM chooses on a phone stand on every device', async () =
   await page.getByRole('option', { name: /^Customize shortcuts/ }).tap()
   await page.getByRole('combobox', { name: 'Button 1', exact: true }).selectOption('Party sheets')
   await page.getByRole('button', { name: 'Save shortcuts' }).tap()
+  await page.getByText('Account shortcuts saved').waitFor()
+  // What an address asked for once isn't asked for again.
+  await page.reload()
+  await page.getByText('Hempen rope').waitFor()
+  expect(page.url()).not.toContain('customize')
   const another = await openWindow('/')
   await another.getByRole('region', { name: 'Pinned' }).getByRole('link', { name: 'Party sheets' }).tap()
   await another.getByRole('heading', { name: 'Party', exact: true }).waitFor()

@@ -1,5 +1,20 @@
+import type { Locator } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { phone, travel, wide } from './travel.ts'
+
+/** Whether somebody sees it as the window stands, without scrolling. */
+const isInSight = (element: Locator) =>
+  element.evaluate((node) => {
+    const { top, bottom } = node.getBoundingClientRect()
+    return top >= 0 && bottom <= window.innerHeight
+  })
+
+/** Whether nothing lies over its middle, such as a message. */
+const isUncovered = (element: Locator) =>
+  element.evaluate((node) => {
+    const { x, y, width, height } = node.getBoundingClientRect()
+    return node.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })
 
 describe.each([
   ['at a desk', wide],
@@ -33,7 +48,11 @@ describe.each([
     await dialog.getByLabel('Payment note').fill('The innkeeper')
     await dialog.getByRole('button', { name: 'Pay funds' }).click()
     await page.getByText('Ledger updated.').waitFor()
+    expect(await isUncovered(dialog.getByRole('heading'))).toBe(true)
     await dialog.getByRole('button', { name: 'Close' }).click()
+    await dialog.waitFor({ state: 'detached' })
+    for (const name of [/Session controls/, 'Payment'])
+      expect([name, await isUncovered(page.getByRole('button', { name }))]).toEqual([name, true])
     await wallet('Party fund').getByText('105 gp').waitFor()
     await page.getByRole('button', { name: 'Undo' }).click()
     await page.getByText('That line was voided.').waitFor()
@@ -57,6 +76,31 @@ test('an address opens what it names, and a closed dialog stays closed', async (
   expect(await dialog.count()).toBe(0)
   await page.reload()
   await name.waitFor()
+})
+
+test('the sheet scrolls by itself beside a list that stays in sight', async () => {
+  const { page } = await travel('/party?section=funds', { asDm: true })
+  await page.getByRole('button', { name: 'Add character' }).click()
+  const name = page.getByLabel('Funds name')
+  await name.fill('Wenna')
+  expect(await isInSight(name)).toBe(true)
+  expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
+  await page.getByLabel('Gold').fill('12')
+  await page.keyboard.press('Enter')
+  await page.getByText('Coin updated.').waitFor()
+
+  await page.getByRole('link', { name: 'Hemi' }).click()
+  await expect
+    .poll(() => isInSight(page.getByRole('form', { name: 'Make change for Hemi' }).locator('..').getByLabel('Gold')))
+    .toBe(true)
+  expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
+})
+
+test('a phone has the next step in reach before any scrolling', async () => {
+  const { page } = await travel('/party?section=funds', { asDm: true, viewport: phone })
+  const bar = page.getByRole('group', { name: 'Money and goods' })
+  await bar.waitFor()
+  expect(await isInSight(bar)).toBe(true)
 })
 
 test('a player’s eyes see the player’s own, and can’t touch it', async () => {

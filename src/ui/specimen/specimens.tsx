@@ -3,6 +3,7 @@ import { type CSSProperties, useState } from 'react'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
 import { addLargeLoadProgress, startLargeLoad } from '#platform/large-load.ts'
 import { toastWithActions } from '#platform/toasts.ts'
+import { BesideList } from '../beside-list.tsx'
 import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
 import { CheckboxRow } from '../controls/checkbox-row.tsx'
@@ -262,6 +263,9 @@ function Things() {
       <FoldSection title="Wallets" hint="6 members">
         <p className="small">What they hold.</p>
       </FoldSection>
+      <BesideList sum={<GreatWorth copper={4710} />} sheet={<p className="say">Sums and forms lie on paper.</p>}>
+        <p className="small">A list, which has the sheets beside it where there is room.</p>
+      </BesideList>
       <LootCard>
         <EmptyState title="Nothing here yet" body="Add an item, and it stands here." />
       </LootCard>
