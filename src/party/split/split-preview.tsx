@@ -6,7 +6,7 @@ import type { SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { Person } from '#ui/icons/person.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
-import { Worth } from '#ui/money/worth.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
 
 interface SplitPreviewProps {
   plan: SplitPlan
@@ -30,7 +30,7 @@ export function SplitPreview({ plan, table, you = [], title = 'Preview', note }:
           {n} shares of <strong>{formatCopper(share)}</strong>
         </p>
       </header>
-      <ul>
+      <ul style={columnsFor(-debit)}>
         {plan.recipientIds.map((id) => {
           const own = you.includes(id) ? ' (you)' : ''
           return (

@@ -34,7 +34,7 @@ import { SavedTick } from '../messages/saved-tick.tsx'
 import { CoinAmountField } from '../money/coin-amount-field.tsx'
 import { CoinStack } from '../money/coin-stack.tsx'
 import { SignedAmount } from '../money/signed-amount.tsx'
-import { GreatWorth, Worth } from '../money/worth.tsx'
+import { columnsFor, GreatWorth, Worth } from '../money/worth.tsx'
 
 interface SpecimenProps {
   /** Differs on every ground: ids and names may not repeat on one page. */
@@ -205,7 +205,7 @@ function Money() {
       <p className="summed justify-self-start pb-1">
         <GreatWorth copper={88_185} />
       </p>
-      <ul>
+      <ul style={columnsFor(12_050_007)}>
         {[7510, 9, 65_294, 12_050_007].map((copper) => (
           <li key={copper} className="flex min-h-8 justify-between border-b border-line">
             <span className="self-center">Coin</span>
