@@ -7,6 +7,8 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { ReviewInboxLink } from '#shell/review/review-inbox-link.tsx'
+import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -25,6 +27,7 @@ export function StartPage() {
   const { ready, purses: all, shops } = useLedger()
   const seat = useSeat()
   const isDm = seat.role === 'dm'
+  const waiting = useReviewCount(isDm)
   const purses = all.filter(({ id }) => isDm || seat.purseIds.includes(id))
   const [shop] = shops
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
@@ -41,6 +44,11 @@ export function StartPage() {
       <div className="content max-w-3xl">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening your campaign…</p>}
+        {waiting > 0 && (
+          <p className="banner mb-4">
+            <ReviewInboxLink waiting={waiting} />
+          </p>
+        )}
         {isDm && <DeskPinnedRow />}
         {ready && (!shop || !payer) && <p>This campaign has no shop yet.</p>}
         {shop && payer && (

@@ -126,7 +126,10 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
             ))}
           </Select>
         </FormField>
-        <FormField label="Loan amount">
+        <FormField
+          label="Loan amount"
+          hint={amount.trim() && !parseCoinText(amount) ? 'Enter a valid amount, such as 1 gp 5 sp.' : undefined}
+        >
           <TextInput
             placeholder="50 gp"
             value={amount}

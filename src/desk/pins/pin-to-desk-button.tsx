@@ -33,8 +33,15 @@ export function PinToDeskButton({ feature }: { feature: FeatureId }) {
   }
   const Icon = isOn ? PinOff : Pin
   return (
-    <Button variant="secondary" aria-pressed={isOn} disabled={isSaving} onClick={() => void toggle(destination)}>
-      <Icon className="ico" aria-hidden /> {isOn ? 'Pinned to Desk' : 'Pin to Desk'}
+    <Button
+      variant="secondary"
+      className="pin-desk"
+      aria-pressed={isOn}
+      disabled={isSaving}
+      onClick={() => void toggle(destination)}
+    >
+      <Icon className="ico" aria-hidden />
+      <span>{isOn ? 'Pinned to Desk' : 'Pin to Desk'}</span>
     </Button>
   )
 }

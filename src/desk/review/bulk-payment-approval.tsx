@@ -28,18 +28,21 @@ interface BulkPaymentApprovalProps {
   rows: readonly ReviewRequest[]
   /** Approves one payment and marks its row; throws the sentence of a refusal. */
   onApprove: (row: ReviewRequest) => Promise<void>
+  /** All were tried; the pressed button may be gone. */
+  onDone: () => void
 }
 
 interface Report {
   approved: number
-  /** The payments that stay, each with the reason. */
-  failures: readonly string[]
+  all: number
+  /** What was not recorded, each with the reason. */
+  failures: readonly { key: string; told: string }[]
 }
 
 const amountOf = ({ who, what, copper = 0 }: ReviewRequest) => `${who} · ${what} · ${formatCopper(copper)}`
 
 /** Approves all small payments at once. */
-export function BulkPaymentApproval({ rows, onApprove }: BulkPaymentApprovalProps) {
+export function BulkPaymentApproval({ rows, onApprove, onDone }: BulkPaymentApprovalProps) {
   const [typed, setTyped] = useState(() => String(readBulkLimit()))
   const [isBusy, setBusy] = useState(false)
   const [report, setReport] = useState<Report>()
@@ -61,32 +64,30 @@ export function BulkPaymentApproval({ rows, onApprove }: BulkPaymentApprovalProp
     setReport(undefined)
     // Another campaign may have the same requests: one restored from the same backup.
     const begun = captureSeatContext()
-    const failures: string[] = []
+    const failures: Report['failures'][number][] = []
     for (const payment of payments) {
       try {
         assertSeatContext(begun)
         await onApprove(payment)
       } catch (error) {
-        failures.push(`${amountOf(payment)}: ${failureText(error, 'Not recorded.')}`)
+        failures.push({ key: payment.key, told: `${amountOf(payment)}: ${failureText(error, 'Not recorded.')}` })
       }
     }
-    setReport({ approved: payments.length - failures.length, failures })
+    setReport({ approved: payments.length - failures.length, all: payments.length, failures })
     setBusy(false)
+    onDone()
   }
 
   // One payment is as quickly approved on its card; what became of the others is told all the same.
-  if (rows.length < 2 && !isBusy) return report && <BulkReport {...report} />
+  if (rows.length < 2 && !isBusy) return report && <BulkReport report={report} rows={rows} />
   return (
     <>
       <div role="group" aria-label="Approve payments in bulk" className="review-bulk">
         <label>
           Approve all payments under
           <TextInput
-            type="number"
+            // Not a number field: the wheel would change it in passing.
             inputMode="numeric"
-            min={1}
-            max={1_000_000}
-            step={1}
             className="input--count"
             aria-label="Payment limit in gold pieces"
             aria-invalid={limit === undefined}
@@ -104,30 +105,34 @@ export function BulkPaymentApproval({ rows, onApprove }: BulkPaymentApprovalProp
             ? 'Approving…'
             : payments.length > 0
               ? `Approve ${payments.length} · ${total}…`
-              : 'None under this amount'}
+              : limit === undefined
+                ? 'Choose whole gold pieces'
+                : 'None under this amount'}
         </Button>
       </div>
-      {report && <BulkReport {...report} />}
+      {report && <BulkReport report={report} rows={rows} />}
     </>
   )
 }
 
-function BulkReport({ approved, failures }: Report) {
-  const told = `Approved ${approved} of ${approved + failures.length}.`
-  if (failures.length === 0)
-    return (
-      <p role="status" className="small">
-        {told}
-      </p>
-    )
+/** Only what still waits is told as waiting: the DM may have decided it since, here or in another window. */
+function BulkReport({ report: { approved, all, failures }, rows }: { report: Report; rows: readonly ReviewRequest[] }) {
+  const told = `Approved ${approved} of ${all}.`
+  const waiting = failures.filter(({ key }) => rows.some((row) => row.key === key))
   return (
-    <ErrorLine>
-      {told} These stay pending:
-      {failures.map((failure) => (
-        <span key={failure} className="block">
-          {failure}
-        </span>
-      ))}
-    </ErrorLine>
+    <div className="review-report">
+      {waiting.length === 0 ? (
+        <p role="status">{told}</p>
+      ) : (
+        <ErrorLine>
+          {told} These stay pending:
+          {waiting.map((failure) => (
+            <span key={failure.key} className="block">
+              {failure.told}
+            </span>
+          ))}
+        </ErrorLine>
+      )}
+    </div>
   )
 }

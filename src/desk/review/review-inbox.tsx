@@ -1,5 +1,5 @@
 import { CheckCheck } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
@@ -19,6 +19,7 @@ import {
 } from '#model/rules/review/review-request.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { focusReviewCard } from '#shell/review/review-focus.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
 import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { type ReviewRow, useReviewRows } from '#shell/review/use-review-rows.ts'
@@ -53,6 +54,7 @@ function Inbox({ table }: { table: CampaignTable }) {
   const queue = waitingReviews(table)
   const { rows, mark } = useReviewRows(queue, keyOf, (row) => decidedOutcome(table, row))
   const savedReasons = useDenyReasons()
+  const list = useRef<HTMLElement>(null)
   const [query, setQuery] = useState('')
   const counts = reviewCountsByType(queue)
   const total = reviewTotal(queue)
@@ -72,7 +74,7 @@ function Inbox({ table }: { table: CampaignTable }) {
   const idle = reviewTypes.filter((type) => !counts.get(type) && (joined || type !== 'imports'))
 
   return (
-    <section className="review-inbox">
+    <section ref={list} tabIndex={-1} className="review-inbox">
       <div className="review-head">
         <h2 className="heading">{total > 0 ? `${total} waiting for you` : 'All caught up'}</h2>
         {(filter === 'all' || filter === 'payments') && (
@@ -81,6 +83,10 @@ function Inbox({ table }: { table: CampaignTable }) {
             onApprove={async ({ key, id }) => {
               const { status } = await decidePayment(id, 'approved')
               mark(key, { outcome: 'approved', pending: status === 'pending' })
+            }}
+            onDone={() => {
+              const next = list.current?.querySelector<HTMLElement>('[data-review-card]:not([data-decided])')
+              focusReviewCard(next ?? list.current)
             }}
           />
         )}

@@ -8,6 +8,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { PaymentRequestForm } from './payment-request-form.tsx'
 import { type FinancialRequest, RequestList } from './request-list.tsx'
 
@@ -73,6 +74,7 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
       defaultOpen
     >
       <div className="grid gap-4">
+        <h2 className="read-aloud">{title}</h2>
         <p className="small hint">
           {dm
             ? 'Review character spending requests and loan applications. Approving a payment deducts the requested coins from that character’s account; approving a loan credits their account.'
@@ -87,7 +89,7 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
             : `${shown.length} of ${all.length} requests shown. ${pending} still need DM review; filters do not change their status.`}
         </p>
         {dm && !reviewOnly && pending === 0 && <p>No payments or loans need approval.</p>}
-        <RequestList requests={shown} table={table} dm={dm} />
+        <RequestList requests={shown} table={table} dm={dm} readOnly={reviewOnly} />
         {all.length > 0 && shown.length === 0 && (
           <p className="hint">No requests match. Clear request filters to see the complete authorized history.</p>
         )}
@@ -101,13 +103,16 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
 
 function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partial<Filter>) => void }) {
   return (
-    <div className="flex flex-wrap gap-2">
-      <SearchField
-        label="Search financial requests"
-        placeholder="Find a request, account or decision"
-        value={filter.query}
-        onChange={({ currentTarget }) => onChange({ query: currentTarget.value })}
-      />
+    <FilterLine
+      search={
+        <SearchField
+          label="Search financial requests"
+          placeholder="Find a request, account or decision"
+          value={filter.query}
+          onChange={({ currentTarget }) => onChange({ query: currentTarget.value })}
+        />
+      }
+    >
       <Select
         aria-label="Financial request status"
         value={filter.status}
@@ -129,6 +134,6 @@ function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partia
       <Button variant="ghost" onClick={() => onChange(noFilter)}>
         Clear request filters
       </Button>
-    </div>
+    </FilterLine>
   )
 }

@@ -5,11 +5,15 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+
+const formId = 'request-payment'
 
 /** Asks the DM to let a purse pay for something, or notes such an expense for later. */
 export function PaymentRequestForm({ purses, dm }: { purses: readonly Purse[]; dm: boolean }) {
@@ -18,12 +22,18 @@ export function PaymentRequestForm({ purses, dm }: { purses: readonly Purse[]; d
   const [note, setNote] = useState('')
   const [isBusy, setBusy] = useState(false)
   const { locked } = useFinanceReadiness()
+  useAddressed(formId)
+  useDraftGuard(amount !== '' || note !== '', 'payment request')
   const purse = purses.find(({ id }) => id === chosen) ?? purses[0]
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
 
   async function send(event: SubmitEvent): Promise<void> {
     event.preventDefault()
     if (isBusy || !purse) return
+    if (!note.trim()) {
+      toast.error('Write what this payment is for.')
+      return
+    }
     setBusy(true)
     try {
       const request = { purseId: purse.id, copper: Number(amount), note }
@@ -40,7 +50,7 @@ export function PaymentRequestForm({ purses, dm }: { purses: readonly Purse[]; d
   }
 
   return (
-    <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
+    <form id={formId} className="grid max-w-xl scroll-mt-24 gap-3" onSubmit={(event) => void send(event)}>
       <h3 className="subheading">
         {dm ? 'Queue a character payment for approval' : 'Request approval to spend coins'}
       </h3>

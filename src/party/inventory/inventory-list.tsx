@@ -8,6 +8,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { PurseOptions } from '../purse-options.tsx'
@@ -54,43 +55,44 @@ export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryL
         </p>
       </div>
       {held.length > 0 && (
-        <div className="toolbar">
-          <SearchField
-            label="Find inventory item"
-            placeholder="Find an item…"
-            value={filter.query}
-            onChange={({ currentTarget }) => change({ query: currentTarget.value })}
-          />
-          <div className="filters">
-            <SegmentedControl
-              label="Group by"
-              value={filter.by}
-              onChange={(by) => change({ by })}
-              options={[
-                { value: 'holder', label: 'Holder' },
-                { value: 'category', label: 'Category' },
-              ]}
+        <FilterLine
+          search={
+            <SearchField
+              label="Find inventory item"
+              placeholder="Find an item…"
+              value={filter.query}
+              onChange={({ currentTarget }) => change({ query: currentTarget.value })}
             />
-            <Select
-              aria-label="Holder"
-              value={filter.purseId}
-              onChange={({ currentTarget }) => change({ purseId: currentTarget.value })}
-            >
-              <option value="">Everyone</option>
-              <PurseOptions purses={purses} />
-            </Select>
-            <Select
-              aria-label="Category"
-              value={filter.category}
-              onChange={({ currentTarget }) => change({ category: currentTarget.value })}
-            >
-              <option value="">All categories</option>
-              {categories.map((category) => (
-                <option key={category}>{category}</option>
-              ))}
-            </Select>
-          </div>
-        </div>
+          }
+        >
+          <SegmentedControl
+            label="Group by"
+            value={filter.by}
+            onChange={(by) => change({ by })}
+            options={[
+              { value: 'holder', label: 'Holder' },
+              { value: 'category', label: 'Category' },
+            ]}
+          />
+          <Select
+            aria-label="Holder"
+            value={filter.purseId}
+            onChange={({ currentTarget }) => change({ purseId: currentTarget.value })}
+          >
+            <option value="">Everyone</option>
+            <PurseOptions purses={purses} />
+          </Select>
+          <Select
+            aria-label="Category"
+            value={filter.category}
+            onChange={({ currentTarget }) => change({ category: currentTarget.value })}
+          >
+            <option value="">All categories</option>
+            {categories.map((category) => (
+              <option key={category}>{category}</option>
+            ))}
+          </Select>
+        </FilterLine>
       )}
       {rows.length === 0 ? (
         <p className="hint py-4">{held.length > 0 ? 'No matching holdings.' : 'Nobody carries anything yet.'}</p>

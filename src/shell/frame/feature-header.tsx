@@ -35,7 +35,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
       <SceneDrawing />
       <div className="place-head">
         <div>
-          {eyebrow && <p className="feature-eyebrow">{eyebrow}</p>}
+          {eyebrow && <p className="caps hint">{eyebrow}</p>}
           <h1 className="title">{title}</h1>
           {subtitle && <div className="small hint">{subtitle}</div>}
         </div>

@@ -29,7 +29,7 @@ function dmActions(isPlaying: boolean): Action[] {
 
 const playerActions: Action[] = [
   ['Give to a player', 'Inventory → Give', '/party?action=give', 'coins item transfer'],
-  ['Request a payment', 'Bank', '/features/bank', 'pay spend coins'],
+  ['Request a payment', 'Bank', '/features/bank#request-payment', 'pay spend coins'],
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll d20'],
   ['Open quest log', 'Quest log', '/features/quests', 'quests'],
 ]

@@ -74,6 +74,8 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {
       setFault(failureText(error, `${notRecorded}.`))
+      // The pressed button was off meanwhile, and a button that is off has no focus.
+      requestAnimationFrame(() => document.activeElement === document.body && focusReviewCard(card.current))
     } finally {
       setBusy(false)
     }

@@ -9,12 +9,16 @@ export function nextUndecidedCard(card: HTMLElement | null, step: 1 | -1): HTMLE
   return others.find((other) => other.dataset['decided'] === undefined)
 }
 
-/** Focuses a card, and scrolls only when nothing of it is in sight. */
+/**
+ * Focuses a card. Whoever uses the keys sees all of it before the next one decides it; under a finger the list stays
+ * where it is, unless nothing of the card is in sight.
+ */
 export function focusReviewCard(card: HTMLElement | null | undefined): void {
   if (!card?.isConnected) return
   card.focus({ preventScroll: true })
   const { top, bottom } = card.getBoundingClientRect()
-  if (bottom <= 0 || top >= window.innerHeight) card.scrollIntoView({ block: 'nearest' })
+  if (card.matches(':focus-visible') || bottom <= 0 || top >= window.innerHeight)
+    card.scrollIntoView({ block: 'nearest' })
 }
 
 /** As long as a double click may take. */
@@ -22,16 +26,27 @@ const tapPause = 500
 /** As far as a finger strays between two taps. */
 const tapReach = 32
 
-let lastTap = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
+const secondTaps = new WeakSet<Event>()
+let lastTap: MouseEvent | undefined
+
+// Heard before any card is: the first tap may have closed a dialog that lay over it.
+globalThis.addEventListener?.(
+  'click',
+  (event) => {
+    // A key presses a button without a place.
+    if (event.detail === 0) return
+    const before = lastTap
+    lastTap = event
+    if (!before || event.timeStamp - before.timeStamp > tapPause) return
+    if (Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY) < tapReach) secondTaps.add(event)
+  },
+  { capture: true },
+)
 
 /**
  * Whether a click is the second half of a double one. A decided card shrinks to a line, and the next one moves up under
  * a finger that may still be tapping.
  */
-export function isSecondTap({ detail, timeStamp, clientX, clientY }: MouseEvent): boolean {
-  // A key presses a button without a place.
-  if (detail === 0) return false
-  const { at, x, y } = lastTap
-  lastTap = { at: timeStamp, x: clientX, y: clientY }
-  return timeStamp - at < tapPause && Math.hypot(clientX - x, clientY - y) < tapReach
+export function isSecondTap(event: MouseEvent): boolean {
+  return secondTaps.has(event)
 }

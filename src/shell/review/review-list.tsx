@@ -3,6 +3,7 @@ import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { type ReviewRequest, reviewTypeLabel } from '#model/rules/review/review-request.ts'
 import { InHandContext, type ReviewCardProps, ReviewCardsContext, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
+import { columnsFor } from '#ui/money/worth.tsx'
 import type { DenyReasons } from './use-deny-reasons.ts'
 import type { ReviewRow } from './use-review-rows.ts'
 
@@ -18,9 +19,11 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
   const [focused, setFocused] = useState<string>()
   const open = rows.filter(({ decided }) => !decided)
   const inHand = open.find(({ key }) => key === focused) ?? open[0]
+  // Ten times as much leaves room for the sign.
+  const greatest = Math.max(10_000, ...open.flatMap(({ item }) => [item.copper ?? 0, Math.abs(item.balanceAfter ?? 0)]))
   return (
     <InHandContext value={inHand?.key}>
-      <div className="review-queue" data-review-queue>
+      <div className="review-queue" data-review-queue style={columnsFor(10 * greatest)}>
         {rows.map(({ key, item, decided }) => {
           const Card = cards[item.kind] ?? PlainReviewCard
           return (

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
-import { AppLink } from '../links/app-link.tsx'
+import { ReviewInboxLink } from '../review/review-inbox-link.tsx'
 import { useReviewCount } from '../review/use-review-count.ts'
 import type { SessionDigest } from './session-digest.ts'
 
@@ -29,13 +29,7 @@ export function SessionDigestLines({ digest, onNavigate }: SessionDigestLinesPro
         {moneyOut > 0 ? <SignedAmount copper={-moneyOut} label={formatCopper(moneyOut)} /> : 'None'}
       </Line>
       <Line label="Waiting for review">
-        {waiting > 0 ? (
-          <AppLink href="/features/review" className="link" onClick={onNavigate}>
-            {waiting} in Review Inbox <span className="arrow">→</span>
-          </AppLink>
-        ) : (
-          'All caught up'
-        )}
+        {waiting > 0 ? <ReviewInboxLink waiting={waiting} onClick={onNavigate} /> : 'All caught up'}
       </Line>
       <Line label="Characters away">{away.length > 0 ? away.join(', ') : 'Everyone is with the party'}</Line>
     </dl>

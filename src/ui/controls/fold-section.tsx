@@ -1,6 +1,6 @@
-import { useLocation } from '@tanstack/react-router'
 import { ChevronDown } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { useAddressed } from '../use-addressed.ts'
 
 interface FoldSectionProps {
   title: ReactNode
@@ -18,18 +18,13 @@ interface FoldSectionProps {
 export function FoldSection(props: FoldSectionProps) {
   const { title, hint, children, defaultOpen = false, reveal = false, anchorId, actions } = props
   const [isOpen, setOpen] = useState(defaultOpen)
-  const isAddressed = useLocation({ select: ({ hash }) => anchorId !== undefined && hash === anchorId })
+  const isAddressed = useAddressed(anchorId)
   const isWanted = reveal || isAddressed
   const [wasWanted, setWasWanted] = useState(false)
   if (isWanted !== wasWanted) {
     setWasWanted(isWanted)
     if (isWanted) setOpen(true)
   }
-  useEffect(() => {
-    if (!isAddressed || anchorId === undefined) return undefined
-    const frame = requestAnimationFrame(() => document.getElementById(anchorId)?.scrollIntoView({ block: 'start' }))
-    return () => cancelAnimationFrame(frame)
-  }, [isAddressed, anchorId])
   return (
     <section id={anchorId} className="disclosure disclosure-section scroll-mt-24">
       <div className="flex items-center gap-2">
