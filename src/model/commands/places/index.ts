@@ -1,6 +1,14 @@
 import { marketLocation } from './market-location.ts'
 import { marketNameImport } from './market-name-import.ts'
 import { partyLocation } from './party-location.ts'
+import { chooseSettlementLadder, limitSettlements, saveSettlementProfile } from './settlements.ts'
 
-/** Where the campaign's places are, and where the party is. */
-export const placeCommands = [marketLocation, marketNameImport, partyLocation] as const
+/** Where the campaign's places are and how big, and where the party is. */
+export const placeCommands = [
+  marketLocation,
+  marketNameImport,
+  partyLocation,
+  saveSettlementProfile,
+  chooseSettlementLadder,
+  limitSettlements,
+] as const

@@ -7,12 +7,13 @@ import { rarities } from '../shops/stock-line.ts'
 export const settlementLadderKeys = ['pf1', 'simple'] as const
 
 const tierKey = z.string().regex(/^[a-z0-9-]{1,40}$/, 'A tier key uses lowercase letters, digits and -.')
+const tierName = trimmed(1, 40)
 const saleLimit = copper.min(1)
 const wealth = z.enum(shopWealths)
 const maxRarity = z.enum(rarities)
 
 /** How big a city or town is, and what is different there from others of its tier. */
-const settlementProfileSchema = z.object({
+export const settlementProfileSchema = z.object({
   tier: tierKey,
   population: trimmed(1, 60).optional(),
   wealth: wealth.optional(),
@@ -34,20 +35,40 @@ const settlementLimitsSchema = z.object({
   maxRarity: z.record(tierKey, maxRarity).optional(),
 })
 
-const mostPlaces = 1000
+export type StoredSettlementLimits = z.infer<typeof settlementLimitsSchema>
+
+/** The limits as their form has them: a tier that isn't named there is as in the ladder. */
+export const settlementLimitsFormSchema = z.object({
+  /** What happens when a player sells something dearer than a town's shops pay. */
+  sale: z.enum(['off', 'refuse', 'pay-limit']),
+  saleLimits: z.record(tierKey, saleLimit),
+  /** Whether new shops' stock is no rarer than their town's tier has it. */
+  rarity: z.boolean(),
+  maxRarity: z.record(tierKey, maxRarity),
+})
+
+export type SettlementLimits = z.infer<typeof settlementLimitsFormSchema>
+
+/** The ladder as its form has it, with the campaign's own names for tiers. */
+export const settlementLadderFormSchema = z.object({
+  ladder: z.enum(settlementLadderKeys),
+  names: z.record(tierKey, tierName),
+})
+
+export type SettlementLadderChoice = z.infer<typeof settlementLadderFormSchema>
+
+export const mostSettlements = 1000
+export const tooManySettlements = `A campaign keeps at most ${mostSettlements} settlement profiles.`
 
 const settlementsSchema = z.object({
   ladder: z.enum(settlementLadderKeys).optional(),
   /** The campaign's own names for tiers. */
-  names: z.record(tierKey, trimmed(1, 40)).optional(),
+  names: z.record(tierKey, tierName).optional(),
   limits: settlementLimitsSchema.optional(),
   /** By the id of the city or town. */
   places: z
     .record(id, settlementProfileSchema)
-    .refine(
-      (places) => Object.keys(places).length <= mostPlaces,
-      `A campaign keeps at most ${mostPlaces} settlement profiles.`,
-    )
+    .refine((places) => Object.keys(places).length <= mostSettlements, tooManySettlements)
     .default({}),
 })
 

@@ -1,5 +1,6 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { ownField } from '../../base/own-field.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ImportedProperty, PropertyImportDocument } from '../../records/estates/import/property-import-document.ts'
@@ -39,7 +40,7 @@ export function planPropertyImport(
   importId: string,
 ): PropertyImportPlan {
   for (const { key, kind, label } of document.ownerBindings) {
-    const isMapped = table.purses.some((purse) => purse.id === chosen(owners, key) && purse.kind === kind)
+    const isMapped = table.purses.some((purse) => purse.id === ownField(owners, key) && purse.kind === kind)
     must(isMapped, `Map “${label}” to an existing ${kind} account.`)
   }
   const places = planPlaces(table, document, chosenPlaces, importId)
@@ -86,17 +87,12 @@ export function planPropertyImport(
         ...(attached.length > 0 && { estateAttachments: attached }),
       })
     } else {
-      const purseId = chosen(owners, property.ownerKey ?? '') ?? refuse(`Invalid holding fields for ${property.key}.`)
+      const purseId = ownField(owners, property.ownerKey ?? '') ?? refuse(`Invalid holding fields for ${property.key}.`)
       plan.holdings.push({ ...common, purseId, unitCopper: property.valueCopper ?? 0 })
       plan.sites.push(waitingSite(common.id, template, attached))
     }
   }
   return plan
-}
-
-/** A record's own entry: a key may be called like something that every object has. */
-function chosen(choices: Readonly<Record<string, string>>, key: string): string | undefined {
-  return Object.hasOwn(choices, key) ? choices[key] : undefined
 }
 
 /** The ids of a document's places, and those of them that are new. Outer places come first: others lie in them. */
@@ -114,7 +110,7 @@ function planPlaces(
     entries.filter(([, location]) => location.kind === wanted),
   )) {
     const parentId = parentKey === null ? null : (ids.get(parentKey) ?? null)
-    const known = chosen(choices, key)
+    const known = ownField(choices, key)
     if (known !== undefined) {
       const location = market.locations.find((candidate) => candidate.id === known)
       must(location?.kind === kind && location.parentId === parentId, `Review the location mapping for ${name}.`)

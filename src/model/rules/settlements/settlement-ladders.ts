@@ -1,4 +1,4 @@
-import type { Settlements, settlementLadderKeys } from '../../records/places/settlements.ts'
+import type { SettlementLadderChoice, settlementLadderKeys, Settlements } from '../../records/places/settlements.ts'
 import type { ShopWealth } from '../../records/shops/shop.ts'
 import type { Rarity } from '../../records/shops/stock-line.ts'
 
@@ -51,7 +51,14 @@ export const settlementLadderPresets: Readonly<Record<(typeof settlementLadderKe
   },
 }
 
+type ChosenLadder = Pick<Settlements, 'ladder' | 'names'>
+
+export function settlementLadder({ ladder = 'pf1', names = {} }: ChosenLadder): SettlementLadderChoice {
+  return { ladder, names }
+}
+
 /** The tiers of a campaign's ladder, under the names that the campaign gave them. */
-export function ladderTiers({ ladder = 'pf1', names = {} }: Pick<Settlements, 'ladder' | 'names'>): SettlementTier[] {
+export function ladderTiers(settlements: ChosenLadder): SettlementTier[] {
+  const { ladder, names } = settlementLadder(settlements)
   return settlementLadderPresets[ladder].tiers.map((step) => ({ ...step, name: names[step.id] ?? step.name }))
 }

@@ -34,6 +34,11 @@ export function settlementProfileAt(
   return tier && { location, profile, tier, inherited: location.id !== locationId }
 }
 
+/** "Small town · about 2,000". */
+export function settlementLabel({ profile, tier }: Pick<GoverningSettlement, 'profile' | 'tier'>): string {
+  return [tier.name, profile.population].filter(Boolean).join(' · ')
+}
+
 export type NewShopDefaults = Pick<Shop, 'wealth' | 'buyRate' | 'merchantPurse' | 'merchantPurseRefill'>
 
 /** What a new shop at a place starts with, and which settlement that comes from. */
