@@ -5,11 +5,12 @@ import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { Refusal } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { charismaScore } from '#model/rules/prices/negotiator.ts'
-import { shopPriceBreakdown } from '#model/rules/prices/shop-price-breakdown.ts'
+import { quotePurchase } from '#model/rules/market/quote-purchase.ts'
+import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
@@ -36,9 +37,9 @@ export function ShopCounter({ shop, payer }: { shop: Shop; payer: Purse }) {
 }
 
 /** What one costs here; undefined when no purse could hold that much, as with a dear item at a dear shop. */
-function unitPrice(shop: Shop, line: StockLine, charisma: number | null): number | undefined {
+function unitPrice(table: CampaignTable, shop: Shop, line: StockLine, payer: Purse): number | undefined {
   try {
-    return shopPriceBreakdown(shop, line.copper, charisma).unit
+    return quotePurchase(table, { shop, line, negotiator: negotiatorFor(payer, table.sheets) }).unit
   } catch (error) {
     if (error instanceof Refusal) return undefined
     throw error
@@ -46,10 +47,9 @@ function unitPrice(shop: Shop, line: StockLine, charisma: number | null): number
 }
 
 function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purse }) {
-  const sheets = useLedgerValue((table) => table.sheets) ?? []
   const actions = useLedgerActions()
   const isDm = useSeat().role === 'dm'
-  const unit = unitPrice(shop, line, charismaScore(payer, sheets))
+  const unit = useLedgerValue((table) => unitPrice(table, shop, line, payer))
   const { commandId, renew } = useCommandId(`${payer.id} ${line.id} ${unit}`)
   const outOfReach = line.quantity === 0 || unit === undefined || unit > coinsToCopper(payer.coins)
 

@@ -2,11 +2,14 @@ import { deepFreeze } from '../base/frozen.ts'
 import { coinsToCopper, copperToCoins, emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
+import type { Faction } from '../records/factions/faction.ts'
 import type { Holding } from '../records/items/holding.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import type { CharacterPosition } from '../records/party/character-position.ts'
 import type { Shop } from '../records/shops/shop.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
+import type { MarketEvent } from '../records/trade/market-event.ts'
+import { blankFaction } from '../rules/factions/blank-faction.ts'
 
 /** Small valid records for tests: each takes only what the test is about. */
 
@@ -47,6 +50,25 @@ export function stockLine(fields: Partial<StockLine> = {}): StockLine {
     rarity: 'common',
     ...fields,
   }
+}
+
+/** A festival that makes everything dearer by a half. */
+export function marketEvent(fields: Partial<MarketEvent> = {}): MarketEvent {
+  return {
+    id: 'fair',
+    name: 'Fair',
+    scope: { kind: 'realm' },
+    permille: 1500,
+    startDay: 0,
+    endDay: 7,
+    ...fields,
+  }
+}
+
+/** A guild that controls the shop and is on neutral terms with everybody. */
+export function faction(fields: Partial<Faction> = {}): Faction {
+  const controls = { locationIds: [], shopIds: ['shop'] }
+  return { ...blankFaction(), id: 'guild', name: 'The Guild', controls, standing: {}, revision: 0, ...fields }
 }
 
 /** Where a character is: with the party, for everybody to see. */

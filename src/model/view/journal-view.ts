@@ -1,8 +1,11 @@
 import type { Journal } from '../records/journal/journal.ts'
 import { parseFinance } from '../records/finance/finance-state.ts'
+import { anyOf } from './any-of.ts'
 import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
 import { shownOperations } from './estates/operations.ts'
+import { shownFactions } from './goods/factions.ts'
+import { shownFactionAdjustments, shownMarketAdjustments, shownMarketEvents } from './goods/told-prices.ts'
 import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
 import { shownEvents } from './history/events.ts'
@@ -11,6 +14,7 @@ import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
+import { shownSettlements } from './settlements.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
 
@@ -55,11 +59,11 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   market: shownMarket,
   downtimePrompt: ({ table }) => table.journal.downtimePrompt,
   blackMarketMarkup: ({ table }) => table.journal.blackMarketMarkup,
-  marketEvents: notYet,
-  marketAdjustments: notYet,
-  factions: notYet,
-  factionAdjustments: notYet,
-  settlements: notYet,
+  marketEvents: (viewing) => anyOf(shownMarketEvents(viewing)),
+  marketAdjustments: (viewing) => anyOf(shownMarketAdjustments(viewing)),
+  factions: (viewing) => anyOf(shownFactions(viewing)),
+  factionAdjustments: (viewing) => anyOf(shownFactionAdjustments(viewing)),
+  settlements: shownSettlements,
   shopLists: dmOnly,
   finance: shownFinance,
   entries: shownEntries,

@@ -13,6 +13,8 @@ export interface ViewOptions {
   tabletopProjected?: boolean
   /** Adds the party's characters by name, for choosing whom to give or write to. */
   directory?: boolean
+  /** Factions that players don't know of by now, though the campaign that is looked at, an ended session's, tells them. */
+  hiddenFactions?: readonly string[]
 }
 
 export type Viewer = Pick<Actor, 'id' | 'role' | 'purseIds'>

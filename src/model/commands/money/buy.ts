@@ -8,14 +8,12 @@ import type { StockLine } from '../../records/shops/stock-line.ts'
 import { attunementFromNotes } from '../../rules/items/attunement.ts'
 import { isServiceHolding, stockCategory } from '../../rules/market/merchant-buys.ts'
 import { creditMerchantPurse } from '../../rules/market/merchant-purse.ts'
-import { dayPrices } from '../../rules/prices/day-prices.ts'
-import { charismaScore } from '../../rules/prices/negotiator.ts'
-import { shopPriceBreakdown } from '../../rules/prices/shop-price-breakdown.ts'
+import { quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
-import { assertShopReachable, hiddenShopMark, type PriceRules, shownRules, unseenPrice } from './shop-trade.ts'
+import { assertPriceShown, assertShopReachable, hiddenShopMark, negotiatorOf } from './shop-trade.ts'
 
 export const buy = defineCommand({
   kind: 'buy',
@@ -31,12 +29,10 @@ export const buy = defineCommand({
     must(!shop.closed, 'This shop is closed.')
     must(line.quantity === null || line.quantity >= units, 'Not enough stock. Refresh and choose a smaller quantity.')
 
-    const charisma = charismaScore(purse, context.before.sheets)
-    const priceBy = (rules: PriceRules) => shopPriceBreakdown(shop, line.copper, charisma, units, rules)
-    const rules = dayPrices(context.before.journal)
-    const price = priceBy(rules)
+    const offer = { line, shop, quantity: units, negotiator: negotiatorOf(context, purse) }
+    const price = quotePurchase(context.before, offer)
     checkExpectedPrice(expect, { unit: price.unit })
-    must(price.total === priceBy(shownRules(context, rules)).total, unseenPrice)
+    assertPriceShown(context, offer, price)
     context.changeCoins(purseId, -price.total)
     creditMerchantPurse(shop, price.total)
     if (line.quantity !== null) line.quantity -= units

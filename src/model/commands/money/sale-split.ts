@@ -9,7 +9,7 @@ import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
 import { defineCommand } from '../define-command.ts'
 import { recordSale } from './record-sale.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
-import { assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.ts'
+import { assertProceedsShown, assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
 /** Sells what the party found and shares what it fetched, in one go. */
@@ -38,6 +38,10 @@ export const saleSplit = defineCommand({
       { ...context.splitOptions(), skipPurse: true },
     )
     const { proceeds, split } = plan
+    if (proceeds !== expect.proceeds) {
+      const sold = context.before.holdings.filter(({ id }) => lots.some(({ holdingId }) => holdingId === id))
+      assertProceedsShown(context, shop, sold)
+    }
     must(
       proceeds === expect.proceeds && split.share === expect.share && split.remainderTo === expect.remainderTo,
       'The sale or split changed (prices, items, the party fund or recipients moved). Review it again.',

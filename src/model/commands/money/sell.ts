@@ -4,12 +4,12 @@ import { id, quantity } from '../../records/fields.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { shownHolding } from '../../rules/items/shown-holding.ts'
-import { assertMerchantBuys } from '../../rules/market/merchant-buys.ts'
-import { quoteSaleToShop, saleTerms } from '../../rules/market/quote-sale.ts'
+import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
+import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkExpectedPrice, sellExpectation } from './expected-price.ts'
 import { recordSale } from './record-sale.ts'
-import { assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.ts'
+import { assertPayoutShown, assertShopReachable, hiddenShopMark, merchantPays, negotiatorOf } from './shop-trade.ts'
 
 export const sell = defineCommand({
   kind: 'sell',
@@ -22,15 +22,19 @@ export const sell = defineCommand({
     const { purseId } = holding
     assertShopReachable(context, shop, purseId)
     must(!shop.closed, 'This shop is closed.')
-    context.ownPurse(purseId)
+    const purse = context.ownPurse(purseId)
     assertItemMovable(holding)
     if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
-    assertMerchantBuys(holding, shop)
+    const fault = merchantBuysFault(holding, shop)
+    if (fault) refuse(fault)
     must(holding.quantity >= units, 'Not enough items to sell.')
 
-    const quote = quoteSaleToShop(holding, shop, units, saleTerms(context.before, context.actor.role))
+    const charisma = negotiatorOf(context, purse)?.cha ?? null
+    const sale = { holding, shop, quantity: units, role: context.actor.role, charisma }
+    const quote = quoteSaleToShop(context.before, sale)
     if (quote.refused) refuse(quote.refused)
     checkExpectedPrice(expect, { unit: quote.unit })
+    assertPayoutShown(context, sale, quote)
     merchantPays(context, shop, quote.total)
     context.changeCoins(purseId, quote.total)
     holding.quantity -= units

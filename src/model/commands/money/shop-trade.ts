@@ -1,11 +1,19 @@
 import { must } from '../../base/refusal.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { shownCategory } from '../../rules/items/shown-holding.ts'
 import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
+import { type PurchaseOffer, quotePurchase } from '../../rules/market/quote-purchase.ts'
+import { quoteSaleToShop, type SaleToShop } from '../../rules/market/quote-sale.ts'
 import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
+import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import { reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
-import type { DayPrices } from '../../rules/prices/day-prices.ts'
+import { negotiatorFor } from '../../rules/prices/negotiator.ts'
+import type { Negotiator, PriceBreakdown } from '../../rules/prices/price-breakdown.ts'
+import { type ShopRules, shopRules } from '../../rules/prices/shop-rules.ts'
 import type { CommandContext } from '../command-context.ts'
 
 /** Players trade where they are. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
@@ -37,15 +45,51 @@ export function merchantPays({ actor, options }: CommandContext, shop: Shop, cop
   spendMerchantPurse(shop, copper, mayShow)
 }
 
-export type PriceRules = Pick<DayPrices, 'events' | 'factions'>
+/**
+ * Who negotiates for a purse. A player who may not read a companion's sheet trades without its Charisma: the player's
+ * copy of the campaign shows prices without it, and others would tell of it.
+ */
+export function negotiatorOf({ actor, before }: CommandContext, purse: Purse): Negotiator | undefined {
+  return canViewSheet(before, purse, actor) ? negotiatorFor(purse, before.sheets) : undefined
+}
 
-/** The price rules that the client which built the command can show. Nobody pays by others unseen. */
-export function shownRules({ options }: CommandContext, { events, factions }: PriceRules): PriceRules {
+const unseenPrice =
+  "This price has changed, and this older Coinreckoner app can't show the new one. Finish this on the updated website; nothing was charged or paid."
+const unseenLimit =
+  "This town's shops now pay less for this item, and this older Coinreckoner app can't show the new price. Finish this on the updated website; nothing was sold."
+
+/** The price rules that the client which built the command can show; nothing when it can show all. */
+function shownRules({ options, before }: CommandContext, shop: Shop): ShopRules | undefined {
+  const { marketEventsUnsupported, factionsUnsupported } = options
+  if (!marketEventsUnsupported && !factionsUnsupported) return undefined
   return {
-    events: options.marketEventsUnsupported ? [] : events,
-    factions: options.factionsUnsupported ? [] : factions,
+    ...shopRules(before, shop),
+    ...(marketEventsUnsupported && { eventsFor: () => [] }),
+    ...(factionsUnsupported && { factions: [] }),
   }
 }
 
-export const unseenPrice =
-  "This price has changed, and this older Coinreckoner app can't show the new one. Finish this on the updated website; nothing was charged or paid."
+/** Nobody buys for what an older client can't show. */
+export function assertPriceShown(context: CommandContext, offer: PurchaseOffer, { total }: PriceBreakdown): void {
+  const shown = shownRules(context, offer.shop)
+  must(!shown || quotePurchase(context.before, offer, shown).total === total, unseenPrice)
+}
+
+/** Nobody sells for what an older client can't show. */
+export function assertPayoutShown(context: CommandContext, sale: SaleToShop, { total }: PriceBreakdown): void {
+  const { actor, options, before } = context
+  const isPayout = (rules: ShopRules) => quoteSaleToShop(before, sale, rules).total === total
+  if (options.settlementLimitsUnsupported && actor.role === 'player')
+    must(isPayout({ ...shopRules(before, sale.shop), saleLimit: undefined }), unseenLimit)
+  const shown = shownRules(context, sale.shop)
+  must(!shown || isPayout(shown), unseenPrice)
+}
+
+/** The same for a sale that is shared at once, when it fetches something else than the client showed. */
+export function assertProceedsShown({ actor, options, before }: CommandContext, shop: Shop, sold: readonly Holding[]) {
+  const { eventsFor, factions, saleLimit } = shopRules(before, shop)
+  const hasEvents = sold.some((holding) => eventsFor(shownCategory(holding)).length > 0)
+  must(!options.marketEventsUnsupported || !hasEvents, unseenPrice)
+  must(!options.settlementLimitsUnsupported || actor.role === 'dm' || !saleLimit, unseenLimit)
+  must(!options.factionsUnsupported || factions.length === 0, unseenPrice)
+}

@@ -4,6 +4,7 @@ import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { readPropertyOperations } from '../estates/property-operations.ts'
 import { parseDowntimeActivities } from '../finance/downtime-activities.ts'
+import { readFactionAdjustments, readFactions } from '../factions/faction.ts'
 import { parseFinance } from '../finance/finance-state.ts'
 import { readFleet } from '../fleet/fleet-state.ts'
 import { referencePolicySchema } from '../library/reference-policy.ts'
@@ -12,6 +13,7 @@ import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { readSettlements } from '../places/settlements.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
+import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
 import { readWorld } from '../world/world-state.ts'
@@ -49,10 +51,10 @@ const sections = {
   market: readMarket,
   downtimePrompt: recordReader(downtimePromptSchema),
   blackMarketMarkup: recordReader(markupModeSchema),
-  marketEvents: keptAsItIs,
-  marketAdjustments: keptAsItIs,
-  factions: keptAsItIs,
-  factionAdjustments: keptAsItIs,
+  marketEvents: readMarketEvents,
+  marketAdjustments: readMarketAdjustments,
+  factions: readFactions,
+  factionAdjustments: readFactionAdjustments,
   settlements: readSettlements,
   shopLists: keptAsItIs,
   finance: parseFinance,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, shop } from '../../testing/campaign.ts'
 import { merchantAffordNotice } from './merchant-purse.ts'
-import { merchantAffordsView, saleTerms } from './quote-sale.ts'
+import { shopRates, shopRules } from '../prices/shop-rules.ts'
+import { merchantAffordsView, playerPayouts } from './quote-sale.ts'
 
 test('a hidden purse tells what it can pay for, and nothing of what it holds', () => {
   const lots = [30, 40, 101, 0].map((unitCopper) =>
@@ -9,7 +10,11 @@ test('a hidden purse tells what it can pay for, and nothing of what it holds', (
   )
   const foreign = holding({ id: 'foreign', category: 'smith' })
   const seller = shop({ buyRate: 1, merchantPurse: 100, merchantPurseRefill: 500 })
-  const seen = merchantAffordsView(seller, [...lots, foreign], saleTerms(campaign(), 'player'))
+  const seen = merchantAffordsView(
+    seller,
+    [...lots, foreign],
+    playerPayouts(seller, shopRates(shopRules(campaign(), seller)), () => null),
+  )
   expect(seen.merchantAffords).toEqual({ 'at-30': 'all', 'at-40': 'some', 'at-101': 'none' })
   expect(seen).not.toHaveProperty('merchantPurse')
   expect(seen).not.toHaveProperty('merchantPurseRefill')

@@ -1,4 +1,3 @@
-import { refuse } from '../../base/refusal.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
@@ -24,12 +23,14 @@ export function merchantBuysCategory(holding: Pick<Holding, 'category' | 'uniden
   return shop.acceptedCategories ? shop.acceptedCategories.includes(category) : category === shop.category
 }
 
-export function assertMerchantBuys(holding: Holding, shop: Shop): void {
-  if (isServiceHolding(holding)) refuse('Services cannot be resold.')
+/** Why a merchant doesn't buy such goods at all, if so. */
+export function merchantBuysFault(holding: Holding, shop: Shop): string | undefined {
+  if (isServiceHolding(holding)) return 'Services cannot be resold.'
   if (holding.unidentified && holding.unidentified.value === undefined)
-    refuse('This item is unidentified and its value is unknown. The DM can set a value for it or identify it first.')
+    return 'This item is unidentified and its value is unknown. The DM can set a value for it or identify it first.'
   if (!merchantBuysCategory(holding, shop) && offListPercent(shop) === 0)
-    refuse('This merchant does not buy that item category. Ask the DM to configure an exception.')
+    return 'This merchant does not buy that item category. Ask the DM to configure an exception.'
+  return undefined
 }
 
 /** The category a stock line is priced by. */

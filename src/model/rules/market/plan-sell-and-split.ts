@@ -7,7 +7,7 @@ import { shownHolding } from '../items/shown-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { planCoinSplit, type SplitOptions, type SplitPlan } from '../splits/plan-coin-split.ts'
 import { merchantShortfall, showsMerchantPurse } from './merchant-purse.ts'
-import { quoteSaleToShop, saleTerms, shopSaleRefusal } from './quote-sale.ts'
+import { quoteSaleToShop, shopSaleRefusal } from './quote-sale.ts'
 
 export interface SellAndSplitRequest {
   fundId: string
@@ -89,10 +89,9 @@ function planLot(
     quantity <= holding.quantity,
     `Only ${holding.quantity} × ${name} ${holding.quantity === 1 ? 'is' : 'are'} in ${fund.name}.`,
   )
-  const terms = saleTerms(table, role)
-  const refusal = shopSaleRefusal(holding, shop, terms)
+  const refusal = shopSaleRefusal(table, { holding, shop, role })
   if (refusal) refuse(`${name}: ${refusal}`)
-  const { unit, warning } = quoteSaleToShop(holding, shop, 1, terms)
+  const { unit, warning } = quoteSaleToShop(table, { holding, shop, role })
   const pooled = holding.pool !== undefined
   return {
     holdingId,

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { remembered } from '../../base/remembered.ts'
 
 /** A market event as it acts on one price. */
 export interface PriceEvent {
@@ -30,22 +31,22 @@ function rateBeforeLimits(rates: readonly { total?: number }[], product: () => n
   return rates.find((rate) => rate.total !== undefined)?.total ?? product()
 }
 
-export function eventProduct(events: readonly PriceEvent[]): number {
+export const eventProduct = remembered((events: readonly PriceEvent[]): number => {
   const ascending = events.map((event) => event.permille).toSorted((a, b) => a - b)
   return rateBeforeLimits(events, () => ascending.reduce((rate, permille) => (rate * permille) / 1000, 1))
-}
+})
 
 export function marketEventMultiplier(events: readonly PriceEvent[]): number {
   return events.length === 0 ? 1 : clamp(eventProduct(events), minPriceRate, maxPriceRate, 1)
 }
 
-export function factionProduct(entries: readonly FactionPriceEntry[]): number {
+export const factionProduct = remembered((entries: readonly FactionPriceEntry[]): number => {
   const ascending = entries.map((entry) => entry.percent).toSorted((a, b) => a - b)
   return rateBeforeLimits(
     entries,
     () => ascending.reduce((product, percent) => product * (100 + percent), 1) / 100 ** ascending.length,
   )
-}
+})
 
 export function factionMultiplier(entries: readonly FactionPriceEntry[]): number {
   return entries.length === 0 ? 1 : clamp(factionProduct(entries), minPriceRate, maxPriceRate, 1)

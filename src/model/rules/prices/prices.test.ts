@@ -3,7 +3,6 @@ import { holding, shop, stockLine } from '../../testing/campaign.ts'
 import { barterCoinsToAdd, barterValuationBreakdown } from './barter-valuation.ts'
 import { markupLabel, markupTextForDm } from './black-market.ts'
 import { breakdownForViewer } from './breakdown-for-viewer.ts'
-import { dayPrices } from './day-prices.ts'
 import { categoryFactor, listPrice, listPriceFactors } from './list-price.ts'
 import { listPriceDerivation } from './list-price-derivation.ts'
 import type { PriceBreakdown } from './price-breakdown.ts'
@@ -23,13 +22,6 @@ test.each([
   ['no number', { inflation: 'high', season: 'x' }, {}],
 ])('a stored realm with %s reads within its ranges', (_, stored, differs) => {
   expect(normalizeRealm(stored)).toEqual({ ...realmDefaults, ...differs })
-})
-
-test('a campaign whose prices go by unknown rules isn’t traded in; one that has none of them is', () => {
-  const none = { marketEvents: [], factions: [], settlements: { places: { port: { tier: 'city' } } } }
-  expect(dayPrices(none)).toEqual({ events: [], factions: [] })
-  for (const known of [{ marketEvents: [{}] }, { settlements: { places: {}, limits: { sale: 'refuse' as const } } }])
-    expect(() => dayPrices({ ...none, ...known })).toThrow('can’t work out this campaign’s prices yet')
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { maxCopper } from '../../base/money/coins.ts'
 import type { PriceFactor } from './price-breakdown.ts'
 import { factorPercent, signedPercentText } from './price-breakdown.ts'
 import {
@@ -16,9 +17,12 @@ export interface RunningAmount {
   shown: number
 }
 
+/** No price gets that far. What hundreds of events make of one before the limits would no longer add up exactly. */
+const mostShown = 10 * maxCopper
+
 /** Adds a line for a rule that brings the running amount to `exact`; the line shows the whole copper it moved. */
 function step(lines: PriceFactor[], running: RunningAmount, exact: number, line: Omit<PriceFactor, 'copper'>) {
-  const shown = Math.round(exact)
+  const shown = Math.min(Math.round(exact), mostShown)
   lines.push({ ...line, copper: shown - running.shown })
   return { exact, shown }
 }

@@ -1,25 +1,26 @@
+import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { coverPricing } from '../items/shown-holding.ts'
 import { merchantBuysCategory, offListPercent } from '../market/merchant-buys.ts'
+import type { SaleLimit } from '../settlements/settlement-limits.ts'
 import { copperText, factorPercent, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
-import { type FactionPriceEntry, factionSellMultiplier, marketEventMultiplier, type PriceEvent } from './price-rates.ts'
+import {
+  factionMultiplier,
+  type FactionPriceEntry,
+  factionSellMultiplier,
+  marketEventMultiplier,
+  type PriceEvent,
+} from './price-rates.ts'
 import { factionLines, marketEventLines } from './rate-lines.ts'
-import { shopPriceBreakdown } from './shop-price-breakdown.ts'
-
-/** What the shops of a town pay at most for one item, and what happens above it. */
-export interface SettlementLimit {
-  copper: number
-  mode: 'refuse' | 'pay-limit'
-  place: string
-}
+import { shopAskingPrice } from './shop-price-breakdown.ts'
 
 export interface SellPayoutOptions {
   events?: readonly PriceEvent[]
   factions?: readonly FactionPriceEntry[]
   seller?: { cha: number | null }
-  settlementLimit?: SettlementLimit
+  settlementLimit?: SaleLimit | undefined
   /** The DM sells past the limit, and is told so. */
   settlementExempt?: boolean
 }
@@ -71,15 +72,16 @@ export function sellPayoutBreakdown(
       label: `Pays at most ${copperText(shop.purchaseLimit)} for one item`,
     })
   if (seller) {
-    const asking = shopPriceBreakdown({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, seller.cha, 1, {
-      events,
-      factions,
-    })
+    const rates = [marketEventMultiplier(events), factionMultiplier(factions)] as const
+    const asking = charismaPrice(
+      shopAskingPrice({ ...shop, sellRate: shop.sellRate ?? 1 }, lotValue, ...rates),
+      seller.cha,
+    )
     // Or buying from a shop and selling back to it would make money out of nothing.
-    if (unit > asking.unit)
-      limitTo(asking.unit, {
+    if (unit > asking)
+      limitTo(asking, {
         key: 'asking-cap',
-        label: `Capped at what this shop charges the seller for it (${copperText(asking.unit)})`,
+        label: `Capped at what this shop charges the seller for it (${copperText(asking)})`,
       })
   }
 

@@ -2,6 +2,7 @@ import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
 import { randomItemCommands } from './item-commands.ts'
+import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
 
@@ -12,4 +13,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomItemCommands,
   ...randomFinanceCommands,
   ...randomPlaceCommands,
+  ...randomMarketCommands,
 ]

@@ -2,7 +2,14 @@ import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
 import { concealedMaps, unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
 import type { Secret } from './secret.ts'
-import { hiddenListings, hiddenShops, hiddenTrade, merchantPurse, unidentifiedItems } from './trade-secrets.ts'
+import {
+  hiddenListings,
+  hiddenShops,
+  hiddenTrade,
+  merchantPurse,
+  priceSecrets,
+  unidentifiedItems,
+} from './trade-secrets.ts'
 
 /** An ended session that everybody may read, and one that only another seat may. */
 const archivedSecrets: Secret = (draft, { text }) => {
@@ -27,6 +34,7 @@ export const secrets: readonly Secret[] = [
   concealedMaps,
   propertySecrets,
   serviceSecrets,
+  priceSecrets,
   // Last: the archive holds the whole campaign with all its secrets.
   archivedSecrets,
 ]

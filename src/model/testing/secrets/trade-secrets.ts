@@ -1,5 +1,6 @@
 import { emptyTradeEconomy } from '../../records/trade/trade-economy.ts'
-import { holding, purse, shop, stockLine } from '../campaign.ts'
+import type { FavorMarketEntry, FavorRequest } from '../../records/factions/favor-market.ts'
+import { faction, holding, marketEvent, purse, shop, stockLine } from '../campaign.ts'
 import type { Secret } from './secret.ts'
 
 /** Vendors whom players don't see, though the DM trades with them on the players' behalf. */
@@ -51,4 +52,47 @@ export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }
     ],
     receipts: [{ ...receipt, purseId: 'ben', direction: 'buy', quantity: 1, copper, origin: 'exchange' }],
   }
+}
+
+/** Why things cost what they cost, and what the DM knows of factions and towns. The prices are the same. */
+export const priceSecrets: Secret = ({ journal }, { text, copper, extra }) => {
+  const secret = { name: text, note: text, secret: true } as const
+  const far = { locationIds: ['port'], shopIds: ['far', 'den'] }
+  journal.marketEvents = [
+    marketEvent({ note: text }),
+    marketEvent({ ...secret, id: 'blight', scope: { kind: 'shop', shopId: 'smith' }, permille: 700 }),
+    marketEvent({ id: 'siege', name: text, scope: { kind: 'location', locationId: 'port' } }),
+    marketEvent({ id: 'plan', name: text, startDay: copper, endDay: copper + 9, permille: extra ? 100 : 9000 }),
+  ]
+  if (extra) journal.marketEvents.push(marketEvent({ ...secret, id: 'over', endDay: 0 }))
+  const known = faction({ standing: { ana: [700, 5], ben: [700, copper] }, note: text, favorMarket: [favor(text)] })
+  journal.factions = [
+    { ...known, controls: { locationIds: ['port'], shopIds: ['shop', 'far'] }, favorRequests: [request(text)] },
+    faction({ id: 'ring', name: text, hidden: true, standing: { ana: [-700, copper] } }),
+    faction({ id: 'watch', name: text, description: text, hidden: true, controls: far }),
+  ]
+  if (extra) journal.factions.push(faction({ id: 'gone', name: text, deleted: true }))
+  journal.settlements = {
+    places: {
+      city: { tier: 'village', purse: copper, refill: copper, wealth: extra ? 'rich' : 'poor' },
+      port: { tier: 'village', population: text, saleLimit: copper },
+    },
+  }
+}
+
+const favor = (text: string): FavorMarketEntry => ({
+  id: 'boon',
+  name: 'A boon',
+  description: '',
+  kind: 'secret',
+  cost: 5,
+  available: true,
+  hidden: false,
+  secret: text,
+  note: text,
+})
+
+const request = (text: string): FavorRequest => {
+  const { description: _, available: _a, hidden: _h, ...asked } = favor(text)
+  return { ...asked, id: 'asked', entryId: 'boon', characterId: 'ben', at: 5, status: 'approved' }
 }

@@ -1,9 +1,14 @@
-import { emptyCoins } from '../../base/money/coins.ts'
-import { merchantAffordsView } from '../../rules/market/quote-sale.ts'
+import { remembered } from '../../base/remembered.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+import { merchantAffordsView, playerPayouts } from '../../rules/market/quote-sale.ts'
 import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
+import { charismaScore } from '../../rules/prices/negotiator.ts'
+import { type ShopRates, shopRates, shopRules } from '../../rules/prices/shop-rules.ts'
+import { openSheets } from '../people/open-sheets.ts'
 import { ownGroups, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownHoldings } from './holdings.ts'
+import { pricing } from './prices.ts'
 
 export const visitableShops = viewPart(
   (viewing) => [viewing.table.shops, setting(viewing), ownGroups(viewing)],
@@ -15,24 +20,42 @@ export const shownShopIds = viewPart(
   (shops): ReadonlySet<string> => new Set(shops.map(({ id }) => id)),
 )
 
-/** What moves a price, without the coins that change with every purchase. */
-const saleTerms = viewPart(
-  ({ table }) => [table.purses, table.sheets, table.journal],
-  (purses, sheets, journal) => {
-    const { marketEvents, marketAdjustments, factions, factionAdjustments, settlements } = journal
-    const rules = { marketEvents, marketAdjustments, factions, factionAdjustments, settlements }
-    return {
-      purses: purses.map((purse) => ({ ...purse, coins: emptyCoins() })),
-      sheets,
-      journal: { sessions: [], requests: [], events: [], ...rules },
-    }
-  },
+/** A shop without its money, and what moves its prices today. */
+export interface TradeTerms {
+  shop: Shop
+  rates: ShopRates
+}
+
+/** The terms of each shop within reach. They stay the same objects while their merchants earn and pay. */
+export const tradeTerms = viewPart(
+  (viewing) => [visitableShops(viewing), pricing(viewing)],
+  (shops, table) =>
+    shops.map((shop): TradeTerms => {
+      const { merchantPurse: _purse, merchantPurseRefill: _refill, ...terms } = shop
+      return { shop: terms, rates: shopRates(shopRules(table, shop)) }
+    }),
+)
+
+const charismas = viewPart(
+  (viewing) => [viewing.table.purses, viewing.table.sheets, openSheets(viewing)],
+  (purses, sheets, open) =>
+    new Map(purses.filter(({ id }) => open.has(id)).map((purse) => [purse.id, charismaScore(purse, sheets)])),
+)
+
+/** What shops pay players: worked out for each shop and thing once, and again only for what changed. */
+const payouts = viewPart(
+  (viewing) => [charismas(viewing)],
+  (scores) => remembered(({ shop, rates }: TradeTerms) => playerPayouts(shop, rates, (id) => scores.get(id))),
 )
 
 /** The shops within reach; what a merchant can pay is told item by item where the purse is the merchant's own affair. */
 export const shownShops = viewPart(
-  (viewing) => [visitableShops(viewing), shownHoldings(viewing), saleTerms(viewing)],
-  (shops, holdings, terms) => shops.map((shop) => merchantAffordsView(shop, holdings, terms)),
+  (viewing) => [visitableShops(viewing), tradeTerms(viewing), shownHoldings(viewing), payouts(viewing)],
+  (shops, terms, holdings, payoutsOf) =>
+    shops.map((shop, place) => {
+      const own = terms[place]
+      return own ? merchantAffordsView(shop, holdings, payoutsOf(own)) : shop
+    }),
 )
 
 export const shownListings = viewPart(

@@ -66,9 +66,9 @@ export function archivedReportFor(view: View, report: CampaignReport, { actor, o
       return identified
     })
     const table = deepFreeze({ ...archived, holdings })
-    const { tabletopProjected } = options
+    const { tabletopProjected, hiddenFactions } = options
     const index = new Map([...identities, ...unidentifiedIndex(table)])
-    return redactUnidentified(view(table, actor, { tabletopProjected }), index)
+    return redactUnidentified(view(table, actor, { tabletopProjected, hiddenFactions }), index)
   }
 }
 

@@ -1,6 +1,7 @@
 import { remembered } from '../../base/remembered.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { openProperties } from '../estates/open-properties.ts'
+import { unknownFactions } from '../goods/factions.ts'
 import { shownListings, shownShopIds } from '../goods/shops.ts'
 import { shownLocationIds } from '../places.ts'
 import { ownPurses } from '../setting.ts'
@@ -21,16 +22,22 @@ const shownTargets = viewPart(
 )
 
 /** Events of features whose rules for players aren't part of this version yet: players don't get them. */
-function isUntold({ factionId, lootClaim, lootPool, lootResolution, lootFavour }: ActivityEvent): boolean {
-  return [factionId, lootClaim, lootPool, lootResolution, lootFavour].some((part) => part !== undefined)
+function isUntold({ lootClaim, lootPool, lootResolution, lootFavour }: ActivityEvent): boolean {
+  return [lootClaim, lootPool, lootResolution, lootFavour].some((part) => part !== undefined)
 }
 
 const shownEvent = viewPart(
-  (viewing) => [shopDirectory(viewing), shownTargets(viewing), ownPurses(viewing), openProperties(viewing)],
-  (directory, targets, own, open) => {
+  (viewing) => [
+    shopDirectory(viewing),
+    shownTargets(viewing),
+    ownPurses(viewing),
+    openProperties(viewing),
+    unknownFactions(viewing),
+  ],
+  (directory, targets, own, open, unknown) => {
     const targetOf = eventTargetFilter(directory, targets)
     return remembered((event: ActivityEvent): ActivityEvent | undefined => {
-      if (event.dmOnly || isUntold(event)) return undefined
+      if (event.dmOnly || isUntold(event) || unknown.has(event.factionId ?? '')) return undefined
       const target = targetOf(event)
       const { change: _, purseId, propertyId, ...rest } = event
       const isOwn = purseId !== undefined && own.has(purseId)

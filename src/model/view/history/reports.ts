@@ -3,6 +3,7 @@ import { remembered } from '../../base/remembered.ts'
 import { settledWhole } from '../../base/settled.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { identities } from '../covers.ts'
+import { unknownFactions } from '../goods/factions.ts'
 import { seat } from '../setting.ts'
 import { viewPart, type ViewPart } from '../viewing.ts'
 import { archivedReportFor, type View } from './archived-report.ts'
@@ -13,9 +14,11 @@ import { archivedReportFor, type View } from './archived-report.ts'
  */
 export function shownReportsBy(view: View): ViewPart<CampaignReport[] | undefined> {
   const shownReport = viewPart(
-    (viewing) => [seat(viewing), viewing.options, identities(viewing)],
-    (actor, options, index) =>
-      remembered((report: CampaignReport) => archivedReportFor(view, report, { actor, options, identities: index })),
+    (viewing) => [seat(viewing), viewing.options, identities(viewing), unknownFactions(viewing)],
+    (actor, options, index, unknown) => {
+      const reader = { actor, options: { ...options, hiddenFactions: [...unknown] }, identities: index }
+      return remembered((report: CampaignReport) => archivedReportFor(view, report, reader))
+    },
   )
   return viewPart(
     (viewing) => [

@@ -1,0 +1,76 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import {
+  type MarketEvent,
+  marketEventId,
+  marketEventSchema,
+  maxMarketEvents,
+  tooManyMarketEvents,
+} from '../../records/trade/market-event.ts'
+import { permilleText } from '../../rules/prices/market-event-text.ts'
+import { campaignDay, marketEventStatus } from '../../rules/prices/market-events.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+/** The DM announces a market event, or changes one that hasn't ended. */
+export const marketEvent = defineCommand({
+  kind: 'market-event',
+  schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema.nullable(), after: marketEventSchema }),
+  run(context, { eventId, before, after }) {
+    context.assertDm()
+    const { marketEvents = [] } = context.before.journal
+    const stored = findById(marketEvents, eventId)
+    must(after.id === eventId, 'Choose one market event to change.')
+    if (before) {
+      must(stored && sameCanonical(stored, before), 'This market event changed. Refresh before editing it.')
+      must(isOpen(context, stored), 'Ended market events stay as recorded.')
+    } else {
+      must(!stored, 'This market event already exists. Refresh before adding it again.')
+      must(marketEvents.length < maxMarketEvents, tooManyMarketEvents)
+    }
+    assertSound(context, after)
+
+    context.draft.journal.marketEvents = stored
+      ? marketEvents.map((event) => (event === stored ? after : event))
+      : [...marketEvents, after]
+    const { name, permille, startDay, endDay, secret } = after
+    const what = `${stored ? 'edited' : 'added'}: ${name}, ${permilleText(permille)}, days ${startDay}–${endDay}`
+    tell(context, `Market event ${what}${secret ? ' (secret)' : ''}`)
+  },
+})
+
+/** The DM ends a market event today; one that hasn't begun never will. */
+export const marketEventEnd = defineCommand({
+  kind: 'market-event-end',
+  schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema }),
+  run(context, { eventId, before }) {
+    context.assertDm()
+    const { marketEvents = [] } = context.before.journal
+    const stored = findById(marketEvents, eventId)
+    must(stored && sameCanonical(stored, before), 'This market event changed. Refresh before ending it.')
+    must(isOpen(context, stored), 'This market event has already ended.')
+    const endDay = Math.max(campaignDay(context.before.journal), stored.startDay)
+    context.draft.journal.marketEvents = marketEvents.map((event) => (event === stored ? { ...event, endDay } : event))
+    tell(context, `Market event ended on day ${endDay}: ${stored.name}`)
+  },
+})
+
+function isOpen({ before }: CommandContext, event: MarketEvent): boolean {
+  return marketEventStatus(event, campaignDay(before.journal)) !== 'ended'
+}
+
+function assertSound({ before }: CommandContext, { startDay, endDay, scope }: MarketEvent): void {
+  must(endDay > startDay, 'A market event lasts at least one day.')
+  must(endDay - startDay <= 3650, 'A market event lasts at most 3,650 days.')
+  if (scope.kind === 'location' && !findById(readMarket(before.journal.market).locations, scope.locationId))
+    refuse('Choose an existing location for this market event.')
+  if (scope.kind === 'shop' && !findById(before.shops, scope.shopId))
+    refuse('Choose an existing shop for this market event.')
+}
+
+function tell(context: CommandContext, summary: string): void {
+  context.writeEvent({ kind: 'prices', summary, dmOnly: true })
+}
