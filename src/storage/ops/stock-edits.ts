@@ -2,6 +2,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { Rarity, StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
@@ -118,5 +119,5 @@ export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]):
 }
 
 function namesIn({ before }: CommandContext, shopId: string): Set<string> {
-  return new Set(before.stock.filter((line) => line.shopId === shopId).map(({ name }) => name.trim().toLowerCase()))
+  return new Set(stockOfShop(before.stock, shopId).map(({ name }) => name.trim().toLowerCase()))
 }

@@ -1,5 +1,6 @@
 import type { Holding } from '../../records/items/holding.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { stockOfShop } from '../../rules/market/stock-of-shop.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 
@@ -18,7 +19,7 @@ export function recordSale(
 ): Pick<LedgerLine, 'trade'> {
   const { commodityId, purseId } = holding
   const line = commodityId
-    ? context.before.stock.find((stock) => stock.shopId === shopId && stock.commodityId === commodityId)
+    ? stockOfShop(context.before.stock, shopId).find((stock) => stock.commodityId === commodityId)
     : undefined
   const sale = { id, at: context.now, purseId, direction: 'sell', quantity, copper } as const
   const receipt = line && recordShopTradeReceipt(context.draft, { ...sale, line })

@@ -20,18 +20,19 @@ export function factionPricePercent(
   return ownField(ownField(shopPriceByTier, shopId), tierId) ?? ownField(priceByTier, tierId) ?? 0
 }
 
-const standings = remembered((table: CampaignTable) =>
-  (table.journal.factions ?? [])
-    .filter((faction) => !faction.deleted)
-    .map((faction) => ({ faction, tier: partyFactionTier(table, faction).tier })),
+/** Each faction's tier, once it controls a shop that somebody looks at. */
+const tiers = remembered((table: CampaignTable) =>
+  remembered((faction: Faction) => partyFactionTier(table, faction).tier),
 )
 
 /** What factions do to a shop's prices, hidden ones included. */
 export function factionPriceAdjustments(table: CampaignTable, shop: ShopPlace): FactionPriceEntry[] {
   const { factions = [], factionAdjustments = [] } = table.journal
-  const entries = standings(table).flatMap(({ faction, tier }): FactionPriceEntry[] => {
-    const percent = factionControlsShop(faction, shop) ? factionPricePercent(faction, shop.id, tier.id) : 0
+  const entries = factions.flatMap((faction): FactionPriceEntry[] => {
+    if (faction.deleted || !factionControlsShop(faction, shop)) return []
     const { id, name, hidden } = faction
+    const tier = tiers(table)(faction)
+    const percent = factionPricePercent(faction, shop.id, tier.id)
     return percent === 0 ? [] : [{ id, name, tier: tier.name, percent, ...(hidden && { hidden }) }]
   })
   const told = factions.every(({ party }) => party) && factionAdjustments.find(({ shopId }) => shopId === shop.id)

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, shop } from '../../testing/campaign.ts'
-import { merchantAffordNotice } from './merchant-purse.ts'
 import { shopRates, shopRules } from '../prices/shop-rules.ts'
-import { merchantAffordsView, playerPayouts } from './quote-sale.ts'
+import { merchantAffordsView } from './merchant-affords.ts'
+import { merchantAffordNotice } from './merchant-purse.ts'
+import { playerPayouts } from './quote-sale.ts'
 
 test('a hidden purse tells what it can pay for, and nothing of what it holds', () => {
   const lots = [30, 40, 101, 0].map((unitCopper) =>
@@ -10,11 +11,8 @@ test('a hidden purse tells what it can pay for, and nothing of what it holds', (
   )
   const foreign = holding({ id: 'foreign', category: 'smith' })
   const seller = shop({ buyRate: 1, merchantPurse: 100, merchantPurseRefill: 500 })
-  const seen = merchantAffordsView(
-    seller,
-    [...lots, foreign],
-    playerPayouts(seller, shopRates(shopRules(campaign(), seller)), () => null),
-  )
+  const payouts = playerPayouts(seller, shopRates(shopRules(campaign(), seller)), () => null)
+  const seen = merchantAffordsView(payouts)(seller, [...lots, foreign])
   expect(seen.merchantAffords).toEqual({ 'at-30': 'all', 'at-40': 'some', 'at-101': 'none' })
   expect(seen).not.toHaveProperty('merchantPurse')
   expect(seen).not.toHaveProperty('merchantPurseRefill')

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { shop, stockLine } from '../../testing/campaign.ts'
 import { planShopSchedules } from './plan-shop-schedules.ts'
+import { stockOfShop } from './stock-of-shop.ts'
 
 const schedule = {
   cycleDays: 7,
@@ -42,4 +43,13 @@ test('before the next restock only the opening changes, and the past has no plan
   expect(plan).toMatchObject({ closed: false, lastRestockDay: 20, stock: [] })
   expect(plan).not.toHaveProperty('purse')
   expect(() => planShopSchedules(shops, stock, 19)).toThrow('Shop schedule starts after the campaign day.')
+})
+
+test('a purchase leaves other shops the very list of what they sell', () => {
+  const before = Object.freeze(stock)
+  const after = Object.freeze(stock.map((line) => (line.id === 'few' ? { ...line, quantity: 2 } : line)))
+  const [bought, other] = [stockOfShop(before, 'z'), stockOfShop(before, 'a')]
+  expect(stockOfShop(after, 'z').map(({ quantity }) => quantity)).toEqual([2, 8, null])
+  expect(bought.map(({ quantity }) => quantity)).toEqual([3, 8, null])
+  expect(stockOfShop(after, 'a')).toBe(other)
 })

@@ -5,6 +5,7 @@ import { type ShopSchedule, shopScheduleSchema } from '../../records/shops/shop-
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { merchantRefillStep } from './merchant-purse.ts'
+import { stockOfShop } from './stock-of-shop.ts'
 
 /** Which shops are open on a day, and what they have restocked by then. */
 export function planShopSchedules(
@@ -31,13 +32,13 @@ function planShop(shop: Shop, schedule: ShopSchedule, stock: readonly StockLine[
     before: JSON.stringify({ closed: shop.closed, schedule }),
     closed: !openDays.includes(day % cycleDays),
     lastRestockDay: lastRestockDay + restocks * restockEveryDays,
-    stock: restocks > 0 ? restockedLines(shop.id, stock, restockQuantity) : [],
+    stock: restocks > 0 ? restockedLines(stockOfShop(stock, shop.id), restockQuantity) : [],
     ...(purse && { purse }),
   }
 }
 
-function restockedLines(shopId: string, stock: readonly StockLine[], least: number): ShopRestockQuote['stock'] {
-  return stock.flatMap(({ id, shopId: owner, quantity }) =>
-    owner === shopId && quantity !== null ? [{ id, before: quantity, after: Math.max(quantity, least) }] : [],
+function restockedLines(lines: readonly StockLine[], least: number): ShopRestockQuote['stock'] {
+  return lines.flatMap(({ id, quantity }) =>
+    quantity === null ? [] : [{ id, before: quantity, after: Math.max(quantity, least) }],
   )
 }

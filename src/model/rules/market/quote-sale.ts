@@ -11,7 +11,6 @@ import type { PriceBreakdown } from '../prices/price-breakdown.ts'
 import { sellPayoutBreakdown } from '../prices/sell-payout-breakdown.ts'
 import { rulesAtRates, type ShopRates, type ShopRules, shopRules } from '../prices/shop-rules.ts'
 import { merchantBuysFault } from './merchant-buys.ts'
-import { hasMerchantPurse } from './merchant-purse.ts'
 
 /** Some of a holding, offered to a shop. */
 export interface SaleToShop {
@@ -71,15 +70,12 @@ export function shopSaleRefusal(table: CampaignTable, sale: SaleToShop): string 
   }
 }
 
-/** What a player gets for one unit of a holding; 0 where the shop doesn't buy. */
-export type PlayerPayout = (holding: Holding) => number
-
-/** The payouts of one shop, each worked out once. */
+/** What a shop pays a player for one unit of a holding, each worked out once; 0 where it doesn't buy. */
 export function playerPayouts(
   shop: Shop,
   rates: ShopRates,
   charismaOf: (purseId: string) => number | null | undefined,
-): PlayerPayout {
+): (holding: Holding) => number {
   const rules = rulesAtRates(rates)
   return remembered((holding: Holding) => {
     if (holding.kind !== 'item' || merchantBuysFault(holding, shop)) return 0
@@ -91,20 +87,4 @@ export function playerPayouts(
       throw error
     }
   })
-}
-
-/**
- * A shop as a player's copy shows it when the merchant's purse is the merchant's own affair: what it can pay for is told
- * item by item, and its money is gone from the copy.
- */
-export function merchantAffordsView(shop: Shop, holdings: readonly Holding[], payoutOf: PlayerPayout): Shop {
-  if (!hasMerchantPurse(shop) || shop.showPurse) return shop
-  const { merchantPurse, merchantPurseRefill: _refill, ...shown } = shop
-  const affords: NonNullable<Shop['merchantAffords']> = {}
-  for (const holding of holdings) {
-    const unit = payoutOf(holding)
-    if (unit < 1) continue
-    affords[holding.id] = unit * holding.quantity <= merchantPurse ? 'all' : unit <= merchantPurse ? 'some' : 'none'
-  }
-  return { ...shown, purseLimited: true, merchantAffords: affords }
 }

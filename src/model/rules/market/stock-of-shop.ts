@@ -1,15 +1,15 @@
 import { remembered } from '../../base/remembered.ts'
+import { settled } from '../../base/settled.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 
+/** The last campaign's: a purchase changes the stock of one shop, and the others keep their very lists. */
+let lastIndex: ReadonlyMap<string, readonly StockLine[]> = new Map()
+
 const stockByShop = remembered((stock: readonly StockLine[]) => {
-  const shops = new Map<string, StockLine[]>()
-  for (const line of stock) {
-    const lines = shops.get(line.shopId)
-    if (lines) lines.push(line)
-    else shops.set(line.shopId, [line])
-  }
-  for (const lines of shops.values()) Object.freeze(lines)
-  return shops
+  const shops = new Map<string, readonly StockLine[]>()
+  for (const [shopId, lines] of Map.groupBy(stock, (line) => line.shopId))
+    shops.set(shopId, Object.freeze(settled(lines, lastIndex.get(shopId))))
+  return (lastIndex = shops)
 })
 
 const nothing: readonly StockLine[] = Object.freeze([])

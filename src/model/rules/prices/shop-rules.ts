@@ -33,26 +33,37 @@ const rulesOf = remembered((table: CampaignTable) => {
   const active = activeMarketEvents(journal.marketEvents, campaignDay(journal))
   const othersOf = otherAdjustments(journal)
 
-  return remembered((shop: Pick<Shop, 'id' | 'locationId'>): ShopRules => {
+  const rulesAt = (shop: Pick<Shop, 'id' | 'locationId'>): ShopRules => {
     const place = shopPlace(market, shop)
-    const held = active.filter((event) => marketEventReaches(event, place))
+    const held = active
+      .filter((event) => marketEventReaches(event, place))
+      .map(({ id, name, permille, secret, category }) => ({
+        category,
+        entry: { id, name, permille, ...(secret && { secret }) } satisfies PriceEvent,
+      }))
     const lists = new Map<string | undefined, readonly PriceEvent[]>()
     const eventsFor = (category: string | undefined) => {
       const known = lists.get(category)
       if (known) return known
-      const events = held
-        .filter((event) => marketEventCovers(event, category))
-        .map(({ id, name, permille, secret }): PriceEvent => ({ id, name, permille, ...(secret && { secret }) }))
+      const events = held.filter((event) => marketEventCovers(event, category)).map(({ entry }) => entry)
       const list = Object.freeze([...events, ...othersOf(place.id, category)])
       lists.set(category, list)
       return list
     }
-    return {
-      eventsFor,
-      factions: Object.freeze(factionPriceAdjustments(table, place)),
-      saleLimit: settlementSaleLimit(journal, shop),
-    }
-  })
+    const factions = Object.freeze(factionPriceAdjustments(table, place))
+    return Object.freeze({ eventsFor, factions, saleLimit: settlementSaleLimit(journal, shop) })
+  }
+
+  // By id: a shop that earned something is another object, with the same rules.
+  const shops = new Map<string, { locationId: string | undefined; rules: ShopRules }>()
+  return (shop: Pick<Shop, 'id' | 'locationId'>): ShopRules => {
+    const { id, locationId } = shop
+    const known = shops.get(id)
+    if (known && known.locationId === locationId) return known.rules
+    const rules = rulesAt(shop)
+    shops.set(id, { locationId, rules })
+    return rules
+  }
 })
 
 /** The same rules in figures alone: what all events together, and all factions, multiply prices by. */
@@ -65,13 +76,13 @@ export interface ShopRates {
 
 const noCategory = ''
 
-export function shopRates({ eventsFor, factions, saleLimit }: ShopRules): ShopRates {
+export const shopRates = remembered(({ eventsFor, factions, saleLimit }: ShopRules): ShopRates => {
   const rates = [undefined, ...marketCategories].map((category) => [
     category ?? noCategory,
     marketEventMultiplier(eventsFor(category)),
   ])
   return { events: Object.fromEntries(rates), factions: factionMultiplier(factions), saleLimit }
-}
+})
 
 export function eventRate({ events }: ShopRates, category = noCategory): number {
   return ownField(events, category) ?? events[noCategory] ?? 1

@@ -1,6 +1,7 @@
 import { remembered } from '../../base/remembered.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { merchantAffordsView, playerPayouts } from '../../rules/market/quote-sale.ts'
+import { merchantAffordsView } from '../../rules/market/merchant-affords.ts'
+import { playerPayouts } from '../../rules/market/quote-sale.ts'
 import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import { type ShopRates, shopRates, shopRules } from '../../rules/prices/shop-rules.ts'
@@ -42,19 +43,22 @@ const charismas = viewPart(
     new Map(purses.filter(({ id }) => open.has(id)).map((purse) => [purse.id, charismaScore(purse, sheets)])),
 )
 
-/** What shops pay players: worked out for each shop and thing once, and again only for what changed. */
-const payouts = viewPart(
+/** How a shop is shown at its present terms. */
+const shownShop = viewPart(
   (viewing) => [charismas(viewing)],
-  (scores) => remembered(({ shop, rates }: TradeTerms) => playerPayouts(shop, rates, (id) => scores.get(id))),
+  (scores) =>
+    remembered(({ shop, rates }: TradeTerms) =>
+      merchantAffordsView(playerPayouts(shop, rates, (purseId) => scores.get(purseId))),
+    ),
 )
 
 /** The shops within reach; what a merchant can pay is told item by item where the purse is the merchant's own affair. */
 export const shownShops = viewPart(
-  (viewing) => [visitableShops(viewing), tradeTerms(viewing), shownHoldings(viewing), payouts(viewing)],
-  (shops, terms, holdings, payoutsOf) =>
-    shops.map((shop, place) => {
+  (viewing) => [visitableShops(viewing), tradeTerms(viewing), shownHoldings(viewing), shownShop(viewing)],
+  (shops, terms, holdings, shownAt) =>
+    shops.flatMap((shop, place) => {
       const own = terms[place]
-      return own ? merchantAffordsView(shop, holdings, payoutsOf(own)) : shop
+      return own ? shownAt(own)(shop, holdings) : []
     }),
 )
 
