@@ -4,7 +4,7 @@ import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { Refusal } from '#model/base/refusal.ts'
+import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -38,12 +38,9 @@ export function ShopCounter({ shop, payer }: { shop: Shop; payer: Purse }) {
 
 /** What one costs here; undefined when no purse could hold that much, as with a dear item at a dear shop. */
 function unitPrice(table: CampaignTable, shop: Shop, line: StockLine, payer: Purse): number | undefined {
-  try {
-    return quotePurchase(table, { shop, line, negotiator: negotiatorFor(payer, table.sheets) }).unit
-  } catch (error) {
-    if (error instanceof Refusal) return undefined
-    throw error
-  }
+  const negotiator = negotiatorFor(payer, table.sheets)
+  const price = attempt(() => quotePurchase(table, { shop, line, negotiator }))
+  return typeof price === 'string' ? undefined : price.unit
 }
 
 function Offer({ line, shop, payer }: { line: StockLine; shop: Shop; payer: Purse }) {

@@ -17,6 +17,16 @@ export function must(condition: unknown, sentence: string): asserts condition {
   if (!condition) throw new Refusal(sentence)
 }
 
+/** What an action gives, or the sentence that refuses it: one line of a list may have no price, and the others do. */
+export function attempt<T extends object>(action: () => T): T | string {
+  try {
+    return action()
+  } catch (error) {
+    if (error instanceof Refusal) return error.message
+    throw error
+  }
+}
+
 /** Reads a value by its schema, or refuses with the sentence of its first fault. */
 export function parseOrRefuse<S extends z.ZodType>(schema: S, value: unknown): z.output<S> {
   const result = schema.safeParse(value)

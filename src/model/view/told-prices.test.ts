@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { deepFreeze } from '../base/frozen.ts'
-import { Refusal } from '../base/refusal.ts'
+import { attempt } from '../base/refusal.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -17,16 +17,7 @@ import { campaign, faction, marketEvent, player, purse, shop, stockLine } from '
 import { Chance } from '../testing/random/chance.ts'
 import { randomMarket } from '../testing/random/random-market.ts'
 import { playerView } from './player-view.ts'
-
-/** What is refused, in the words of the refusal. */
-function attempt<T>(action: () => T): T | string {
-  try {
-    return action()
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error
-    return error.message
-  }
-}
+import { previewProjection } from './preview-projection.ts'
 
 function expectToAddUp(price: PriceBreakdown) {
   for (const isDm of [true, false]) {
@@ -39,10 +30,8 @@ function expectToAddUp(price: PriceBreakdown) {
 function traded(table: CampaignTable, actor: Actor, command: object, told: PriceBreakdown | string): number | string {
   const expected =
     typeof told === 'string' ? {} : { expect: { unit: told.unit, ...('stockId' in command && { name: 'Thing' }) } }
-  return attempt(() => {
-    const after = applyCommand(table, actor, { ...command, id: 'c', quantity: 1, ...expected })
-    return Math.abs(after.ledger[0]?.copper ?? 0)
-  })
+  const after = attempt(() => applyCommand(table, actor, { ...command, id: 'c', quantity: 1, ...expected }))
+  return typeof after === 'string' ? after : Math.abs(after.ledger[0]?.copper ?? 0)
 }
 
 test.each([1, 2, 3, 4])('a player’s copy tells the very price that is charged and paid (seed %i)', (seed) => {
@@ -57,8 +46,9 @@ test.each([1, 2, 3, 4])('a player’s copy tells the very price that is charged 
     const table = randomMarket(chance)
     const actor = player(...chance.some(['ana', 'ben', 'fund', 'mira'], 3))
     const sent = deepFreeze(JSON.parse(JSON.stringify(playerView(table, actor))) as CampaignTable)
-    // What is shown of a copy, such as an ended session's, tells nothing else.
-    const copy = chance.below(4) ? sent : playerView(sent, actor)
+    // What is shown of a copy, such as an ended session's, tells nothing else, nor what the DM sees who tries a seat.
+    const copies = [() => sent, () => playerView(sent, actor), () => previewProjection(table, actor)]
+    const copy = chance.pick(copies)?.() ?? sent
     const purseId = chance.pick(actor.purseIds) ?? ''
     const negotiator = negotiatorFor(
       copy.purses.find(({ id }) => id === purseId),

@@ -1,6 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
-import { Refusal } from '../../base/refusal.ts'
+import { attempt, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -57,17 +57,13 @@ export function shopSaleRefusal(table: CampaignTable, sale: SaleToShop): string 
     return 'Sell properties one at a time with Sell to shop.'
   if (holding.pool && role !== 'dm')
     return 'This item is in the treasure pool. Only the DM can sell it before it is resolved.'
-  try {
+  const quote = attempt(() => {
     assertItemMovable(holding, true)
-    const fault = merchantBuysFault(holding, shop)
-    if (fault) return fault
-    if (holding.equipped) return 'Unequip this item before selling it.'
-    const quote = quoteSaleToShop(table, { ...sale, quantity: 1 })
-    return quote.refused ?? (quote.unit < 1 ? `${shop.name} pays nothing for this item.` : undefined)
-  } catch (error) {
-    if (error instanceof Refusal) return error.message
-    throw error
-  }
+    const fault = merchantBuysFault(holding, shop) ?? (holding.equipped && 'Unequip this item before selling it.')
+    return fault ? refuse(fault) : quoteSaleToShop(table, { ...sale, quantity: 1 })
+  })
+  if (typeof quote === 'string') return quote
+  return quote.refused ?? (quote.unit < 1 ? `${shop.name} pays nothing for this item.` : undefined)
 }
 
 /** What a shop pays a player for one unit of a holding, each worked out once; 0 where it doesn't buy. */
@@ -79,12 +75,7 @@ export function playerPayouts(
   const rules = rulesAtRates(rates)
   return remembered((holding: Holding) => {
     if (holding.kind !== 'item' || merchantBuysFault(holding, shop)) return 0
-    try {
-      const { refused, unit } = payout({ holding, shop, charisma: charismaOf(holding.purseId) ?? null }, rules)
-      return refused ? 0 : unit
-    } catch (error) {
-      if (error instanceof Refusal) return 0
-      throw error
-    }
+    const quote = attempt(() => payout({ holding, shop, charisma: charismaOf(holding.purseId) ?? null }, rules))
+    return typeof quote === 'string' || quote.refused ? 0 : quote.unit
   })
 }

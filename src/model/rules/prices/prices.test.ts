@@ -128,6 +128,15 @@ describe('a breakdown adds up to the unit price', () => {
     expect([keys(price), price.unit]).toEqual([['event-a', 'event-b', 'event-limit'], 100])
   })
 
+  test('hundreds of events may push and pull at once', () => {
+    const events = Array.from({ length: 300 }, (_, index) =>
+      event(`e${index}`, index % 3 ? 10_000 : 100, index % 2 ? true : undefined),
+    )
+    const price = shopPriceBreakdown(shop(), 12_345, null, 1, { events })
+    expect(price.unit).toBe(123_450)
+    for (const isDm of [true, false]) expect(sum(breakdownForViewer(price, isDm))).toBe(price.unit)
+  })
+
   test('a secret event between public ones becomes one line in its place', () => {
     const events = [event('a', 1100), event('b', 1500, true), event('c', 900)]
     const seen = breakdownForViewer(shopPriceBreakdown(shop(), 1000, null, 1, { events }), false)
