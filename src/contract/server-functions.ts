@@ -1,9 +1,32 @@
-import type { Operations } from './operation.ts'
+import { type Operations, takes } from './operation.ts'
+import type {
+  CreatedRoom,
+  JoinedRoom,
+  RoomLookup,
+  RoomResponse,
+  SectionsAnswer,
+  UnchangedResponse,
+} from './rooms/room-answers.ts'
+import { roomInputs } from './rooms/room-inputs.ts'
+
+const million = 1_000_000
 
 /**
- * What a page asks of a shared room, each in one line: `readCloudRoom: takes(seat).answers<RoomResponse>()`. The server's
- * answers, in server/app.ts, have the same names.
+ * What a page asks of a shared room, each in one line. The server's answers, in server/rooms/, have the same names.
  */
-export const serverFunctions = {} satisfies Operations
+export const serverFunctions = {
+  createCloudRoom: takes(roomInputs.create, 64 * million).answers<CreatedRoom>(),
+  lookupCloudRoom: takes(roomInputs.lookup).answers<RoomLookup>(),
+  joinCloudRoom: takes(roomInputs.join).answers<JoinedRoom>(),
+  readCloudRoom: takes(roomInputs.read).answers<RoomResponse>(),
+  pollCloudRoom: takes(roomInputs.poll).answers<RoomResponse | UnchangedResponse>(),
+  readCloudRoomSections: takes(roomInputs.sections).answers<SectionsAnswer>(),
+  submitCloudBatch: takes(roomInputs.submit, 16 * million).answers<RoomResponse>(),
+  setCloudRoomMode: takes(roomInputs.mode).answers<RoomResponse>(),
+  renameCloudRoom: takes(roomInputs.rename).answers<RoomResponse>(),
+  skipCloudTurn: takes(roomInputs.skip).answers<RoomResponse>(),
+  actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
+  closeCloudRoom: takes(roomInputs.close).answers<null>(),
+} satisfies Operations
 
 export type ServerFunctions = typeof serverFunctions

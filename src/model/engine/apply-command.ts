@@ -11,7 +11,7 @@ import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
-import { inIdOrder } from './in-id-order.ts'
+import { inIdOrder } from '../checks/in-id-order.ts'
 import { type Command, commandDefinition, unknownAction } from './vocabulary.ts'
 
 /**

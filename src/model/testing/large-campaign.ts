@@ -1,5 +1,5 @@
 import { deepFreeze } from '../base/frozen.ts'
-import { inIdOrder } from '../engine/in-id-order.ts'
+import { inIdOrder } from '../checks/in-id-order.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import { mapGridSchema } from '../records/world/map-grid.ts'

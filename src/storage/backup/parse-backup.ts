@@ -6,7 +6,7 @@ import { checkBackupReferences } from '#model/checks/backup/check-backup-referen
 import { checkBackupRecords } from '#model/checks/check-backup-records.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { mendedTable } from '#model/checks/mended-table.ts'
-import { inIdOrder } from '#model/engine/in-id-order.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readGiftRecords } from '#model/records/lists/gift-record.ts'
 import { readImportedSheets } from '#model/records/lists/imported-sheets.ts'
@@ -16,7 +16,7 @@ import { readSaleRecords } from '#model/records/lists/sale-record.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import { recordStores } from '../rules/record-stores.ts'
+import { recordStores } from '../../model/records/record-stores.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 
 /** A backup that was looked through: the file, and the campaign that it holds. */

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
-import { inIdOrder } from '#model/engine/in-id-order.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { campaign, stockLine } from '#model/testing/campaign.ts'

@@ -1,4 +1,4 @@
-import { inIdOrder } from '#model/engine/in-id-order.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { ensureCityExchanges } from '#model/rules/trade/ensure-city-exchanges.ts'
 import { randomId } from '#contract/cryptography.ts'

@@ -1,6 +1,6 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
-import { inIdOrder } from '#model/engine/in-id-order.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mergeImportedSheets } from '#model/records/lists/imported-sheets.ts'
 import { mergeRequestRecords } from '#model/records/lists/loan-record.ts'

@@ -1,0 +1,129 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+
+/** Which maps, dice and records this build can show; the server turns away those that are too old. */
+export const tabletopProtocol = 34
+
+/** What a device shows that it may act for a seat: the room's code, and the seat's secret. */
+export interface SeatCredential {
+  code: string
+  token: string
+}
+
+export interface SeatEntry {
+  id: string
+  name: string
+  role: 'dm' | 'player'
+  /** How many commands wait for the end of this seat's turn. */
+  pending: number
+  /** The player may spend what the party owns together. */
+  allowParty: boolean
+}
+
+/** Somebody who left, or had to. */
+export interface DepartedSeat {
+  id: string
+  name: string
+  status: string
+  /** Lets the one who was sent away come back, once. */
+  invitation?: string
+}
+
+/** One part of a campaign as a seat sees it, named by its content. */
+export interface ViewSection {
+  /** The hash of its text: equal hashes mean equal texts. */
+  h: string
+  /** Its size in bytes. */
+  b: number
+  /** The member of the table that it is, or `journal` and the name of a section there. */
+  p: readonly string[]
+  /** For a list that is cut: which slice it is, and how many there are. */
+  c?: number
+  n?: number
+}
+
+export interface ViewSections {
+  entries: readonly ViewSection[]
+  /** The texts that the device doesn't hold yet, as far as they were sent along. */
+  data?: Readonly<Record<string, string>>
+}
+
+/** The room as one seat sees it. Optional fields are left out, never null: a device refuses the whole answer otherwise. */
+export interface RoomResponse {
+  code: string
+  seatId: string
+  revision: number
+  /** How many turns have ended. */
+  turn: number
+  /** Whether this seat may act now. */
+  mine: boolean
+  live: boolean
+  /** Whose turn it is; empty in Live mode. */
+  who: string
+  purseIds: readonly string[]
+  shopIds: readonly string[]
+  /** This seat's commands that the room has applied. */
+  acknowledged: readonly string[]
+  seats: readonly SeatEntry[]
+  departed?: readonly DepartedSeat[]
+  /** The account that the seat belongs to. */
+  userId?: string
+  /** The session that invitations lead to. */
+  sessionId?: string
+  /** The play session that runs; empty between sessions. */
+  playSession?: string
+  campaignName?: string
+  /** Between sessions players only look. */
+  viewOnly?: boolean
+  testMode?: boolean
+  encounterActive?: boolean
+  /** The number of the newest roll that this seat may see. */
+  rollSeq?: number
+  /** This seat's commands that wait for the end of its turn, as JSON. */
+  draft: string
+  /** What no section supplies. */
+  table: Partial<CampaignTable>
+  storageWarning?: { totalBytes: number; limit: number }
+  viewSections?: ViewSections
+}
+
+export const unchangedProtocol = 'coinreckon.room.unchanged.v1'
+
+/** The answer to a poll when nothing changed. It has these members and no other. */
+export interface UnchangedResponse {
+  unchanged: true
+  protocol: typeof unchangedProtocol
+  code: string
+  seatId: string
+  userId?: string
+  sessionId?: string
+  revision: number
+  encounterActive: boolean
+  rollSeq?: number
+}
+
+/** What a new seat gets. */
+export interface CreatedRoom extends SeatCredential {
+  seatId: string
+  sessionId: string
+  userId: string
+}
+
+export interface RoomLookup {
+  /** The characters that somebody may join with. */
+  characters: readonly { id: string; name: string }[]
+  campaignName?: string
+}
+
+export interface JoinedRoom {
+  token: string
+  seatId: string
+  sessionId: string
+  purseIds: readonly string[]
+  userId?: string
+}
+
+export interface SectionsAnswer {
+  sections: Readonly<Record<string, string>>
+  /** The hashes that this seat's view no longer has. */
+  missing: readonly string[]
+}

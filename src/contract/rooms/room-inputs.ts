@@ -1,0 +1,49 @@
+import { id } from '#model/records/fields.ts'
+import { z } from '#model/base/schema.ts'
+
+/** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
+
+/** How many section hashes a request may carry. */
+export const sectionHashLimit = 4000
+
+const code = z.string().max(12)
+const sessionId = z.string().max(150).optional()
+const hashes = z.array(z.string().max(64)).max(sectionHashLimit)
+
+/** The seat that asks. */
+const seat = z.object({ code, token: z.string().max(400) })
+
+/** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
+const asked = seat.extend({ tabletopProtocol: z.int(), viewSections: hashes.optional() })
+
+/** A campaign and its commands are checked by the model, which has the sentences for them. */
+const commands = z.array(z.unknown()).max(500, 'Send at most 500 actions at once.')
+
+export const roomInputs = {
+  create: z.object({
+    name: z.string().trim().min(1).max(80),
+    table: z.unknown(),
+    campaignName: z.string().trim().max(60).optional(),
+  }),
+  lookup: z.object({ code, sessionId }),
+  join: z.object({
+    code,
+    purseId: id,
+    name: z.string().trim().min(1, 'Enter your name.').max(80, 'A name has at most 80 characters.'),
+    invitation: z.string().max(400).optional(),
+    sessionId,
+  }),
+  read: asked.extend({ unsectioned: z.boolean().optional() }),
+  poll: asked.extend({ knownRevision: z.int(), knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
+  sections: seat.extend({ tabletopProtocol: z.int(), hashes }),
+  submit: asked.extend({ batchId: id, commands, endTurn: z.boolean().optional(), stage: z.literal(true).optional() }),
+  mode: asked.extend({ live: z.boolean() }),
+  rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),
+  seat: asked.extend({
+    action: z.enum(['invite', 'start', 'permission', 'kick', 'ban', 'release', 'discard', 'leave']),
+    seatId: id,
+    allowParty: z.boolean().optional(),
+  }),
+  skip: asked,
+  close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
+}
