@@ -9,6 +9,7 @@ import { refusalOf, statusOf } from './http-refusal.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { readServerSecret } from './secret.ts'
+import { roomOperations } from './rooms/room-operations.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -53,7 +54,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
-  app.route('/', answerServerFunctions(serverFunctions, {}))
+  app.route('/', answerServerFunctions(serverFunctions, roomOperations))
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
