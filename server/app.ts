@@ -6,10 +6,12 @@ import { startAccounts } from './accounts/start-accounts.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
+import { keyedHash } from './keyed-hash.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { readServerSecret } from './secret.ts'
 import { roomOperations } from './rooms/room-operations.ts'
+import { OpenRooms } from './rooms/store/open-rooms.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -34,6 +36,12 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
   const accounts = startAccounts(database, secret, settings)
+  const rooms = roomOperations({
+    db: database.db,
+    hash: keyedHash(secret),
+    rooms: new OpenRooms(database.db),
+    readAccount: accounts.readAccount,
+  })
 
   const app = new Hono()
   app.use(
@@ -54,7 +62,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
-  app.route('/', answerServerFunctions(serverFunctions, roomOperations))
+  app.route('/', answerServerFunctions(serverFunctions, rooms))
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {

@@ -4,6 +4,9 @@ import type { AccountRole } from '#contract/accounts/account-operations.ts'
 /** A time in better-auth's tables: a text in the embedded database, a date from PostgreSQL. */
 type Moment = string | Date
 
+/** 1 for yes: the embedded database knows no truth values. */
+type Flag = 0 | 1
+
 /** The tables of the server's database. Those of signing in are better-auth's; only what we touch of them is here. */
 export interface Schema {
   user: { id: string; name: string; email: string; role: AccountRole; createdAt: Moment }
@@ -11,7 +14,7 @@ export interface Schema {
   session: { userId: string; token: string; expiresAt: Moment }
 
   recoveryKey: { userId: string; hash: string }
-  /** Flags are 0 or 1, since the embedded database knows no others. What isn't given begins empty. */
+  /** What isn't given begins empty. */
   memberProfile: {
     userId: string
     introduction: Generated<string>
@@ -36,4 +39,65 @@ export interface Schema {
   requestCount: { key: string; requests: number; endsAt: number }
   /** Wrong passwords and recovery keys for one e-mail address, by its keyed hash. */
   wrongGuess: { key: string; guesses: number; lastAt: number; waitsUntil: number }
+
+  /** A shared campaign. Its revision counts every change that a seat could notice. */
+  room: {
+    code: string
+    revision: number
+    campaignName: string
+    live: Flag
+    /** Between play sessions, players only look. */
+    viewOnly: Flag
+    closed: Flag
+    encounterActive: Flag
+    /** How many turns have ended, and whose it is. */
+    turn: number
+    turnSeatId: string
+    /** What invitations lead to. */
+    sessionId: string
+    /** Empty between play sessions. */
+    playSession: string
+    /** Whether anything happened since the last session was archived. */
+    playedSince: Flag
+    /** The hash of the campaign that it was made from. */
+    origin: string
+    /** What the campaign's rows hold together. */
+    bytes: number
+    /** Rows of what was gone by this revision are gone too. */
+    cleanedAt: number
+  }
+  /** A seat keeps its row when it is left. */
+  seat: {
+    id: string
+    code: string
+    /** Turns go by these numbers. */
+    place: number
+    role: 'dm' | 'player'
+    name: string
+    /** A player's character. */
+    purseId: string
+    allowParty: Flag
+    userId: string | null
+    status: 'seated' | 'kicked' | 'banned' | 'released' | 'left' | 'ended'
+    /** Raised whenever its secret, or an invitation to it, must not work any longer. */
+    version: number
+    /** Somebody who was sent away may come back. */
+    invited: Flag
+    /** Whether a device has used it: until then, the answer that gave it may have been lost. */
+    called: Flag
+    since: number
+  }
+  /** A seat's commands that wait for the end of its turn, as they were sent. */
+  seatDraft: { seatId: string; code: string; revision: number; commands: string }
+  /** Commands that were taken off a seat, or the game would have waited for it for ever. */
+  unsentTurn: { id: string; seatId: string; takenAt: number; commands: string }
+  /** What was done is never done again, however late a device asks for it once more. */
+  batchReceipt: { seatId: string; batchId: string; hash: string }
+  commandReceipt: { code: string; commandId: string; seatId: string; hash: string; revision: number }
+  /** A shared campaign, record by record; the body is empty for what is gone. */
+  campaignRecord: { code: string; store: string; id: string; revision: number; body: string }
+  /** Pictures and archived sessions, which no change of their record writes again. */
+  longText: { code: string; hash: string; text: string }
+  /** The shared campaigns in an account's library, under the account's own names for them. */
+  membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

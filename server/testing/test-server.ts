@@ -3,6 +3,9 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath } from '#contract/accounts/account-operations.ts'
+import { callServer } from '#contract/call-server.ts'
+import type { AnswerOf, InputOf } from '#contract/operation.ts'
+import type { ServerFunctions } from '#contract/server-functions.ts'
 import { type RunningApp, startApp } from '../app.ts'
 import { readSettings } from '../settings.ts'
 
@@ -29,6 +32,12 @@ export interface TestServer {
   /** Asks the account service, as a page does: with something to send it is a POST. */
   ask<Path extends SentPath>(operation: Path, question: Question & { body: unknown }): Promise<Heard<AnswerTo<Path>>>
   ask<Path extends ReadPath>(operation: Path, question?: Question): Promise<Heard<AnswerAt<Path>>>
+  /** Asks a shared room, as a page does; a refusal throws its sentence. */
+  call<Name extends keyof ServerFunctions>(
+    name: Name,
+    data: InputOf<ServerFunctions[Name]>,
+    question?: Question,
+  ): Promise<AnswerOf<ServerFunctions[Name]>>
   close(): Promise<void>
 }
 
@@ -41,19 +50,22 @@ export async function startTestServer(
   const own = database === 'postgres' ? await createPostgres(process.env.TEST_DATABASE_URL ?? '') : undefined
   const settings = { DATA_DIR: folder, ...(own && { DATABASE_URL: own.url }), ...variables }
   const running = await startApp(readSettings(settings))
+  const request = (path: string, init: RequestInit, { token, from = '192.0.2.1', headers }: Question) =>
+    running.app.request(
+      path,
+      { ...init, headers: { ...(token && { authorization: `Bearer ${token}` }), ...headers } },
+      { incoming: { socket: { remoteAddress: from } } },
+    )
   return {
     app: running.app,
     settings,
-    async ask(operation: string, { body, token, from = '192.0.2.1', headers }: Question & { body?: unknown } = {}) {
-      const response = await running.app.request(
-        `/api/account/${operation}`,
-        {
-          method: body === undefined ? 'GET' : 'POST',
-          headers: { ...(token && { authorization: `Bearer ${token}` }), ...headers },
-          body: body === undefined ? undefined : JSON.stringify(body),
-        },
-        { incoming: { socket: { remoteAddress: from } } },
-      )
+    call(name, data, question = {}) {
+      return callServer(name, data, async (path, init = {}) => request(path as string, init, question))
+    },
+    async ask(operation: string, { body, ...question }: Question & { body?: unknown } = {}) {
+      const method = body === undefined ? 'GET' : 'POST'
+      const init = { method, ...(body !== undefined && { body: JSON.stringify(body) }) }
+      const response = await request(`/api/account/${operation}`, init, question)
       return {
         status: response.status,
         answer: await response.json(),

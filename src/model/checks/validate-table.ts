@@ -9,7 +9,7 @@ import { readJournal } from '../records/journal/journal.ts'
 import { readImportedSheets } from '../records/lists/imported-sheets.ts'
 import { readLoanRecords } from '../records/lists/loan-record.ts'
 import { readListingRecords } from '../records/lists/read-listings.ts'
-import { fieldsOf } from '../records/lists/stored-list.ts'
+import { fieldsOf, type StoredFields } from '../records/lists/stored-list.ts'
 import { normalizeMessages } from '../records/notes/chat-note.ts'
 import { normalizeHandouts } from '../records/notes/handout.ts'
 import { normalizeRealm } from '../rules/prices/realm-conditions.ts'
@@ -25,25 +25,31 @@ export function validateTable(value: unknown): CampaignTable | null {
   try {
     const { purses, holdings, shops, stock, ledger } = received as unknown as CampaignTable
     checkBackupRecords({ purses, holdings, shops, stock, ledger })
-    const table = mendedTable({
-      purses,
-      holdings,
-      shops,
-      stock,
-      ledger,
-      listings: readListingRecords(received['listings']),
-      loans: readLoanRecords(received['loans']),
-      sheets: readImportedSheets(received['sheets']),
-      notes: normalizeMessages(received['notes']),
-      handouts: normalizeHandouts(received['handouts']),
-      realm: normalizeRealm(received['realm']),
-      journal: readJournal(received['journal']),
-    })
-    const sound = inIdOrder(deepFreeze(table))
+    const sound = completedTable(received)
     assertCampaign(sound, { relaxed: true })
     return sound
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
   }
+}
+
+/** A campaign that was checked when it was stored, with all that today's version expects of one. */
+export function completedTable(stored: StoredFields): CampaignTable {
+  const { purses, holdings, shops, stock, ledger } = stored as unknown as CampaignTable
+  const table = mendedTable({
+    purses,
+    holdings,
+    shops,
+    stock,
+    ledger,
+    listings: readListingRecords(stored['listings']),
+    loans: readLoanRecords(stored['loans']),
+    sheets: readImportedSheets(stored['sheets']),
+    notes: normalizeMessages(stored['notes']),
+    handouts: normalizeHandouts(stored['handouts']),
+    realm: normalizeRealm(stored['realm']),
+    journal: readJournal(stored['journal']),
+  })
+  return inIdOrder(deepFreeze(table))
 }

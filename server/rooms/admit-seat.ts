@@ -1,0 +1,45 @@
+import type { SeatCredential } from '#contract/rooms/room-answers.ts'
+import { HttpRefusal } from '../http-refusal.ts'
+import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
+import type { Room, Seat } from './room.ts'
+import type { RoomService } from './room-service.ts'
+
+/** A seat whose secret was right, and its room as it is stored at this moment. */
+export interface Caller extends Seat {
+  revision: number
+  sessionId: string
+  encounterActive: 0 | 1
+}
+
+/** Whoever has no seat hears the same for every code, or codes could be found by asking. */
+export function refuseStranger(): never {
+  throw new HttpRefusal(403, 'This browser is not seated at that table.')
+}
+
+export function refuseClosed(): never {
+  throw new HttpRefusal(403, 'This room is closed.')
+}
+
+/** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */
+export async function admitSeat({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
+  const caller = await db
+    .selectFrom('seat')
+    .innerJoin('room', 'room.code', 'seat.code')
+    .selectAll('seat')
+    .select(['room.revision', 'room.sessionId', 'room.encounterActive', 'room.closed'])
+    .where('seat.id', '=', claimedSeatId(token))
+    .where('seat.code', '=', code)
+    .executeTakeFirst()
+  if (!caller || !sameSecret(token, seatToken(hash, caller))) refuseStranger()
+  if (caller.closed) refuseClosed()
+  if (caller.status !== 'seated') refuseStranger()
+  return caller
+}
+
+/** The same in a room that is read, or held by the lock of a change: it may have moved on since the seat was admitted. */
+export function seatIn(room: Room, { id, version }: Seat): Seat {
+  const seat = room.seats.find((one) => one.id === id)
+  if (room.closed) refuseClosed()
+  if (seat?.status !== 'seated' || seat.version !== version) refuseStranger()
+  return seat
+}

@@ -1,0 +1,93 @@
+import { createHash, randomInt, randomUUID } from 'node:crypto'
+import type { CreatedRoom } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import { validateTable } from '#model/checks/validate-table.ts'
+import type { Account } from '../accounts/read-account.ts'
+import { broughtAlong } from './archives.ts'
+import { seatToken } from './credentials.ts'
+import { assertMayHost, lockAccount, saveMembership } from './memberships.ts'
+import type { Seat } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { type NextRoom, saveRoom } from './store/save-room.ts'
+
+/** Without letters and digits that are taken for each other. */
+const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+const codeLength = 8
+
+/**
+ * Puts a device's campaign online. When the answer was lost, the device sends the same campaign again and gets the same
+ * room, as long as nobody used it.
+ */
+export async function createRoom(
+  { db, hash }: RoomService,
+  account: Account,
+  { name, table: sent, campaignName = '' }: z.output<typeof roomInputs.create>,
+): Promise<CreatedRoom> {
+  const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
+  const origin = createHash('sha256').update(canonicalJson(table)).digest('base64url')
+  return db.transaction().execute(async (transaction) => {
+    await lockAccount(transaction, account.id)
+    const lost = await transaction
+      .selectFrom('seat')
+      .innerJoin('room', 'room.code', 'seat.code')
+      .selectAll('seat')
+      .select('room.sessionId')
+      .where('seat.userId', '=', account.id)
+      .where('seat.role', '=', 'dm')
+      .where('seat.called', '=', 0)
+      .where('room.origin', '=', origin)
+      .where('room.closed', '=', 0)
+      .executeTakeFirst()
+    if (lost) return credential(lost, lost.sessionId)
+
+    await assertMayHost(transaction, account)
+    const code = Array.from({ length: codeLength }, () => codeLetters[randomInt(codeLetters.length)]).join('')
+    const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
+    const { journal } = table
+    const reports = journal.reports && broughtAlong(journal.reports, dm.id)
+    const room: NextRoom = {
+      code,
+      revision: 1,
+      campaignName,
+      live: 0,
+      viewOnly: 0,
+      closed: 0,
+      turn: 0,
+      turnSeatId: dm.id,
+      sessionId: randomUUID(),
+      playSession: randomUUID(),
+      playedSince: 0,
+      origin,
+      cleanedAt: 0,
+      seats: [dm],
+      drafts: new Map(),
+      table: deepFreeze({ ...table, journal: { ...journal, ...(reports && { reports }) } }),
+    }
+    await saveRoom(transaction, undefined, room)
+    await saveMembership(transaction, { userId: account.id, code, name: '' })
+    return credential(dm, room.sessionId)
+  })
+
+  function credential(seat: Seat, sessionId: string): CreatedRoom {
+    return { code: seat.code, token: seatToken(hash, seat), seatId: seat.id, sessionId, userId: account.id }
+  }
+}
+
+/** A seat that nobody has used yet. */
+export function newSeat(seat: Pick<Seat, 'code' | 'place' | 'role' | 'name' | 'userId'> & Partial<Seat>): Seat {
+  return {
+    id: randomUUID(),
+    purseId: '',
+    allowParty: 0,
+    status: 'seated',
+    version: 1,
+    invited: 0,
+    called: 0,
+    since: Date.now(),
+    ...seat,
+  }
+}

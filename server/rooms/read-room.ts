@@ -1,0 +1,51 @@
+import type { z } from '#model/base/schema.ts'
+import { type RoomResponse, unchangedProtocol, type UnchangedResponse } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
+import type { Room, Seat } from './room.ts'
+import { roomAnswer, viewOf } from './room-answer.ts'
+import type { RoomService } from './room-service.ts'
+import { withSeat } from './seats.ts'
+import { readSections } from './view-sections.ts'
+
+type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
+
+/** The caller's room as it is now, and the seat in it. */
+async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: Room; seat: Seat }> {
+  const { code, revision, called } = caller
+  // From its first call on, a seat is known to have reached its device, and nobody else gets it.
+  const room = called
+    ? await rooms.read(code, revision)
+    : await rooms.change(code, (before) => withSeat(before, { ...seatIn(before, caller), called: 1 }))
+  return { room, seat: seatIn(room, caller) }
+}
+
+export async function readRoom(service: RoomService, input: Input<'read'>): Promise<RoomResponse> {
+  const { room, seat } = await roomOf(service, await admitSeat(service, input))
+  return roomAnswer(service, room, seat, input)
+}
+
+/** Tells what is new; of an unchanged room, only that it is. */
+export async function pollRoom(service: RoomService, input: Input<'poll'>): Promise<RoomResponse | UnchangedResponse> {
+  const caller = await admitSeat(service, input)
+  const { code, id, userId, sessionId, revision, encounterActive } = caller
+  if (input.knownRevision !== revision || input.knownSeatId !== id) {
+    const { room, seat } = await roomOf(service, caller)
+    return roomAnswer(service, room, seat, input)
+  }
+  return {
+    unchanged: true,
+    protocol: unchangedProtocol,
+    code,
+    seatId: id,
+    ...(userId !== null && { userId }),
+    sessionId,
+    revision,
+    encounterActive: encounterActive === 1,
+  }
+}
+
+export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
+  const { room, seat } = await roomOf(service, await admitSeat(service, input))
+  return readSections(seat.id, viewOf(room, seat), input.hashes)
+}

@@ -1,0 +1,95 @@
+import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { playerView } from '#model/view/player-view.ts'
+import { invitationTo } from './credentials.ts'
+import type { Room, Seat } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { actorOf, departed, mayAct, pursesOf, seated, whoseTurn } from './seats.ts'
+import { totalBytes } from './store/changed-campaign.ts'
+import { sectionsOf } from './view-sections.ts'
+
+/** Up to this size, a campaign with its archived sessions is known to download and to undo as a whole. */
+const largeCampaign = 12_000_000
+
+/** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
+const mostAcknowledged = 200
+
+/** What a device says about the answer that it wants. */
+export interface AnswerWish {
+  tabletopProtocol: number
+  unsectioned?: boolean
+  /** The sections that it holds. */
+  viewSections?: readonly string[]
+}
+
+/** The campaign as a seat may know it. */
+export function viewOf(room: Room, seat: Seat): CampaignTable {
+  return playerView(room.table, actorOf(room, seat), { directory: true })
+}
+
+/** The room as one seat sees it. `done` are commands of the request itself that the room has applied. */
+export async function roomAnswer(
+  service: RoomService,
+  room: Room,
+  seat: Seat,
+  wish: AnswerWish,
+  done: readonly string[] = [],
+): Promise<RoomResponse> {
+  const view = viewOf(room, seat)
+  const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
+  const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
+  return {
+    code: room.code,
+    seatId: seat.id,
+    revision: room.revision,
+    turn: room.turn,
+    mine: mayAct(room, seat),
+    live: room.live === 1,
+    who: room.live ? '' : whoseTurn(room),
+    purseIds: pursesOf(room, seat),
+    shopIds: view.shops.map(({ id }) => id),
+    acknowledged: [...acknowledged],
+    seats: seated(room).map(({ id, name, role, allowParty }) => ({
+      id,
+      name,
+      role,
+      pending: room.drafts.get(id)?.length ?? 0,
+      allowParty: allowParty === 1,
+    })),
+    ...(seat.userId !== null && { userId: seat.userId }),
+    sessionId: room.sessionId,
+    playSession: room.playSession,
+    ...(room.campaignName && { campaignName: room.campaignName }),
+    viewOnly: room.viewOnly === 1,
+    encounterActive: room.encounterActive === 1,
+    draft: JSON.stringify(room.drafts.get(seat.id) ?? []),
+    ...(seat.role === 'dm' && forDm(service, room)),
+    ...(isCut ? { table: {}, viewSections: sectionsOf(seat.id, view, wish.viewSections) } : { table: view }),
+  }
+}
+
+function forDm({ hash }: RoomService, room: Room): Pick<RoomResponse, 'departed' | 'storageWarning'> {
+  const total = totalBytes(room)
+  return {
+    departed: departed(room).map((seat): DepartedSeat => ({
+      id: seat.id,
+      name: seat.name,
+      status: seat.status,
+      ...(seat.invited === 1 && { invitation: invitationTo(hash, seat) }),
+    })),
+    ...(total > largeCampaign && { storageWarning: { totalBytes: total, limit: largeCampaign } }),
+  }
+}
+
+async function newestCommands({ db }: RoomService, { revision }: Room, { id }: Seat): Promise<string[]> {
+  const receipts = await db
+    .selectFrom('commandReceipt')
+    .select('commandId')
+    .where('seatId', '=', id)
+    // Later ones belong to a campaign that this answer doesn't show yet.
+    .where('revision', '<=', revision)
+    .orderBy('revision', 'desc')
+    .limit(mostAcknowledged)
+    .execute()
+  return receipts.map(({ commandId }) => commandId)
+}

@@ -1,0 +1,57 @@
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { emptyStores, type Stores, storesOf } from './campaign-stores.ts'
+import { type LongTexts, writeBody } from './record-body.ts'
+import { changesBetween } from './record-changes.ts'
+
+/** What a campaign may hold, without pictures and archived sessions. */
+const mostBytes = 4_000_000
+
+/** A campaign, and how it is kept. */
+export interface StoredCampaign {
+  table: CampaignTable
+  stores: Stores
+  texts: LongTexts
+  bytes: number
+}
+
+interface ChangedCampaign {
+  campaign: StoredCampaign
+  /** The rows to write; without a body for what is gone. */
+  rows: { store: string; id: string; body: string }[]
+  newTexts: LongTexts
+}
+
+/** What has to be written when a campaign becomes this one. */
+export function changedCampaign(before: StoredCampaign | undefined, table: CampaignTable): ChangedCampaign {
+  if (before?.table === table) {
+    const { stores, texts, bytes } = before
+    return { campaign: { table, stores, texts, bytes }, rows: [], newTexts: new Map() }
+  }
+  const stores = storesOf(table, before?.stores)
+  const newTexts = new Map<string, string>()
+  const bodyOf = (record: unknown) =>
+    record === undefined
+      ? ''
+      : writeBody(record, (hash, text) => {
+          if (!before?.texts.has(hash)) newTexts.set(hash, text)
+        })
+
+  let growth = 0
+  const rows = changesBetween(before?.stores ?? emptyStores, stores).flatMap(({ store, id, was, is }) => {
+    const [old, body] = [bodyOf(was), bodyOf(is)]
+    growth += Buffer.byteLength(body) - Buffer.byteLength(old)
+    return body === old ? [] : { store, id, body }
+  })
+  const bytes = (before?.bytes ?? 0) + growth
+  must(
+    bytes <= mostBytes || growth <= 0,
+    'A shared campaign has room for 4 MB besides pictures and archived sessions. Remove something first; nothing was changed.',
+  )
+  return { campaign: { table, stores, texts: new Map([...(before?.texts ?? []), ...newTexts]), bytes }, rows, newTexts }
+}
+
+/** All that a campaign takes, pictures and archived sessions included. */
+export function totalBytes({ bytes, texts }: Pick<StoredCampaign, 'bytes' | 'texts'>): number {
+  return [...texts.values()].reduce((sum, text) => sum + text.length, bytes)
+}

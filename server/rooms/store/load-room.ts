@@ -1,0 +1,73 @@
+import type { Kysely, Selectable } from 'kysely'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { completedTable } from '#model/checks/validate-table.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
+import { readJournal } from '#model/records/journal/journal.ts'
+import type { Schema } from '../../database/schema.ts'
+import type { Room } from '../room.ts'
+import type { StoredCampaign } from './changed-campaign.ts'
+import { emptyStores, storesOf, tableOf } from './campaign-stores.ts'
+import { readBody, textsNamedIn } from './record-body.ts'
+import { withRecords } from './record-changes.ts'
+
+/**
+ * Reads the rest of a room whose row was read in the same transaction. Of a room that this process knows, only what
+ * changed since is read.
+ */
+export async function loadRoom(db: Kysely<Schema>, row: Selectable<Schema['room']>, known?: Room): Promise<Room> {
+  if (known?.revision === row.revision) return known
+  const { code, revision, cleanedAt } = row
+  const earlier = known && known.revision <= revision && known.revision >= cleanedAt ? known : undefined
+  const since = earlier?.revision ?? -1
+  const seats = await db.selectFrom('seat').selectAll().where('code', '=', code).orderBy('place').execute()
+  const drafts = await db
+    .selectFrom('seatDraft')
+    .select(['seatId', 'commands'])
+    .where('code', '=', code)
+    .where('revision', '>', since)
+    .execute()
+  const campaign = await readCampaign(db, code, since, earlier)
+  const commandsOf = new Map(drafts.map(({ seatId, commands }) => [seatId, JSON.parse(commands) as unknown[]]))
+  return { ...row, ...campaign, seats, drafts: new Map([...(earlier?.drafts ?? []), ...commandsOf]) }
+}
+
+async function readCampaign(
+  db: Kysely<Schema>,
+  code: string,
+  since: number,
+  earlier: Room | undefined,
+): Promise<Omit<StoredCampaign, 'bytes'>> {
+  const rows = await db
+    .selectFrom('campaignRecord')
+    .select(['store', 'id', 'body'])
+    .where('code', '=', code)
+    .where('revision', '>', since)
+    .execute()
+  if (earlier && rows.length === 0) return { table: earlier.table, stores: earlier.stores, texts: earlier.texts }
+  const texts = new Map(earlier?.texts)
+  const named = rows.flatMap(({ body }) => textsNamedIn(body)).filter((hash) => !texts.has(hash))
+  for (const hash of new Set(named)) texts.set(hash, await readText(db, code, hash))
+
+  const records = rows.map(({ store, id, body }) => ({
+    store,
+    id,
+    is: body === '' ? undefined : readBody(body, texts),
+  }))
+  const stores = withRecords(earlier?.stores ?? emptyStores, deepFreeze(records))
+  const read = tableOf(stores)
+  // What another process wrote since was completed there.
+  const table = earlier
+    ? inIdOrder(deepFreeze({ ...read, journal: readJournal(deepFreeze(read.journal)) }), earlier.table)
+    : completedTable({ ...deepFreeze(read) })
+  return { table, stores: storesOf(table, stores), texts }
+}
+
+async function readText(db: Kysely<Schema>, code: string, hash: string): Promise<string> {
+  const { text } = await db
+    .selectFrom('longText')
+    .select('text')
+    .where('code', '=', code)
+    .where('hash', '=', hash)
+    .executeTakeFirstOrThrow()
+  return text
+}

@@ -1,0 +1,112 @@
+import type { Kysely, Transaction } from 'kysely'
+import type { Schema } from '../../database/schema.ts'
+import type { Room } from '../room.ts'
+import { totalBytes } from './changed-campaign.ts'
+import { OneAtATime } from './one-at-a-time.ts'
+import { loadRoom } from './load-room.ts'
+import { type NextRoom, saveRoom } from './save-room.ts'
+
+/** How much text of campaigns stays in memory. What a campaign takes there with its views is up to three times as much. */
+const memoryBudget = 200_000_000
+
+/** Makes a room's next version; the very same one when nothing happens. */
+export type RoomChange = (room: Room, transaction: Transaction<Schema>) => NextRoom | Promise<NextRoom>
+
+/** Ends a transaction that has nothing to write. */
+class NothingChanged extends Error {
+  readonly room: Room
+
+  constructor(room: Room) {
+    super()
+    this.room = room
+  }
+}
+
+/**
+ * The shared campaigns that this process plays, each at the newest revision it knows of. Which process serves a room
+ * doesn't matter: each catches up with what the others wrote.
+ */
+export class OpenRooms {
+  readonly #db: Kysely<Schema>
+  /** Those unused for the longest time come first. */
+  readonly #rooms = new Map<string, Room>()
+  readonly #readings = new Map<string, Promise<Room>>()
+  readonly #writes = new OneAtATime()
+
+  constructor(db: Kysely<Schema>) {
+    this.#db = db
+  }
+
+  /** The room as it stands at this revision or a later one. */
+  async read(code: string, revision: number): Promise<Room> {
+    const known = this.#rooms.get(code)
+    if (known && known.revision >= revision) return this.#keep(known)
+    // The whole table asks at once when something happened: one reading is enough for all.
+    const reading = this.#readings.get(code) ?? this.#readNewest(code)
+    this.#readings.set(code, reading)
+    const room = await reading
+    return room.revision >= revision ? room : this.read(code, revision)
+  }
+
+  async #readNewest(code: string): Promise<Room> {
+    try {
+      // One snapshot, or a view could mix two states of the campaign.
+      const snapshot = this.#db.transaction().setIsolationLevel('repeatable read')
+      return await snapshot.execute(async (transaction) => {
+        const row = await transaction.selectFrom('room').selectAll().where('code', '=', code).executeTakeFirstOrThrow()
+        const room = await loadRoom(transaction, row, this.#rooms.get(code))
+        const known = this.#rooms.get(code)
+        return this.#keep(known && known.revision > room.revision ? known : room)
+      })
+    } finally {
+      this.#readings.delete(code)
+    }
+  }
+
+  /**
+   * Changes a room, all or nothing. Counting its revision up is the lock: of all processes, one writer at a time gets
+   * past it. What is refused or changes nothing takes that back.
+   */
+  change(code: string, change: RoomChange): Promise<Room> {
+    return this.#writes.run(code, async () => {
+      let isWritten = false
+      try {
+        const after = await this.#db.transaction().execute(async (transaction) => {
+          const row = await transaction
+            .updateTable('room')
+            .set(({ eb }) => ({ revision: eb('revision', '+', 1) }))
+            .where('code', '=', code)
+            .returningAll()
+            .executeTakeFirstOrThrow()
+          const { revision } = row
+          const known = this.#rooms.get(code)
+          const before = this.#keep(await loadRoom(transaction, { ...row, revision: revision - 1 }, known))
+          const next = await change(before, transaction)
+          if (next === before) throw new NothingChanged(before)
+          const saved = await saveRoom(transaction, before, { ...next, revision })
+          isWritten = true
+          return saved
+        })
+        return this.#keep(after)
+      } catch (error) {
+        if (error instanceof NothingChanged) return error.room
+        // Nobody knows whether a commit that failed was done: whoever asks next reads the room anew.
+        if (isWritten) this.#rooms.delete(code)
+        throw error
+      }
+    })
+  }
+
+  /** Remembers a room, and forgets others when memory gets tight. */
+  #keep(room: Room): Room {
+    this.#rooms.delete(room.code)
+    this.#rooms.set(room.code, room)
+    let total = [...this.#rooms.values()].reduce((sum, each) => sum + totalBytes(each), 0)
+    for (const [code, each] of this.#rooms) {
+      if (total <= memoryBudget || code === room.code) break
+      this.#rooms.delete(code)
+      total -= totalBytes(each)
+    }
+    return room
+  }
+}

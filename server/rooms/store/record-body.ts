@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto'
+
+/** Texts by their hash. */
+export type LongTexts = ReadonlyMap<string, string>
+
+/** What is longer is a picture or an archived session. */
+const longest = 16_000
+
+/** Nothing that is sent to the server begins like this: this character is taken out of every request. */
+const mark = '\0text:'
+const marked = /\\u0000text:([\da-f]{64})/g
+
+/** A record's row. Long texts go to rows of their own: a purse that pays doesn't write its portrait again. */
+export function writeBody(record: unknown, keepText: (hash: string, text: string) => void): string {
+  const body = JSON.stringify(record)
+  if (body.length <= longest) return body
+  return JSON.stringify(record, (_name, value: unknown) => {
+    if (typeof value !== 'string' || value.length <= longest) return value
+    const hash = createHash('sha256').update(value).digest('hex')
+    keepText(hash, value)
+    return mark + hash
+  })
+}
+
+/** The long texts that a row names. */
+export function textsNamedIn(body: string): string[] {
+  return Array.from(body.matchAll(marked), ([, hash = '']) => hash)
+}
+
+export function readBody(body: string, texts: LongTexts): unknown {
+  if (!body.includes('\\u0000text:')) return JSON.parse(body)
+  return JSON.parse(body, (_name, value: unknown) => {
+    if (typeof value !== 'string' || !value.startsWith(mark)) return value
+    const text = texts.get(value.slice(mark.length))
+    if (text === undefined) throw new Error('A long text of a shared campaign is missing.')
+    return text
+  })
+}

@@ -1,0 +1,50 @@
+import type { Kysely } from 'kysely'
+import type { Schema } from '../../database/schema.ts'
+import type { Room } from '../room.ts'
+import { changedCampaign, type StoredCampaign } from './changed-campaign.ts'
+
+/** Databases take some ten thousand values in one statement. */
+const rowsAtOnce = 1000
+
+/** A room as it is to be. How its campaign is kept follows from the campaign. */
+export type NextRoom = Omit<Room, keyof Omit<StoredCampaign, 'table'> | 'encounterActive'>
+
+/** Writes exactly what differs between two versions of a room: what is the same object is the same. */
+export async function saveRoom(db: Kysely<Schema>, before: Room | undefined, next: NextRoom): Promise<Room> {
+  const { campaign, rows, newTexts } = changedCampaign(before, next.table)
+  const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
+  const room: Room = { ...next, ...campaign, encounterActive }
+  const { seats, drafts, table, stores, texts, ...row } = room
+  const { code, revision } = row
+  if (before) await db.updateTable('room').set(row).where('code', '=', code).execute()
+  else await db.insertInto('room').values(row).execute()
+
+  for (const seat of seats) {
+    if (before?.seats.includes(seat)) continue
+    const insert = db.insertInto('seat').values(seat)
+    await insert.onConflict((conflict) => conflict.column('id').doUpdateSet(seat)).execute()
+  }
+  for (const [seatId, commands] of drafts) {
+    if (before?.drafts.get(seatId) === commands) continue
+    const draft = { code, revision, commands: JSON.stringify(commands) }
+    const insert = db.insertInto('seatDraft').values({ seatId, ...draft })
+    await insert.onConflict((conflict) => conflict.column('seatId').doUpdateSet(draft)).execute()
+  }
+  for (const [hash, text] of newTexts) {
+    const insert = db.insertInto('longText').values({ code, hash, text })
+    await insert.onConflict((conflict) => conflict.doNothing()).execute()
+  }
+  for (let start = 0; start < rows.length; start += rowsAtOnce) {
+    const records = rows.slice(start, start + rowsAtOnce).map((record) => ({ code, revision, ...record }))
+    const insert = db.insertInto('campaignRecord').values(records)
+    await insert
+      .onConflict((conflict) =>
+        conflict.columns(['code', 'store', 'id']).doUpdateSet((value) => ({
+          revision: value.ref('excluded.revision'),
+          body: value.ref('excluded.body'),
+        })),
+      )
+      .execute()
+  }
+  return room
+}
