@@ -9,6 +9,7 @@ export interface Caller extends Seat {
   revision: number
   sessionId: string
   encounterActive: 0 | 1
+  closed: 0 | 1
 }
 
 /** Whoever has no seat hears the same for every code, or codes could be found by asking. */
@@ -16,12 +17,12 @@ export function refuseStranger(): never {
   throw new HttpRefusal(403, 'This browser is not seated at that table.')
 }
 
-export function refuseClosed(): never {
+function refuseClosed(): never {
   throw new HttpRefusal(403, 'This room is closed.')
 }
 
 /** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */
-export async function admitSeat({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
+export async function findSeat({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
@@ -30,7 +31,12 @@ export async function admitSeat({ db, hash }: RoomService, { code, token }: Seat
     .where('seat.id', '=', claimedSeatId(token))
     .where('seat.code', '=', code)
     .executeTakeFirst()
-  if (!caller || !sameSecret(token, seatToken(hash, caller))) refuseStranger()
+  return caller && sameSecret(token, seatToken(hash, caller)) ? caller : refuseStranger()
+}
+
+/** The same for whoever wants to go on: not in a room that is closed, or from a seat that is gone. */
+export async function admitSeat(service: RoomService, credential: SeatCredential): Promise<Caller> {
+  const caller = await findSeat(service, credential)
   if (caller.closed) refuseClosed()
   if (caller.status !== 'seated') refuseStranger()
   return caller

@@ -10,9 +10,10 @@ import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
 import { seatToken } from './credentials.ts'
 import { assertMayHost, lockAccount, saveMembership } from './memberships.ts'
-import type { Seat } from './room.ts'
+import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
-import { type NextRoom, saveRoom } from './store/save-room.ts'
+import { newSeat } from './seats.ts'
+import { saveRoom } from './store/save-room.ts'
 
 /** Without letters and digits that are taken for each other. */
 const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
@@ -49,7 +50,7 @@ export async function createRoom(
     const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
     const { journal } = table
     const reports = journal.reports && broughtAlong(journal.reports, dm.id)
-    const room: NextRoom = {
+    const room: Room = {
       code,
       revision: 1,
       campaignName,
@@ -74,20 +75,5 @@ export async function createRoom(
 
   function credential(seat: Seat, sessionId: string): CreatedRoom {
     return { code: seat.code, token: seatToken(hash, seat), seatId: seat.id, sessionId, userId: account.id }
-  }
-}
-
-/** A seat that nobody has used yet. */
-export function newSeat(seat: Pick<Seat, 'code' | 'place' | 'role' | 'name' | 'userId'> & Partial<Seat>): Seat {
-  return {
-    id: randomUUID(),
-    purseId: '',
-    allowParty: 0,
-    status: 'seated',
-    version: 1,
-    invited: 0,
-    called: 0,
-    since: Date.now(),
-    ...seat,
   }
 }

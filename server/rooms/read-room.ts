@@ -2,16 +2,17 @@ import type { z } from '#model/base/schema.ts'
 import { type RoomResponse, unchangedProtocol, type UnchangedResponse } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
-import type { Room, Seat } from './room.ts'
+import type { Seat } from './room.ts'
 import { roomAnswer, viewOf } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
+import type { StoredRoom } from './store/stored-room.ts'
 import { readSections } from './view-sections.ts'
 
 type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
 
 /** The caller's room as it is now, and the seat in it. */
-async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: Room; seat: Seat }> {
+async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: StoredRoom; seat: Seat }> {
   const { code, revision, called } = caller
   // From its first call on, a seat is known to have reached its device, and nobody else gets it.
   const room = called

@@ -4,8 +4,10 @@ import { playerView } from '#model/view/player-view.ts'
 import { invitationTo } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
-import { actorOf, departed, mayAct, pursesOf, seated, whoseTurn } from './seats.ts'
+import { actorOf, departed, pursesOf, seated } from './seats.ts'
 import { totalBytes } from './store/changed-campaign.ts'
+import type { StoredRoom } from './store/stored-room.ts'
+import { mayAct, seatOnTurn } from './turns.ts'
 import { sectionsOf } from './view-sections.ts'
 
 /** Up to this size, a campaign with its archived sessions is known to download and to undo as a whole. */
@@ -30,7 +32,7 @@ export function viewOf(room: Room, seat: Seat): CampaignTable {
 /** The room as one seat sees it. `done` are commands of the request itself that the room has applied. */
 export async function roomAnswer(
   service: RoomService,
-  room: Room,
+  room: StoredRoom,
   seat: Seat,
   wish: AnswerWish,
   done: readonly string[] = [],
@@ -45,7 +47,7 @@ export async function roomAnswer(
     turn: room.turn,
     mine: mayAct(room, seat),
     live: room.live === 1,
-    who: room.live ? '' : whoseTurn(room),
+    who: room.live ? '' : (seatOnTurn(room)?.name ?? ''),
     purseIds: pursesOf(room, seat),
     shopIds: view.shops.map(({ id }) => id),
     acknowledged: [...acknowledged],
@@ -68,7 +70,7 @@ export async function roomAnswer(
   }
 }
 
-function forDm({ hash }: RoomService, room: Room): Pick<RoomResponse, 'departed' | 'storageWarning'> {
+function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'departed' | 'storageWarning'> {
   const total = totalBytes(room)
   return {
     departed: departed(room).map((seat): DepartedSeat => ({

@@ -1,13 +1,15 @@
 import type { Context } from 'hono'
 import type { ServerFunctions } from '#contract/server-functions.ts'
-import { refuse } from '#model/base/refusal.ts'
 import { assertSignedIn } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
+import { actOnSeat } from './act-on-seat.ts'
 import { createRoom } from './create-room.ts'
+import { endPlay } from './end-play.ts'
+import { joinRoom, lookUpRoom } from './join-room.ts'
+import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
 import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
-
-const notYet = () => refuse("This server can't do that in a shared room yet.")
+import { submitBatch } from './submit-batch.ts'
 
 /** What the server answers to each question about a shared room. */
 export function roomOperations(service: RoomService): Answers<ServerFunctions> {
@@ -18,16 +20,16 @@ export function roomOperations(service: RoomService): Answers<ServerFunctions> {
       assertSignedIn(host)
       return createRoom(service, host, input)
     },
-    lookupCloudRoom: async () => notYet(),
-    joinCloudRoom: async () => notYet(),
+    lookupCloudRoom: async (input, context) => lookUpRoom(service, await account(context), input),
+    joinCloudRoom: async (input, context) => joinRoom(service, await account(context), input),
     readCloudRoom: (input) => readRoom(service, input),
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
-    submitCloudBatch: async () => notYet(),
-    setCloudRoomMode: async () => notYet(),
-    renameCloudRoom: async () => notYet(),
-    skipCloudTurn: async () => notYet(),
-    actOnCloudSeat: async () => notYet(),
-    closeCloudRoom: async () => notYet(),
+    submitCloudBatch: (input) => submitBatch(service, input),
+    setCloudRoomMode: (input) => setRoomMode(service, input),
+    renameCloudRoom: (input) => renameRoom(service, input),
+    skipCloudTurn: (input) => skipTurn(service, input),
+    actOnCloudSeat: (input) => actOnSeat(service, input),
+    closeCloudRoom: (input) => endPlay(service, input),
   }
 }

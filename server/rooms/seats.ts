@@ -1,4 +1,5 @@
-import { findById } from '#model/base/index-of-id.ts'
+import { randomUUID } from 'node:crypto'
+import { must } from '#model/base/refusal.ts'
 import type { Actor } from '#model/records/actor.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import type { Room, Seat } from './room.ts'
@@ -13,8 +14,12 @@ export function departed({ seats }: Pick<Room, 'seats'>): Seat[] {
   return seats.filter(({ status }) => status !== 'seated' && status !== 'ended')
 }
 
+export function assertDm({ role }: Seat): void {
+  must(role === 'dm', 'Only the DM can perform this action.')
+}
+
 /** The room with a seat as it is now. */
-export function withSeat<R extends Pick<Room, 'seats'>>(room: R, seat: Seat): R {
+export function withSeat(room: Room, seat: Seat): Room {
   const others = room.seats.filter(({ id }) => id !== seat.id)
   return { ...room, seats: [...others, seat].toSorted((a, b) => a.place - b.place) }
 }
@@ -29,12 +34,17 @@ export function actorOf(room: Pick<Room, 'table'>, seat: Seat): Actor {
   return { id: seat.id, name: seat.name, role: seat.role, purseIds: pursesOf(room, seat) }
 }
 
-/** The name of the seat whose turn it is. */
-export function whoseTurn({ seats, turnSeatId }: Room): string {
-  return findById(seats, turnSeatId)?.name ?? ''
-}
-
-/** Whether a seat may act now. */
-export function mayAct({ live, turnSeatId }: Room, { id }: Seat): boolean {
-  return live === 1 || turnSeatId === id
+/** A seat that nobody has used yet. */
+export function newSeat(seat: Pick<Seat, 'code' | 'place' | 'role' | 'name' | 'userId'> & Partial<Seat>): Seat {
+  return {
+    id: randomUUID(),
+    purseId: '',
+    allowParty: 0,
+    status: 'seated',
+    version: 1,
+    invited: 0,
+    called: 0,
+    since: Date.now(),
+    ...seat,
+  }
 }

@@ -4,17 +4,21 @@ import { completedTable } from '#model/checks/validate-table.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import type { Schema } from '../../database/schema.ts'
-import type { Room } from '../room.ts'
 import type { StoredCampaign } from './changed-campaign.ts'
 import { emptyStores, storesOf, tableOf } from './campaign-stores.ts'
 import { readBody, textsNamedIn } from './record-body.ts'
 import { withRecords } from './record-changes.ts'
+import type { StoredRoom } from './stored-room.ts'
 
 /**
  * Reads the rest of a room whose row was read in the same transaction. Of a room that this process knows, only what
  * changed since is read.
  */
-export async function loadRoom(db: Kysely<Schema>, row: Selectable<Schema['room']>, known?: Room): Promise<Room> {
+export async function loadRoom(
+  db: Kysely<Schema>,
+  row: Selectable<Schema['room']>,
+  known?: StoredRoom,
+): Promise<StoredRoom> {
   if (known?.revision === row.revision) return known
   const { code, revision, cleanedAt } = row
   const earlier = known && known.revision <= revision && known.revision >= cleanedAt ? known : undefined
@@ -35,7 +39,7 @@ async function readCampaign(
   db: Kysely<Schema>,
   code: string,
   since: number,
-  earlier: Room | undefined,
+  earlier: StoredRoom | undefined,
 ): Promise<Omit<StoredCampaign, 'bytes'>> {
   const rows = await db
     .selectFrom('campaignRecord')

@@ -4,19 +4,20 @@ import type { Room } from '../room.ts'
 import { totalBytes } from './changed-campaign.ts'
 import { OneAtATime } from './one-at-a-time.ts'
 import { loadRoom } from './load-room.ts'
-import { type NextRoom, saveRoom } from './save-room.ts'
+import { saveRoom } from './save-room.ts'
+import type { StoredRoom } from './stored-room.ts'
 
 /** How much text of campaigns stays in memory. What a campaign takes there with its views is up to three times as much. */
 const memoryBudget = 200_000_000
 
 /** Makes a room's next version; the very same one when nothing happens. */
-export type RoomChange = (room: Room, transaction: Transaction<Schema>) => NextRoom | Promise<NextRoom>
+export type RoomChange = (room: StoredRoom, transaction: Transaction<Schema>) => Room | Promise<Room>
 
 /** Ends a transaction that has nothing to write. */
 class NothingChanged extends Error {
-  readonly room: Room
+  readonly room: StoredRoom
 
-  constructor(room: Room) {
+  constructor(room: StoredRoom) {
     super()
     this.room = room
   }
@@ -29,8 +30,8 @@ class NothingChanged extends Error {
 export class OpenRooms {
   readonly #db: Kysely<Schema>
   /** Those unused for the longest time come first. */
-  readonly #rooms = new Map<string, Room>()
-  readonly #readings = new Map<string, Promise<Room>>()
+  readonly #rooms = new Map<string, StoredRoom>()
+  readonly #readings = new Map<string, Promise<StoredRoom>>()
   readonly #writes = new OneAtATime()
 
   constructor(db: Kysely<Schema>) {
@@ -38,7 +39,7 @@ export class OpenRooms {
   }
 
   /** The room as it stands at this revision or a later one. */
-  async read(code: string, revision: number): Promise<Room> {
+  async read(code: string, revision: number): Promise<StoredRoom> {
     const known = this.#rooms.get(code)
     if (known && known.revision >= revision) return this.#keep(known)
     // The whole table asks at once when something happened: one reading is enough for all.
@@ -48,7 +49,7 @@ export class OpenRooms {
     return room.revision >= revision ? room : this.read(code, revision)
   }
 
-  async #readNewest(code: string): Promise<Room> {
+  async #readNewest(code: string): Promise<StoredRoom> {
     try {
       // One snapshot, or a view could mix two states of the campaign.
       const snapshot = this.#db.transaction().setIsolationLevel('repeatable read')
@@ -67,7 +68,7 @@ export class OpenRooms {
    * Changes a room, all or nothing. Counting its revision up is the lock: of all processes, one writer at a time gets
    * past it. What is refused or changes nothing takes that back.
    */
-  change(code: string, change: RoomChange): Promise<Room> {
+  change(code: string, change: RoomChange): Promise<StoredRoom> {
     return this.#writes.run(code, async () => {
       let isWritten = false
       try {
@@ -98,7 +99,7 @@ export class OpenRooms {
   }
 
   /** Remembers a room, and forgets others when memory gets tight. */
-  #keep(room: Room): Room {
+  #keep(room: StoredRoom): StoredRoom {
     this.#rooms.delete(room.code)
     this.#rooms.set(room.code, room)
     let total = [...this.#rooms.values()].reduce((sum, each) => sum + totalBytes(each), 0)

@@ -1,19 +1,18 @@
 import type { Kysely } from 'kysely'
 import type { Schema } from '../../database/schema.ts'
 import type { Room } from '../room.ts'
-import { changedCampaign, type StoredCampaign } from './changed-campaign.ts'
+import { changedCampaign } from './changed-campaign.ts'
+import { cleanRoom } from './clean-room.ts'
+import type { StoredRoom } from './stored-room.ts'
 
 /** Databases take some ten thousand values in one statement. */
 const rowsAtOnce = 1000
 
-/** A room as it is to be. How its campaign is kept follows from the campaign. */
-export type NextRoom = Omit<Room, keyof Omit<StoredCampaign, 'table'> | 'encounterActive'>
-
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
-export async function saveRoom(db: Kysely<Schema>, before: Room | undefined, next: NextRoom): Promise<Room> {
+export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
   const { campaign, rows, newTexts } = changedCampaign(before, next.table)
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
-  const room: Room = { ...next, ...campaign, encounterActive }
+  const room: StoredRoom = { ...next, ...campaign, encounterActive }
   const { seats, drafts, table, stores, texts, ...row } = room
   const { code, revision } = row
   if (before) await db.updateTable('room').set(row).where('code', '=', code).execute()
@@ -46,5 +45,5 @@ export async function saveRoom(db: Kysely<Schema>, before: Room | undefined, nex
       )
       .execute()
   }
-  return room
+  return room.cleanedAt === revision ? cleanRoom(db, room) : room
 }

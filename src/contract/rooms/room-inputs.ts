@@ -1,5 +1,6 @@
 import { id } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
+import { tabletopProtocol } from './room-answers.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
 
@@ -10,11 +11,15 @@ const code = z.string().max(12)
 const sessionId = z.string().max(150).optional()
 const hashes = z.array(z.string().max(64)).max(sectionHashLimit)
 
+/** Pages and their server are of one version, but for a page that was open all night. */
+const protocol = (...known: number[]) =>
+  z.literal(known, 'This page is of another version than its server. Reload the page, then try again.')
+
 /** The seat that asks. */
 const seat = z.object({ code, token: z.string().max(400) })
 
 /** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
-const asked = seat.extend({ tabletopProtocol: z.int(), viewSections: hashes.optional() })
+const asked = seat.extend({ tabletopProtocol: protocol(tabletopProtocol), viewSections: hashes.optional() })
 
 /** A campaign and its commands are checked by the model, which has the sentences for them. */
 const commands = z.array(z.unknown()).max(500, 'Send at most 500 actions at once.')
@@ -33,9 +38,10 @@ export const roomInputs = {
     invitation: z.string().max(400).optional(),
     sessionId,
   }),
-  read: asked.extend({ unsectioned: z.boolean().optional() }),
+  /** 10 and 3 ask for the campaign in one piece. */
+  read: asked.extend({ tabletopProtocol: protocol(tabletopProtocol, 10, 3), unsectioned: z.boolean().optional() }),
   poll: asked.extend({ knownRevision: z.int(), knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
-  sections: seat.extend({ tabletopProtocol: z.int(), hashes }),
+  sections: seat.extend({ tabletopProtocol: protocol(tabletopProtocol), hashes }),
   submit: asked.extend({ batchId: id, commands, endTurn: z.boolean().optional(), stage: z.literal(true).optional() }),
   mode: asked.extend({ live: z.boolean() }),
   rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),

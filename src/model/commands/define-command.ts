@@ -14,6 +14,8 @@ interface CommandTraits {
   ringsCoins?: true
   /** The sentence that refuses it on a player's own device: the campaign there is a copy, and the DM's would differ. */
   playerLinkRefusal?: string
+  /** In a shared room it needs no turn, and goes there at once instead of waiting for the end of one. */
+  anyTurn?: true
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

@@ -5,7 +5,7 @@ import { assertCampaign } from '../checks/assert-campaign.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
 import type { CommandRun } from '../commands/command-run.ts'
-import { nothingChanged } from '../commands/define-command.ts'
+import { type CommandDefinition, nothingChanged } from '../commands/define-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { readJournal } from '../records/journal/journal.ts'
@@ -24,7 +24,17 @@ export function applyCommand(
   input: unknown,
   options: ApplyOptions = {},
 ): CampaignTable {
-  const definition = commandDefinition(input) ?? refuse(unknownAction)
+  return runCommand(table, actor, commandDefinition(input) ?? refuse(unknownAction), input, options)
+}
+
+/** The same for a command that only the server gives, so that it is part of no vocabulary. */
+export function runCommand(
+  table: CampaignTable,
+  actor: Actor,
+  definition: CommandDefinition,
+  input: unknown,
+  options: ApplyOptions = {},
+): CampaignTable {
   const command = parseOrRefuse(definition.schema, input) as Command
   const before = inIdOrder(withReadJournal(table))
   const run: CommandRun = { command, actor: seatOf(before, actor), options, now: Date.now(), before }

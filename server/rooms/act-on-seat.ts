@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto'
+import type { Transaction } from 'kysely'
+import type { RoomResponse } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { Schema } from '../database/schema.ts'
+import { admitSeat, seatIn } from './admit-seat.ts'
+import { assertNoDrafts, draftOf, setDraftAside, withDraft } from './drafts.ts'
+import type { Room, Seat } from './room.ts'
+import { roomAnswer } from './room-answer.ts'
+import type { RoomService } from './room-service.ts'
+import { assertDm, withSeat } from './seats.ts'
+import { passTurn, seatOnTurn } from './turns.ts'
+
+type Input = z.output<typeof roomInputs.seat>
+type SeatAction = (room: Room, seat: Seat, transaction: Transaction<Schema>, input: Input) => Room | Promise<Room>
+
+/** What a seat does with itself. */
+const ownActions = {
+  discard: (room, seat) => (draftOf(room, seat).length > 0 ? withDraft(room, seat, []) : room),
+  leave: (room, seat) => withoutPlayer(room, seat, 'left'),
+} satisfies Record<string, SeatAction>
+
+/** What the DM does with the seats of others. */
+const dmActions = {
+  invite(room, seat) {
+    must(seat.status === 'kicked', 'Only somebody who was kicked needs a fresh invitation.')
+    return withSeat(room, { ...seat, invited: 1, version: seat.version + 1 })
+  },
+  async start(room, seat, transaction) {
+    must(!room.live && seat.status === 'seated', 'Only somebody at the table can have a turn, in Turn-based mode.')
+    const interrupted = seatOnTurn(room)
+    if (interrupted?.id === seat.id) return room
+    const left = interrupted ? await setDraftAside(transaction, room, interrupted) : room
+    return { ...left, turn: room.turn + 1, turnSeatId: seat.id }
+  },
+  permission: (room, seat, _, { allowParty }) => withSeat(room, { ...seat, allowParty: allowParty ? 1 : 0 }),
+  release: (room, seat) => withoutPlayer(room, seat, 'released'),
+  kick: (room, seat) => withNewLink(room, withoutPlayer(room, seat, 'kicked')),
+  async ban(room, seat, transaction) {
+    return withNewLink(room, withoutPlayer(await setDraftAside(transaction, room, seat), seat, 'banned'))
+  },
+} satisfies Record<string, SeatAction>
+
+export async function actOnSeat(service: RoomService, input: Input): Promise<RoomResponse | null> {
+  const caller = await admitSeat(service, input)
+  const { action } = input
+  const room = await service.rooms.change(caller.code, (before, transaction) => {
+    const seat = seatIn(before, caller)
+    if (action === 'discard' || action === 'leave') {
+      must(input.seatId === seat.id, 'Only this seat itself can do that.')
+      return ownActions[action](before, seat)
+    }
+    assertDm(seat)
+    const other = findById(before.seats, input.seatId) ?? refuse('This seat is gone. Refresh the page.')
+    return dmActions[action](before, other, transaction, input)
+  })
+  return action === 'leave' ? null : roomAnswer(service, room, seatIn(room, caller), input)
+}
+
+/** Frees a player's character, and ends the turn that the player may have had. Whoever is gone already stays gone. */
+function withoutPlayer(room: Room, seat: Seat, status: Seat['status']): Room {
+  must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
+  if (seat.status !== 'seated') return room
+  assertNoDrafts(room, [seat])
+  const left = withSeat(room, { ...seat, status, version: seat.version + 1 })
+  return room.live || room.turnSeatId !== seat.id ? left : passTurn(left)
+}
+
+/** Whoever was sent away may still have the old link. Those who sit at the table play on. */
+function withNewLink(before: Room, room: Room): Room {
+  return room.seats === before.seats ? room : { ...room, sessionId: randomUUID() }
+}

@@ -1,0 +1,50 @@
+import { randomUUID } from 'node:crypto'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import { archivePlay } from '#model/commands/finance/archive-play.ts'
+import { runCommand } from '#model/engine/apply-command.ts'
+import { findSeat, seatIn } from './admit-seat.ts'
+import { archivedFor } from './archives.ts'
+import { assertNoDrafts } from './drafts.ts'
+import type { Room, Seat } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { actorOf, assertDm } from './seats.ts'
+
+/**
+ * Ends the play session, and closes the room unless it stays online for looking. What is done already is done: the
+ * answer may have been lost.
+ */
+export async function endPlay(service: RoomService, input: z.output<typeof roomInputs.close>): Promise<null> {
+  const caller = await findSeat(service, input)
+  if (caller.closed) return null
+  await service.rooms.change(caller.code, (room) => {
+    if (room.closed || (input.keepOnline && room.viewOnly)) return room
+    const dm = seatIn(room, caller)
+    assertDm(dm)
+    must(input.revision === undefined || input.revision === room.revision, 'The table changed.')
+    assertNoDrafts(room)
+    const ended = archived(room, dm)
+    return input.keepOnline ? ended : closed(ended)
+  })
+  return null
+}
+
+/** The room between two play sessions, with the last one in the archive if anything happened in it. */
+function archived(room: Room, dm: Seat): Room {
+  const between: Room = { ...room, viewOnly: 1, playSession: '', cleanedAt: room.revision + 1 }
+  if (!room.playedSince) return between
+  const name = room.campaignName || 'Play session'
+  const play = { kind: archivePlay.kind, id: room.playSession || randomUUID(), name }
+  const table = runCommand(room.table, actorOf(room, dm), archivePlay, play, { source: 'server' })
+  return { ...between, playedSince: 0, table: archivedFor(room, table) }
+}
+
+/** Players lose their seats for good. The DM's stays, and opens the room again. */
+function closed(room: Room): Room {
+  const seats = room.seats.map((seat): Seat => {
+    const status = seat.role === 'player' && seat.status === 'seated' ? 'ended' : seat.status
+    return { ...seat, status, invited: 0 }
+  })
+  return { ...room, closed: 1, seats }
+}

@@ -1,0 +1,133 @@
+import { randomUUID } from 'node:crypto'
+import type { JoinedRoom, RoomLookup } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import type { Account } from '../accounts/read-account.ts'
+import { HttpRefusal } from '../http-refusal.ts'
+import { refuseStranger } from './admit-seat.ts'
+import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
+import { saveMembership } from './memberships.ts'
+import type { Room, Seat } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { newSeat, pursesOf, seated, withSeat } from './seats.ts'
+
+/** How long a character waits for the device that got its seat to use it. */
+const lostAnswerTime = 60_000
+
+type Asker = Pick<Account, 'id'> | undefined
+
+/** The characters that somebody may join with. */
+export async function lookUpRoom(
+  service: RoomService,
+  asker: Asker,
+  { code, sessionId }: z.output<typeof roomInputs.lookup>,
+): Promise<RoomLookup> {
+  const room = await service.rooms.read(code, await invitedRevision(service, code, sessionId))
+  const characters = room.table.purses.filter(({ id }) => isOffered(room, id) && isFree(playerOf(room, id), asker))
+  return {
+    characters: characters.map(({ id, name }) => ({ id, name })),
+    ...(room.campaignName && { campaignName: room.campaignName }),
+  }
+}
+
+/** Gives somebody a character, and with it a seat at the table. */
+export async function joinRoom(
+  service: RoomService,
+  asker: Asker,
+  { code, purseId, name, sessionId, invitation = '' }: z.output<typeof roomInputs.join>,
+): Promise<JoinedRoom> {
+  const { hash, rooms } = service
+  await invitedRevision(service, code, sessionId)
+  let seatId = ''
+  const room = await rooms.change(code, async (before, transaction) => {
+    assertInvited(before, sessionId)
+    // One that was used already counts for nothing: the answer to it may have been lost.
+    const invited = before.seats.find(
+      (seat) =>
+        seat.id === claimedSeatId(invitation) && seat.invited && sameSecret(invitation, invitationTo(hash, seat)),
+    )
+    if (asker) assertWelcome(before, asker, invited)
+    must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
+    const player = playerOf(before, purseId)
+    const seat = seatFor(before, asker, { purseId, name }, player, invited)
+    seatId = seat.id
+    if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code, name: '' })
+    const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
+    return withSeat(others, seat)
+  })
+  const seat = findById(room.seats, seatId) ?? refuseStranger()
+  return {
+    token: seatToken(hash, seat),
+    seatId,
+    sessionId: room.sessionId,
+    purseIds: pursesOf(room, seat),
+    ...(seat.userId !== null && { userId: seat.userId }),
+  }
+}
+
+/** The revision of a room to which this session invites. */
+async function invitedRevision({ db }: RoomService, code: string, sessionId: string | undefined): Promise<number> {
+  const row = await db
+    .selectFrom('room')
+    .select(['revision', 'sessionId', 'viewOnly', 'closed'])
+    .where('code', '=', code)
+    .executeTakeFirst()
+  assertInvited(row, sessionId)
+  return row.revision
+}
+
+/** Whoever has no current invitation hears the same of every code, or codes could be found by asking. */
+function assertInvited(
+  room: Pick<Room, 'sessionId' | 'viewOnly' | 'closed'> | undefined,
+  sessionId = '',
+): asserts room {
+  const isOpen = room && !room.viewOnly && !room.closed && sameSecret(sessionId, room.sessionId)
+  if (!isOpen)
+    throw new HttpRefusal(403, 'This invitation leads nowhere. Ask your DM for the current session code or link.')
+}
+
+function assertWelcome({ seats }: Room, asker: Pick<Account, 'id'>, invited: Seat | undefined): void {
+  const past = seats.filter(({ userId }) => userId === asker.id).map(({ status }) => status)
+  if (past.includes('banned')) throw new HttpRefusal(403, 'The DM has banned this account from the campaign.')
+  if (past.includes('kicked') && !invited)
+    throw new HttpRefusal(403, 'The DM has sent this account away. Ask for a fresh invitation.')
+}
+
+/** Players join as the party's characters that they may know of. */
+function isOffered({ table }: Room, purseId: string): boolean {
+  const purse = findById(table.purses, purseId)
+  return purse !== undefined && isPlayerCharacter(table, purse) && isCharacterVisible(table, purse)
+}
+
+function playerOf(room: Room, purseId: string): Seat | undefined {
+  return seated(room).find((seat) => seat.role === 'player' && seat.purseId === purseId)
+}
+
+/** Until a device uses its seat, the answer that gave it may have been lost. */
+function isFree(player: Seat | undefined, asker: Asker): boolean {
+  return !player?.called || player.userId === asker?.id
+}
+
+/** The seat that somebody gets: the own one, one that was lost on its way, the one that an invitation is for, or a new one. */
+function seatFor(
+  room: Room,
+  asker: Asker,
+  chosen: Pick<Seat, 'purseId' | 'name'>,
+  player: Seat | undefined,
+  invited: Seat | undefined,
+): Seat {
+  const since = Date.now()
+  if (player && player.userId === asker?.id) return { ...player, since }
+  const isLost = !player?.called && (player?.name === chosen.name || since - (player?.since ?? 0) > lostAnswerTime)
+  must(isLost, 'Somebody else has just taken this character. Choose another one.')
+  const known = invited ?? player
+  // An account has one seat in a room; with others it plays as a guest.
+  const isPlaying = seated(room).some(({ id, userId }) => userId === asker?.id && id !== known?.id)
+  const userId = asker && !isPlaying ? asker.id : null
+  const place = Math.max(...room.seats.map((seat) => seat.place)) + 1
+  const { id, version } = known ?? { id: randomUUID(), version: 0 }
+  return newSeat({ ...chosen, id, code: room.code, role: 'player', version: version + 1, place, userId, since })
+}

@@ -1,0 +1,96 @@
+import { createHash } from 'node:crypto'
+import type { Transaction } from 'kysely'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
+import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
+import type { Schema } from '../database/schema.ts'
+import { HttpRefusal } from '../http-refusal.ts'
+import type { Room, Seat } from './room.ts'
+
+/** A command of a request. Two with one hash ask for the very same. */
+export interface SentCommand {
+  id: string
+  command: Command
+  hash: string
+  /** As the device wrote it, and compares it later. */
+  sent: unknown
+}
+
+const reusedAction = 'This action ID was already used for a different action. Refresh before retrying.'
+
+/** Reads a list of commands. One that it holds twice counts once. */
+export function readCommands(list: readonly unknown[]): SentCommand[] {
+  const commands = new Map<string, SentCommand>()
+  for (const sent of list) {
+    const command = splitJournalPatch(parseOrRefuse(commandSchema, sent))
+    const hash = hashOf(command)
+    must((commands.get(command.id)?.hash ?? hash) === hash, reusedAction)
+    commands.set(command.id, { id: command.id, command, hash, sent })
+  }
+  return [...commands.values()]
+}
+
+function hashOf(value: unknown): string {
+  return createHash('sha256').update(canonicalJson(value)).digest('base64url')
+}
+
+/** What tells a batch from another one with its id. */
+export function batchHash(commands: readonly SentCommand[]): string {
+  return hashOf(commands.map(({ hash }) => hash))
+}
+
+/** Whether the seat sent this batch before, and it was done. */
+export async function isRepeatedBatch(
+  transaction: Transaction<Schema>,
+  { id: seatId }: Seat,
+  batch: { batchId: string; hash: string },
+): Promise<boolean> {
+  const receipt = await transaction
+    .selectFrom('batchReceipt')
+    .select('hash')
+    .where('seatId', '=', seatId)
+    .where('batchId', '=', batch.batchId)
+    .executeTakeFirst()
+  must(!receipt || receipt.hash === batch.hash, 'This batch ID was already used for different actions. Try again.')
+  return receipt !== undefined
+}
+
+/** The commands that the room hasn't done yet. After a lost answer, a device sends done ones again in another batch. */
+export async function notYetDone(
+  transaction: Transaction<Schema>,
+  { id: seatId, code }: Seat,
+  commands: readonly SentCommand[],
+): Promise<SentCommand[]> {
+  if (commands.length === 0) return []
+  const ids = commands.map(({ id }) => id)
+  const receipts = await transaction
+    .selectFrom('commandReceipt')
+    .select(['commandId', 'seatId', 'hash'])
+    .where('code', '=', code)
+    .where('commandId', 'in', ids)
+    .execute()
+  const done = new Map(receipts.map((receipt) => [receipt.commandId, receipt]))
+  return commands.filter(({ id, hash }) => {
+    const receipt = done.get(id)
+    if (receipt && (receipt.seatId !== seatId || receipt.hash !== hash)) throw new HttpRefusal(409, reusedAction)
+    return !receipt
+  })
+}
+
+/** Notes what is done with the very change that does it. */
+export async function writeReceipts(
+  transaction: Transaction<Schema>,
+  { code, revision }: Room,
+  { id: seatId }: Seat,
+  batch: { batchId: string; hash: string },
+  commands: readonly SentCommand[],
+): Promise<void> {
+  await transaction
+    .insertInto('batchReceipt')
+    .values({ seatId, ...batch })
+    .execute()
+  if (commands.length === 0) return
+  const receipts = commands.map(({ id, hash }) => ({ code, commandId: id, seatId, hash, revision: revision + 1 }))
+  await transaction.insertInto('commandReceipt').values(receipts).execute()
+}

@@ -1,0 +1,67 @@
+import type { RoomResponse } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import { admitSeat, seatIn } from './admit-seat.ts'
+import { applyForSeat } from './apply-for-seat.ts'
+import { newArchives } from './archives.ts'
+import { draftOf, withDraft, withoutCommands, withoutUnknown } from './drafts.ts'
+import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand, writeReceipts } from './receipts.ts'
+import type { Room, Seat } from './room.ts'
+import { roomAnswer } from './room-answer.ts'
+import type { RoomService } from './room-service.ts'
+import { assertTurn, passTurn } from './turns.ts'
+
+const mostStaged = 500
+
+/** Does what a seat asks for, all of it or nothing, and once: what was done before is answered as done. */
+export async function submitBatch(
+  service: RoomService,
+  input: z.output<typeof roomInputs.submit>,
+): Promise<RoomResponse> {
+  const caller = await admitSeat(service, input)
+  const commands = readCommands(input.commands)
+  const batch = { batchId: input.batchId, hash: batchHash(commands) }
+  let done = commands
+
+  const room = await service.rooms.change(caller.code, async (before, transaction) => {
+    const seat = seatIn(before, caller)
+    if (await isRepeatedBatch(transaction, seat, batch)) return before
+    const open = await notYetDone(transaction, seat, commands)
+    const isNothingLeft = open.length === 0 && !input.endTurn
+    const isStaged = input.stage && !before.live
+    if (isNothingLeft) return before
+    must(
+      !before.viewOnly || seat.role === 'dm',
+      'The session has ended. This room is view-only until the DM resumes play.',
+    )
+    assertTurn(before, seat, open, input.endTurn)
+    const room = await withoutUnknown(transaction, before, seat)
+    if (isStaged) {
+      done = commands.filter((command) => !open.includes(command))
+      return stage(room, seat, open)
+    }
+    const table = applyForSeat(room, seat, open)
+    const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
+    await writeReceipts(transaction, before, seat, batch, open)
+    const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
+    return input.endTurn && !room.live ? passTurn(after) : after
+  })
+  const ids = done.map(({ id }) => id)
+  return roomAnswer(service, room, seatIn(room, caller), input, ids)
+}
+
+/**
+ * Keeps commands for the end of the seat's turn, with those that another of its devices left. They are tried on the
+ * campaign, so that nobody plays on with what will be refused.
+ */
+function stage(room: Room, seat: Seat, commands: readonly SentCommand[]): Room {
+  const draft = readCommands([...draftOf(room, seat), ...commands.map(({ sent }) => sent)])
+  must(draft.length <= mostStaged, 'Submit your pending actions before adding more.')
+  applyForSeat(room, seat, draft, { staged: true })
+  return withDraft(
+    room,
+    seat,
+    draft.map(({ sent }) => sent),
+  )
+}

@@ -1,0 +1,29 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import { commandDefinition } from '#model/engine/vocabulary.ts'
+import type { SentCommand } from './receipts.ts'
+import type { Room, Seat } from './room.ts'
+import { seated } from './seats.ts'
+
+export function seatOnTurn({ seats, turnSeatId }: Room): Seat | undefined {
+  return findById(seats, turnSeatId)
+}
+
+/** Whether a seat may act now. */
+export function mayAct({ live, turnSeatId }: Room, { id }: Seat): boolean {
+  return live === 1 || turnSeatId === id
+}
+
+/** Refuses what has to wait for the seat's turn. */
+export function assertTurn(room: Room, seat: Seat, commands: readonly SentCommand[], endTurn = false): void {
+  const needsTurn = endTurn || commands.some(({ command }) => !commandDefinition(command)?.anyTurn)
+  must(!needsTurn || mayAct(room, seat), `It is ${seatOnTurn(room)?.name}'s turn.`)
+}
+
+/** Ends a turn: the DM's comes first, then the players' as they joined, and around again. */
+export function passTurn(room: Room): Room {
+  const place = room.seats.find(({ id }) => id === room.turnSeatId)?.place ?? -1
+  const order = seated(room)
+  const next = order.find((seat) => seat.place > place) ?? order[0]
+  return { ...room, turn: room.turn + 1, turnSeatId: next?.id ?? '' }
+}

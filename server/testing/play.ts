@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto'
+import type { RoomResponse } from '#contract/rooms/room-answers.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { TestServer } from './test-server.ts'
+
+/** A device at the table, as far as the server can tell. */
+export interface TestSeat {
+  code: string
+  token: string
+  tabletopProtocol: number
+  seatId: string
+  sessionId: string
+}
+
+let people = 0
+
+/** Somebody with an account of their own; gives the token of its session. */
+export async function signUp(server: TestServer, name = 'Ann'): Promise<string> {
+  people += 1
+  const body = { email: `${name}-${people}@example.org`, password: 'correct horse battery', name }
+  const { token } = await server.ask('auth/sign-up/email', { body, from: `198.51.100.${people % 250}` })
+  return token
+}
+
+/** Puts a campaign online; everybody may act at once unless it is played in turns. */
+export async function host(server: TestServer, table: CampaignTable, { token = '', turns = false } = {}) {
+  const account = token || (await signUp(server))
+  const room = await server.call('createCloudRoom', { name: 'Dungeon master', table }, { token: account })
+  const dm: TestSeat = { ...room, tabletopProtocol: 34 }
+  if (!turns) await server.call('setCloudRoomMode', { ...dm, live: true })
+  return dm
+}
+
+export async function join(server: TestServer, dm: TestSeat, purseId: string, fields = {}, token?: string) {
+  const { code, sessionId } = dm
+  const seat = await server.call(
+    'joinCloudRoom',
+    { code, sessionId, purseId, name: `${purseId}'s player`, ...fields },
+    { token },
+  )
+  return { ...seat, code, tabletopProtocol: 34 } satisfies TestSeat
+}
+
+/** The room as a seat sees it, in one piece. */
+export function read(server: TestServer, seat: TestSeat): Promise<RoomResponse> {
+  return server.call('readCloudRoom', { ...seat, unsectioned: true })
+}
+
+/** Sends commands, each under an id of its own, as one batch. */
+export function send(server: TestServer, seat: TestSeat, commands: readonly object[], how: object = {}) {
+  const list = commands.map((command) => ({ id: randomUUID(), ...command }))
+  return server.call('submitCloudBatch', { ...seat, batchId: randomUUID(), commands: list, ...how })
+}
