@@ -93,6 +93,8 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     expect(patch, doing).toBe(told(diffToPatch(otherView, otherAfter)))
     expect(patch).not.toContain(truth.text)
     ;[one, other, oneView, otherView] = [first.after, second.after, oneAfter, otherAfter]
+    // What a view keeps of the one before never makes it another than a first look would.
+    if (round % 25 === 0) expect(canonicalJson(oneView), doing).toBe(canonicalJson(viewOf(structuredClone(one))))
   }
   expect(told(oneView)).toBe(told(otherView))
   // In a campaign that isn't sound every command is refused, and nothing is proved.
