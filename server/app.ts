@@ -35,11 +35,12 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   const secret = await readServerSecret(settings.dataFolder)
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
-  const accounts = startAccounts(database, secret, settings)
+  const openRooms = new OpenRooms(database.db)
+  const accounts = startAccounts(database, openRooms, secret, settings)
   const rooms = roomOperations({
     db: database.db,
     hash: keyedHash(secret),
-    rooms: new OpenRooms(database.db),
+    rooms: openRooms,
     readAccount: accounts.readAccount,
   })
 

@@ -4,6 +4,8 @@ import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
+import { linkSeat } from '../rooms/link-seat.ts'
+import type { OpenRooms } from '../rooms/store/open-rooms.ts'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
@@ -22,6 +24,7 @@ import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
 
 export interface AccountService {
+  rooms: OpenRooms
   db: Kysely<Schema>
   auth: Auth
   hash: KeyedHash
@@ -30,7 +33,7 @@ export interface AccountService {
 }
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes({ db, auth, hash, readAccount, settings }: AccountService): Hono {
+export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: AccountService): Hono {
   const countFrom = (context: Context, kind: keyof typeof requestLimits) => {
     const network = networkOf(clientAddress(context, settings.trustedProxies))
     return countRequest(db, hash(kind, network), requestLimits[kind])
@@ -114,6 +117,11 @@ export function accountRoutes({ db, auth, hash, readAccount, settings }: Account
 
     'POST character': async (character, context) => {
       await saveCharacter(db, (await signedIn(context)).id, character)
+      return {}
+    },
+
+    'POST link': async (link, context) => {
+      await linkSeat({ db, hash, rooms, readAccount }, await signedIn(context), link)
       return {}
     },
 

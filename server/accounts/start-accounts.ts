@@ -2,6 +2,7 @@ import type { Hono } from 'hono'
 import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import { reportFault } from '../report-fault.ts'
+import type { OpenRooms } from '../rooms/store/open-rooms.ts'
 import type { Settings } from '../settings.ts'
 import { accountRoutes } from './account-routes.ts'
 import { createAuth } from './auth.ts'
@@ -17,7 +18,12 @@ export interface RunningAccounts {
 const betweenCleanings = 10 * 60_000
 
 /** Starts the account service, and forgets in time what the privacy page says is forgotten. */
-export function startAccounts(database: Database, secret: string, settings: Settings): RunningAccounts {
+export function startAccounts(
+  database: Database,
+  rooms: OpenRooms,
+  secret: string,
+  settings: Settings,
+): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
   const clean = async () => {
@@ -32,7 +38,7 @@ export function startAccounts(database: Database, secret: string, settings: Sett
   }, betweenCleanings)
   timer.unref()
   return {
-    routes: accountRoutes({ db: database.db, auth, hash: keyedHash(secret), readAccount, settings }),
+    routes: accountRoutes({ db: database.db, rooms, auth, hash: keyedHash(secret), readAccount, settings }),
     readAccount,
     close() {
       clearInterval(timer)

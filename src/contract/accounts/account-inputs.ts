@@ -71,4 +71,7 @@ export const shortcutsInput = z.object({
     .length(6, 'The Desk has six shortcuts.'),
 })
 
+/** The seat that an account wants to find again, and what the campaign is called in its library. */
+export const linkInput = z.object({ code: z.string().max(12), token: z.string().max(400), name: z.string().max(60) })
+
 export const removeInput = z.object({ kind: z.enum(['membership', 'character', 'backup']), id: z.string().max(150) })

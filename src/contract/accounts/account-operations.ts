@@ -3,6 +3,7 @@ import { answers, type AnswerOf, type InputOf, type Operations, takes } from '..
 import {
   characterInput,
   deskRole,
+  linkInput,
   profileInput,
   recoverInput,
   removeInput,
@@ -95,6 +96,7 @@ export const accountOperations = {
   'GET activity': answers<Done>(),
   'GET library': answers<AccountLibrary>(),
   'POST character': takes(characterInput).answers<Done>(),
+  'POST link': takes(linkInput).answers<Done>(),
   'POST remove': takes(removeInput).answers<Done>(),
   'POST profile': takes(profileInput).answers<MemberProfile>(),
   'GET shortcuts': takes(z.object({ role: deskRole })).answers<DeskShortcuts>(),

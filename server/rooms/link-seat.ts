@@ -1,0 +1,27 @@
+import type { linkInput } from '#contract/accounts/account-inputs.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { Account } from '../accounts/read-account.ts'
+import { admitSeat, seatIn } from './admit-seat.ts'
+import { saveMembership } from './memberships.ts'
+import type { RoomService } from './room-service.ts'
+import { seated, withSeat } from './seats.ts'
+
+/** Ties a seat to the account of whoever plays it, who then finds the room in the library. */
+export async function linkSeat(
+  service: RoomService,
+  { id: userId }: Pick<Account, 'id'>,
+  { name, ...credential }: z.output<typeof linkInput>,
+): Promise<void> {
+  const caller = await admitSeat(service, credential)
+  const { code } = caller
+  const membership = { userId, code, name }
+  if (caller.userId === userId) return saveMembership(service.db, membership)
+  await service.rooms.change(code, async (room, transaction) => {
+    const seat = seatIn(room, caller)
+    must(!seat.userId, 'This seat belongs to another account.')
+    must(!seated(room).some((other) => other.userId === userId), 'Your account has another seat in this room.')
+    await saveMembership(transaction, membership)
+    return withSeat(room, { ...seat, userId })
+  })
+}
