@@ -1,7 +1,7 @@
 import type { Context, Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import type { AnswerOf, Operations, ParsedInputOf } from '#contract/operation.ts'
-import { parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { HttpRefusal, refusalOf } from './http-refusal.ts'
 
 /** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
@@ -28,7 +28,10 @@ export function answerOperations<Table extends Operations>(
     const { method, path } = requests.route(name)
     app.on(method, path, bodyLimit({ maxSize, onError: tooLarge }), async (context) => {
       try {
-        return context.json(await answer(parseOrRefuse(input, await requests.read(context)), context))
+        const text = JSON.stringify(await answer(parseOrRefuse(input, await requests.read(context)), context))
+        // Short answers needn't be compressed, and this tells them from the others.
+        const length = String(Buffer.byteLength(text))
+        return context.body(text, 200, { 'content-type': 'application/json', 'content-length': length })
       } catch (error) {
         throw refusalOf(error, `The operation ${name} failed`)
       }
@@ -40,11 +43,36 @@ function tooLarge(): never {
   throw new HttpRefusal(413, 'That is too much to send at once.')
 }
 
-export async function readJson(context: Context, revive?: (key: string, value: unknown) => unknown): Promise<unknown> {
+const unreadable = 'This request is unreadable.'
+const deepest = 64
+const reservedNames = new Set(['__proto__', 'constructor', 'prototype'])
+
+export async function readJson(context: Context): Promise<unknown> {
   const text = await context.req.text()
+  let value: unknown
   try {
-    return JSON.parse(text, revive)
+    value = JSON.parse(text, text.includes('\\u0000') ? withoutNul : undefined)
   } catch {
-    return refuse('This request is unreadable.')
+    refuse(unreadable)
+  }
+  assertPlain(value)
+  return value
+}
+
+/** What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. */
+function withoutNul(_key: string, value: unknown): unknown {
+  return typeof value === 'string' ? value.replaceAll('\0', '') : value
+}
+
+/** Refuses names that mean something to every object, and nesting that would exhaust whatever goes through it. */
+function assertPlain(outermost: unknown): void {
+  const open = [{ value: outermost, depth: 0 }]
+  for (let next = open.pop(); next; next = open.pop()) {
+    const { value, depth } = next
+    if (typeof value !== 'object' || value === null) continue
+    must(depth < deepest, unreadable)
+    const names = Array.isArray(value) ? [] : Object.keys(value)
+    must(!names.some((name) => reservedNames.has(name)), unreadable)
+    for (const inner of Object.values(value)) open.push({ value: inner, depth: depth + 1 })
   }
 }

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { serverFunctions } from '#contract/server-functions.ts'
@@ -10,8 +11,9 @@ import { keyedHash } from './keyed-hash.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { readServerSecret } from './secret.ts'
+import { admitRequests } from './rooms/admit-request.ts'
 import { roomOperations } from './rooms/room-operations.ts'
-import { OpenRooms } from './rooms/store/open-rooms.ts'
+import { startRooms } from './rooms/room-service.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -35,14 +37,9 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   const secret = await readServerSecret(settings.dataFolder)
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
-  const openRooms = new OpenRooms(database.db)
-  const accounts = startAccounts(database, openRooms, secret, settings)
-  const rooms = roomOperations({
-    db: database.db,
-    hash: keyedHash(secret),
-    rooms: openRooms,
-    readAccount: accounts.readAccount,
-  })
+  const rooms = startRooms(database.db, keyedHash(secret))
+  const accounts = startAccounts(database, rooms, secret, settings)
+  const { readAccount } = accounts
 
   const app = new Hono()
   app.use(
@@ -63,7 +60,15 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
-  app.route('/', answerServerFunctions(serverFunctions, rooms))
+  app.use('/_serverFn/*', compress())
+  app.route(
+    '/',
+    answerServerFunctions(
+      serverFunctions,
+      roomOperations(rooms, readAccount, settings),
+      admitRequests(readAccount, settings),
+    ),
+  )
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {

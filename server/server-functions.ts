@@ -1,12 +1,17 @@
-import { Hono } from 'hono'
+import { Hono, type MiddlewareHandler } from 'hono'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import type { Operations } from '#contract/operation.ts'
 import { type Answers, answerOperations, readJson } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
 
 /** Answers what pages ask through `callServer`. */
-export function answerServerFunctions<Table extends Operations>(operations: Table, answers: Answers<Table>): Hono {
+export function answerServerFunctions<Table extends Operations>(
+  operations: Table,
+  answers: Answers<Table>,
+  ...before: MiddlewareHandler[]
+): Hono {
   const app = new Hono()
+  for (const handler of before) app.use('/_serverFn/*', handler)
   answerOperations(app, operations, answers, {
     route: (name) => ({ method: 'POST', path: serverFunctionPath(name) }),
     read: async (context) => ((await readJson(context)) as { data?: unknown } | null)?.data,

@@ -5,7 +5,8 @@ import { refuse } from '#model/base/refusal.ts'
 import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
-import type { OpenRooms } from '../rooms/store/open-rooms.ts'
+import { resumeSeat } from '../rooms/resume-seat.ts'
+import type { RoomService } from '../rooms/room-service.ts'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
@@ -24,7 +25,7 @@ import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
 
 export interface AccountService {
-  rooms: OpenRooms
+  rooms: RoomService
   db: Kysely<Schema>
   auth: Auth
   hash: KeyedHash
@@ -121,9 +122,11 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
     },
 
     'POST link': async (link, context) => {
-      await linkSeat({ db, hash, rooms, readAccount }, await signedIn(context), link)
+      await linkSeat(rooms, await signedIn(context), link)
       return {}
     },
+
+    'POST resume': async (input, context) => resumeSeat(rooms, await signedIn(context), input),
 
     'POST remove': async ({ kind, id }, context) => {
       const account = await signedIn(context)
@@ -147,12 +150,7 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
       const [method = '', path = ''] = name.split(' ')
       return { method, path: `/${path}` }
     },
-    read: (context) => (context.req.method === 'GET' ? context.req.query() : readJson(context, withoutNul)),
+    read: (context) => (context.req.method === 'GET' ? context.req.query() : readJson(context)),
   })
   return app
-}
-
-/** What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. */
-function withoutNul(_key: string, value: unknown): unknown {
-  return typeof value === 'string' ? value.replaceAll('\0', '') : value
 }

@@ -1,6 +1,7 @@
 import type { Kysely } from 'kysely'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
+import { leaveRooms } from '../rooms/leave-rooms.ts'
 
 /** What only the person at the server's terminal may do. */
 
@@ -19,8 +20,10 @@ export async function nameOwner(db: Kysely<Schema>, email: string): Promise<void
 
 /** Deletes an account and everything that belongs to it. */
 export async function deleteAccount(db: Kysely<Schema>, email: string): Promise<void> {
-  const { numDeletedRows } = await db.deleteFrom('user').where('email', '=', email.toLowerCase()).executeTakeFirst()
-  must(numDeletedRows === 1n, noAccount(email))
+  const account = await db.selectFrom('user').select('id').where('email', '=', email.toLowerCase()).executeTakeFirst()
+  must(account, noAccount(email))
+  await leaveRooms(db, account.id)
+  await db.deleteFrom('user').where('id', '=', account.id).execute()
 }
 
 function noAccount(email: string): string {

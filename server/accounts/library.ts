@@ -1,12 +1,12 @@
 import type { Kysely } from 'kysely'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
+import { readHosting, readMembers } from '../rooms/memberships.ts'
 import { readCharacters } from './characters.ts'
 import { readProfile } from './profile.ts'
 import type { Account } from './read-account.ts'
 
 const backupsPerCampaign = 3
-const hostedCampaigns = 2
 
 export async function readLibrary(db: Kysely<Schema>, account: Account): Promise<AccountLibrary> {
   const { id, name, email, role } = account
@@ -14,11 +14,11 @@ export async function readLibrary(db: Kysely<Schema>, account: Account): Promise
   return {
     user: { id, name, email, role },
     notices: [],
-    members: [],
+    members: await readMembers(db, id),
     characters: await readCharacters(db, id),
     backups: [],
     backupLimits: { perCampaign: backupsPerCampaign },
-    hosting: { hosted: 0, limit: hostedCampaigns, atLimit: false, exempt: role === 'owner' },
+    hosting: await readHosting(db, account),
     profile: await readProfile(db, account),
     hasRecoveryKey: recoveryKey !== undefined,
   }

@@ -2,7 +2,7 @@ import type { Hono } from 'hono'
 import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import { reportFault } from '../report-fault.ts'
-import type { OpenRooms } from '../rooms/store/open-rooms.ts'
+import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import { accountRoutes } from './account-routes.ts'
 import { createAuth } from './auth.ts'
@@ -20,7 +20,7 @@ const betweenCleanings = 10 * 60_000
 /** Starts the account service, and forgets in time what the privacy page says is forgotten. */
 export function startAccounts(
   database: Database,
-  rooms: OpenRooms,
+  rooms: RoomService,
   secret: string,
   settings: Settings,
 ): RunningAccounts {

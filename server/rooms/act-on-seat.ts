@@ -61,7 +61,7 @@ export async function actOnSeat(service: RoomService, input: Input): Promise<Roo
 }
 
 /** Frees a player's character, and ends the turn that the player may have had. Whoever is gone already stays gone. */
-function withoutPlayer(room: Room, seat: Seat, status: Seat['status']): Room {
+export function withoutPlayer(room: Room, seat: Seat, status: Seat['status']): Room {
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])

@@ -17,12 +17,13 @@ export function refuseStranger(): never {
   throw new HttpRefusal(403, 'This browser is not seated at that table.')
 }
 
-function refuseClosed(): never {
+export function refuseClosed(): never {
   throw new HttpRefusal(403, 'This room is closed.')
 }
 
 /** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */
-export async function findSeat({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
+export async function findSeat({ db, hash, seatMeter }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
+  seatMeter.count(token)
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')

@@ -69,7 +69,7 @@ export async function createRoom(
       table: deepFreeze({ ...table, journal: { ...journal, ...(reports && { reports }) } }),
     }
     await saveRoom(transaction, undefined, room)
-    await saveMembership(transaction, { userId: account.id, code, name: '' })
+    await saveMembership(transaction, { userId: account.id, code })
     return credential(dm, room.sessionId)
   })
 

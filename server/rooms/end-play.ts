@@ -24,8 +24,7 @@ export async function endPlay(service: RoomService, input: z.output<typeof roomI
     assertDm(dm)
     must(input.revision === undefined || input.revision === room.revision, 'The table changed.')
     assertNoDrafts(room)
-    const ended = archived(room, dm)
-    return input.keepOnline ? ended : closed(ended)
+    return input.keepOnline ? archived(room, dm) : closedRoom(room, dm)
   })
   return null
 }
@@ -40,11 +39,11 @@ function archived(room: Room, dm: Seat): Room {
   return { ...between, playedSince: 0, table: archivedFor(room, table) }
 }
 
-/** Players lose their seats for good. The DM's stays, and opens the room again. */
-function closed(room: Room): Room {
+/** The room without its players, who lose their seats for good. The DM's stays, and can open the room again. */
+export function closedRoom(room: Room, dm: Seat): Room {
   const seats = room.seats.map((seat): Seat => {
     const status = seat.role === 'player' && seat.status === 'seated' ? 'ended' : seat.status
     return { ...seat, status, invited: 0 }
   })
-  return { ...room, closed: 1, seats }
+  return { ...archived(room, dm), closed: 1, seats }
 }

@@ -54,7 +54,7 @@ export async function joinRoom(
     const player = playerOf(before, purseId)
     const seat = seatFor(before, asker, { purseId, name }, player, invited)
     seatId = seat.id
-    if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code, name: '' })
+    if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
     return withSeat(others, seat)
   })

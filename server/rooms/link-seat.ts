@@ -16,7 +16,10 @@ export async function linkSeat(
   const caller = await admitSeat(service, credential)
   const { code } = caller
   const membership = { userId, code, name }
-  if (caller.userId === userId) return saveMembership(service.db, membership)
+  if (caller.userId === userId) {
+    await saveMembership(service.db, membership)
+    return
+  }
   await service.rooms.change(code, async (room, transaction) => {
     const seat = seatIn(room, caller)
     must(!seat.userId, 'This seat belongs to another account.')

@@ -1,5 +1,5 @@
 import type { Kysely } from 'kysely'
-import type { HostingCount } from '#contract/accounts/account-operations.ts'
+import type { HostingCount, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
 
@@ -40,15 +40,60 @@ export async function lockAccount(transaction: Kysely<Schema>, userId: string): 
     .execute()
 }
 
-/** Puts a room into an account's library, or to its top. */
+/**
+ * Puts a room into an account's library, or to its top, and gives its name there: none as long as it goes by the
+ * campaign's own.
+ */
 export async function saveMembership(
-  transaction: Kysely<Schema>,
-  membership: { userId: string; code: string; name: string },
-): Promise<void> {
+  db: Kysely<Schema>,
+  { name = '', ...membership }: { userId: string; code: string; name?: string },
+): Promise<string> {
   const updatedAt = Date.now()
-  await transaction
+  const saved = await db
     .insertInto('membership')
-    .values({ ...membership, archived: 0, updatedAt })
-    .onConflict((conflict) => conflict.columns(['userId', 'code']).doUpdateSet({ updatedAt }))
+    .values({ ...membership, name, archived: 0, updatedAt })
+    .onConflict((conflict) => conflict.columns(['userId', 'code']).doUpdateSet({ updatedAt, ...(name && { name }) }))
+    .returning('name')
+    .executeTakeFirstOrThrow()
+  return saved.name
+}
+
+/** The rooms of an account's library, those used last first. */
+export async function readMembers(db: Kysely<Schema>, userId: string): Promise<LibraryMember[]> {
+  const members = await db
+    .selectFrom('membership')
+    .innerJoin('room', 'room.code', 'membership.code')
+    .leftJoin('seat', (join) =>
+      join
+        .onRef('seat.code', '=', 'membership.code')
+        .onRef('seat.userId', '=', 'membership.userId')
+        .on('seat.status', '=', 'seated'),
+    )
+    .selectAll('membership')
+    .select(['room.campaignName', 'room.closed', 'room.viewOnly', 'room.live', 'room.revision'])
+    .select(['seat.id as seatId', 'seat.role'])
+    .where('membership.userId', '=', userId)
+    .orderBy('membership.updatedAt', 'desc')
     .execute()
+  const unsent = await db
+    .selectFrom('unsentTurn')
+    .innerJoin('seat', 'seat.id', 'unsentTurn.seatId')
+    .select('seat.code')
+    .where('seat.userId', '=', userId)
+    .execute()
+  const withUnsent = new Set(unsent.map(({ code }) => code))
+  return members.map((member) => ({
+    code: member.code,
+    name: member.name || member.campaignName,
+    campaignName: member.campaignName,
+    role: member.role ?? '',
+    seat_id: member.seatId ?? '',
+    archived: member.archived === 1,
+    closed: member.closed === 1,
+    viewOnly: member.viewOnly === 1,
+    live: member.live === 1,
+    updated_at: member.updatedAt,
+    has_recovery: withUnsent.has(member.code),
+    room_revision: member.revision,
+  }))
 }

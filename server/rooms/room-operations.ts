@@ -1,7 +1,10 @@
 import type { Context } from 'hono'
 import type { ServerFunctions } from '#contract/server-functions.ts'
-import { assertSignedIn } from '../accounts/read-account.ts'
+import { countRequest } from '../accounts/limits.ts'
+import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
+import { clientAddress, networkOf } from '../client-address.ts'
+import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
 import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
@@ -11,17 +14,32 @@ import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
+/** Tries of one network in half an hour to find a room or to join it; a whole table may sit behind one address. */
+const mostTries = 120
+
 /** What the server answers to each question about a shared room. */
-export function roomOperations(service: RoomService): Answers<ServerFunctions> {
-  const account = (context: Context) => service.readAccount(context.req.header('authorization'))
+export function roomOperations(
+  service: RoomService,
+  readAccount: AccountReader,
+  { trustedProxies }: Settings,
+): Answers<ServerFunctions> {
+  const account = (context: Context) => readAccount(context.req.header('authorization'))
+  const countTry = (context: Context) =>
+    countRequest(service.db, service.hash('room', networkOf(clientAddress(context, trustedProxies))), mostTries)
   return {
     createCloudRoom: async (input, context) => {
       const host = await account(context)
       assertSignedIn(host)
       return createRoom(service, host, input)
     },
-    lookupCloudRoom: async (input, context) => lookUpRoom(service, await account(context), input),
-    joinCloudRoom: async (input, context) => joinRoom(service, await account(context), input),
+    lookupCloudRoom: async (input, context) => {
+      await countTry(context)
+      return lookUpRoom(service, await account(context), input)
+    },
+    joinCloudRoom: async (input, context) => {
+      await countTry(context)
+      return joinRoom(service, await account(context), input)
+    },
     readCloudRoom: (input) => readRoom(service, input),
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),

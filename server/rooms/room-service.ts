@@ -1,13 +1,21 @@
 import type { Kysely } from 'kysely'
-import type { AccountReader } from '../accounts/read-account.ts'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
-import type { OpenRooms } from './store/open-rooms.ts'
+import { RequestMeter } from '../request-meter.ts'
+import { OpenRooms } from './store/open-rooms.ts'
+
+/** Several devices may share a seat, and each asks more often after a pause. */
+const mostASecond = 30
 
 /** What the operations of shared rooms work with. */
 export interface RoomService {
   db: Kysely<Schema>
   hash: KeyedHash
   rooms: OpenRooms
-  readAccount: AccountReader
+  /** Counts what each seat asks for. */
+  seatMeter: RequestMeter
+}
+
+export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
+  return { db, hash, rooms: new OpenRooms(db), seatMeter: new RequestMeter(mostASecond) }
 }

@@ -74,4 +74,11 @@ export const shortcutsInput = z.object({
 /** The seat that an account wants to find again, and what the campaign is called in its library. */
 export const linkInput = z.object({ code: z.string().max(12), token: z.string().max(400), name: z.string().max(60) })
 
+/** A room of the library; its DM opens one again that was closed, as it was at that revision. */
+export const resumeInput = z.object({
+  code: z.string().max(12),
+  reopen: z.literal(true).optional(),
+  revision: z.int().optional(),
+})
+
 export const removeInput = z.object({ kind: z.enum(['membership', 'character', 'backup']), id: z.string().max(150) })

@@ -7,6 +7,7 @@ import {
   profileInput,
   recoverInput,
   removeInput,
+  resumeInput,
   shortcutsInput,
   signInInput,
   signUpInput,
@@ -37,6 +38,16 @@ export interface LibraryMember {
   updated_at: number
   has_recovery: boolean
   room_revision: number
+}
+
+/** A seat that the account takes up on another device. */
+export interface ResumedSeat {
+  userId: string
+  code: string
+  token: string
+  seatId: string
+  /** The campaign's, in this library. */
+  name: string
 }
 
 export interface AccountCharacter {
@@ -97,6 +108,7 @@ export const accountOperations = {
   'GET library': answers<AccountLibrary>(),
   'POST character': takes(characterInput).answers<Done>(),
   'POST link': takes(linkInput).answers<Done>(),
+  'POST resume': takes(resumeInput).answers<ResumedSeat>(),
   'POST remove': takes(removeInput).answers<Done>(),
   'POST profile': takes(profileInput).answers<MemberProfile>(),
   'GET shortcuts': takes(z.object({ role: deskRole })).answers<DeskShortcuts>(),
