@@ -10,7 +10,7 @@ import { refusalOf, statusOf } from './http-refusal.ts'
 import { keyedHash } from './keyed-hash.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
-import { readServerSecret } from './secret.ts'
+import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests } from './rooms/admit-request.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
@@ -34,9 +34,10 @@ const allowedHeaders = [
 
 /** Everything that the server answers but the pages themselves: the same application in development and production. */
 export async function startApp(settings: Settings): Promise<RunningApp> {
-  const secret = await readServerSecret(settings.dataFolder)
+  const secret = settings.secret ?? (await readServerSecret(settings.dataFolder))
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
+  await assertSharedSecret(database.db, secret)
   const rooms = startRooms(database.db, keyedHash(secret))
   const accounts = startAccounts(database, rooms, secret, settings)
   const { readAccount } = accounts

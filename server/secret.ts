@@ -2,6 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import type { Kysely } from 'kysely'
+import type { Schema } from './database/schema.ts'
+import { keyedHash } from './keyed-hash.ts'
+import { SettingFault } from './settings.ts'
 
 /**
  * The key that this server signs and hashes with. It is made at the first start, readable by its owner only; a built-in
@@ -23,4 +27,25 @@ export async function readServerSecret(dataFolder: string): Promise<string> {
     await setTimeout(pause)
   }
   throw new Error(`The secret in ${file} is damaged. Restore it, or remove it to sign everybody out.`)
+}
+
+/**
+ * Refuses a secret that isn't the one of the database. A server with its own would take everybody's seat in a shared
+ * campaign for a stranger's, and their devices would give up their copies.
+ */
+export async function assertSharedSecret(db: Kysely<Schema>, secret: string): Promise<void> {
+  const fingerprint = keyedHash(secret)('fingerprint', '')
+  await db.transaction().execute(async (transaction) => {
+    const insert = transaction.insertInto('serverSecret').values({ place: 1, fingerprint })
+    await insert.onConflict((conflict) => conflict.doNothing()).execute()
+    const known = await transaction.selectFrom('serverSecret').selectAll().executeTakeFirstOrThrow()
+    if (known.fingerprint === fingerprint) return
+    throw new SettingFault(
+      'This database belongs to servers with another secret. Set SERVER_SECRET to theirs, or copy the file "secret" of their data folder. If it is lost for good, run: node server/commands/forget-secret.ts YES',
+    )
+  })
+}
+
+export async function forgetSharedSecret(db: Kysely<Schema>): Promise<void> {
+  await db.deleteFrom('serverSecret').execute()
 }

@@ -18,6 +18,7 @@ const environment = z.object({
   DATA_DIR: text.min(1).default('data'),
   TLS_CERT: text.optional(),
   TLS_KEY: text.optional(),
+  SERVER_SECRET: text.optional(),
   TRUSTED_PROXY: text.optional(),
   ALLOWED_ORIGINS: z
     .string()
@@ -30,6 +31,8 @@ const environment = z.object({
   VITE_HOST_SANDBOX_DOMAIN: text.default(''),
   VITE_HOST_LABEL: text.default('edit'),
 })
+
+const shortestSecret = 32
 
 const expectations: Record<string, string> = {
   PORT: 'a port number from 0 to 65535',
@@ -44,6 +47,8 @@ export interface Settings {
   publicUrl?: string
   databaseUrl: string
   dataFolder: string
+  /** What servers with a common database sign with; if not given, each makes one for itself. */
+  secret?: string
   tls?: { cert: Buffer; key: Buffer }
   trustedProxies: TrustedProxies
   /** Other origins whose pages may ask this server: another website of ours, the phone's own pages. */
@@ -65,6 +70,9 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
   const { PORT, HOST, PUBLIC_URL, DATABASE_URL, DATA_DIR, TLS_CERT, TLS_KEY, TRUSTED_PROXY } = result.data
   if (DATABASE_URL && !/^(?:file|postgres|postgresql):/.test(DATABASE_URL))
     throw new SettingFault('The setting DATABASE_URL must begin with "file:" or "postgres:".')
+  const secret = result.data.SERVER_SECRET
+  if (secret && secret.length < shortestSecret)
+    throw new SettingFault(`The setting SERVER_SECRET needs at least ${shortestSecret} random characters.`)
   const trustedProxies = readTrustedProxies(TRUSTED_PROXY)
   if (!trustedProxies)
     throw new SettingFault('The setting TRUSTED_PROXY must list addresses or networks such as 10.0.0.0/8.')
@@ -74,6 +82,7 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
     publicUrl: PUBLIC_URL?.replace(/\/+$/, ''),
     databaseUrl: DATABASE_URL ?? `file:${resolve(DATA_DIR, 'coinreckoner.db')}`,
     dataFolder: resolve(DATA_DIR),
+    secret,
     tls: readTls(TLS_CERT, TLS_KEY),
     trustedProxies,
     allowedOrigins: result.data.ALLOWED_ORIGINS,

@@ -40,6 +40,9 @@ export interface Schema {
   /** Wrong passwords and recovery keys for one e-mail address, by its keyed hash. */
   wrongGuess: { key: string; guesses: number; lastAt: number; waitsUntil: number }
 
+  /** A single row, which tells the secret that the servers of this database share. */
+  serverSecret: { place: number; fingerprint: string }
+
   /** A shared campaign. Its revision counts every change that a seat could notice. */
   room: {
     code: string

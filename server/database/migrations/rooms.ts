@@ -3,6 +3,12 @@ import type { Kysely } from 'kysely'
 /** Shared campaigns: who sits at each table, what was done there, and the campaign itself record by record. */
 export async function up(db: Kysely<unknown>): Promise<void> {
   await db.schema
+    .createTable('serverSecret')
+    .addColumn('place', 'integer', (column) => column.primaryKey())
+    .addColumn('fingerprint', 'text', (column) => column.notNull())
+    .execute()
+
+  await db.schema
     .createTable('room')
     .addColumn('code', 'text', (column) => column.primaryKey())
     .addColumn('revision', 'integer', (column) => column.notNull())

@@ -3,19 +3,23 @@ import { createHash } from 'node:crypto'
 /** Texts by their hash. */
 export type LongTexts = ReadonlyMap<string, string>
 
-/** What is longer is a picture or an archived session. */
+/** Shorter ones may stay with their record. */
 const longest = 16_000
 
 /** Nothing that is sent to the server begins like this: this character is taken out of every request. */
 const mark = '\0text:'
 const marked = /\\u0000text:([\da-f]{64})/g
 
-/** A record's row. Long texts go to rows of their own: a purse that pays doesn't write its portrait again. */
+/**
+ * A record's row. Pictures and archived sessions go to rows of their own: a purse that pays doesn't write its portrait
+ * again.
+ */
 export function writeBody(record: unknown, keepText: (hash: string, text: string) => void): string {
   const body = JSON.stringify(record)
   if (body.length <= longest) return body
-  return JSON.stringify(record, (_name, value: unknown) => {
+  return JSON.stringify(record, (name, value: unknown) => {
     if (typeof value !== 'string' || value.length <= longest) return value
+    if (name !== 'snapshot' && !value.startsWith('data:image/')) return value
     const hash = createHash('sha256').update(value).digest('hex')
     keepText(hash, value)
     return mark + hash

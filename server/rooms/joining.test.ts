@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { host, join, read, signUp, type TestSeat } from '../testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+
+const stranger = 'This browser is not seated at that table.'
+const noInvitation = 'This invitation leads nowhere. Ask your DM for the current session code or link.'
+const taken = 'Somebody else has just taken this character. Choose another one.'
+
+describe.each(testDatabases)('coming to the table on %s', (database) => {
+  let server: TestServer
+  beforeAll(async () => {
+    server = await startTestServer(database)
+  })
+  afterAll(() => server.close())
+
+  const names = async ({ code, sessionId }: TestSeat, token?: string) => {
+    const { characters } = await server.call('lookupCloudRoom', { code, sessionId }, { token })
+    return characters.map(({ name }) => name)
+  }
+  const act = (dm: TestSeat, action: 'kick' | 'ban' | 'release' | 'invite', { seatId }: TestSeat) =>
+    server.call('actOnCloudSeat', { ...dm, action, seatId })
+
+  test('a lost answer to a new room costs no second one, and no place among those that an account may host', async () => {
+    const token = await signUp(server)
+    const create = (name: string) =>
+      server.call('createCloudRoom', { name: 'DM', table: randomCampaign(), campaignName: name }, { token })
+    const [first, again] = await Promise.all([create('Keep'), create('Keep')])
+    expect(again).toEqual(first)
+    await read(server, { ...first, tabletopProtocol: 34 })
+    const second = await create('Keep')
+    expect(second.code).not.toBe(first.code)
+    expect(await create('Keep')).toEqual(second)
+    await read(server, { ...second, tabletopProtocol: 34 })
+    await expect(create('Keep')).rejects.toThrow('You can host up to 2 online campaigns.')
+    const { hosting, members } = (await server.ask('library', { token })).answer
+    expect([hosting.hosted, hosting.atLimit, members.map(({ code, role }) => [code, role])]).toEqual([
+      2,
+      true,
+      [second, first].map(({ code }) => [code, 'dm']),
+    ])
+  })
+
+  test('of several who want one character at once, one gets it', async () => {
+    const dm = await host(server, randomCampaign())
+    expect(await names(dm)).toEqual(['Ana', 'Ben', 'Cleo'])
+    const tries = ['Kim', 'Lou', 'Max', 'Noa'].map((name) => join(server, dm, 'ana', { name }))
+    const joined = (await Promise.allSettled(tries)).flatMap((one) => (one.status === 'fulfilled' ? [one.value] : []))
+    expect(joined).toHaveLength(1)
+    const [player] = joined
+    if (player) expect((await read(server, player)).purseIds).toEqual(['ana'])
+    expect(await names(dm)).toEqual(['Ben', 'Cleo'])
+    await expect(join(server, dm, 'ana')).rejects.toThrow(taken)
+  })
+
+  test('whoever lost the answer joins again at once, others after a minute, and the first device hears of it', async () => {
+    const dm = await host(server, randomCampaign())
+    const first = await join(server, dm, 'ana', { name: 'Kim' })
+    const again = await join(server, dm, 'ana', { name: 'Kim' })
+    expect(again.seatId).toBe(first.seatId)
+    await expect(read(server, first)).rejects.toThrow(stranger)
+    await expect(join(server, dm, 'ana', { name: 'Lou' })).rejects.toThrow(taken)
+    vi.setSystemTime(Date.now() + 61_000)
+    const other = await join(server, dm, 'ana', { name: 'Lou' }).finally(() => vi.useRealTimers())
+    await expect(read(server, again)).rejects.toThrow(stranger)
+    expect((await read(server, other)).seats.map(({ name }) => name)).toEqual(['Dungeon master', 'Lou'])
+  })
+
+  test('an account finds its own seat again, with the same secret, and has one in each room', async () => {
+    const dm = await host(server, randomCampaign())
+    const token = await signUp(server, 'Kim')
+    const player = await join(server, dm, 'ana', {}, token)
+    await read(server, player)
+    expect(await names(dm, token)).toContain('Ana')
+    expect((await join(server, dm, 'ana', {}, token)).token).toBe(player.token)
+    expect((await join(server, dm, 'ben', {}, token)).userId).toBeUndefined()
+    const { answer } = await server.ask('resume', { token, body: { code: dm.code } })
+    expect(answer).toMatchObject({ token: player.token, seatId: player.seatId })
+  })
+
+  test.each([
+    ['an unknown code', { code: 'NOROOM22' }],
+    ['no session', { sessionId: undefined }],
+    ['an old session', { sessionId: crypto.randomUUID() }],
+  ])('%s finds no room and opens none', async (_, fields) => {
+    const dm = await host(server, randomCampaign())
+    const { code, sessionId } = { ...dm, ...fields }
+    await expect(server.call('lookupCloudRoom', { code, sessionId })).rejects.toThrow(noInvitation)
+    await expect(join(server, dm, 'ana', fields)).rejects.toThrow(noInvitation)
+  })
+
+  test.each([
+    ['another room’s code', (seat: TestSeat) => ({ ...seat, code: 'NOROOM22' })],
+    [
+      'another seat’s id',
+      (seat: TestSeat) => ({ ...seat, token: `${crypto.randomUUID()}.${seat.token.split('.')[1]}` }),
+    ],
+    ['an invented secret', (seat: TestSeat) => ({ ...seat, token: `${seat.seatId}.${'A'.repeat(43)}` })],
+    ['no secret', (seat: TestSeat) => ({ ...seat, token: '' })],
+  ])('with %s nobody has a seat', async (_, invent) => {
+    const dm = await host(server, randomCampaign())
+    await expect(read(server, invent(dm))).rejects.toThrow(stranger)
+    await expect(server.call('closeCloudRoom', invent(dm))).rejects.toThrow(stranger)
+  })
+
+  test('whoever was kicked comes back by invitation, once; whoever was banned never', async () => {
+    const dm = await host(server, randomCampaign())
+    const token = await signUp(server, 'Kim')
+    const player = await join(server, dm, 'ana', {}, token)
+    const kicked = await act(dm, 'kick', player)
+    await expect(read(server, player)).rejects.toThrow(stranger)
+    await expect(join(server, dm, 'ana')).rejects.toThrow(noInvitation)
+    const sessionId = kicked?.sessionId
+    await expect(join(server, dm, 'ana', { sessionId }, token)).rejects.toThrow('Ask for a fresh invitation.')
+
+    const invitation = (await act(dm, 'invite', player))?.departed?.[0]?.invitation
+    expect((await read(server, dm)).departed).toEqual([
+      { id: player.seatId, name: "ana's player", status: 'kicked', invitation },
+    ])
+    const back = await join(server, dm, 'ben', { sessionId, invitation }, token)
+    expect(back.seatId).toBe(player.seatId)
+    expect((await read(server, back)).purseIds).toEqual(['ben'])
+    const friend = await join(server, dm, 'cleo', { sessionId, invitation })
+    expect(friend.seatId).not.toBe(player.seatId)
+
+    const banned = await act(dm, 'ban', back)
+    const rejoin = join(server, dm, 'ben', { sessionId: banned?.sessionId, invitation }, token)
+    await expect(rejoin).rejects.toThrow('The DM has banned this account')
+  })
+
+  test('only the DM manages seats, and none can take the DM’s', async () => {
+    const dm = await host(server, randomCampaign())
+    const player = await join(server, dm, 'ana')
+    await expect(act(player, 'kick', dm)).rejects.toThrow('Only the DM can perform this action.')
+    await expect(act(dm, 'kick', dm)).rejects.toThrow('The DM keeps this seat')
+    await act(dm, 'release', player)
+    expect(await names(dm)).toContain('Ana')
+    await expect(read(server, player)).rejects.toThrow(stranger)
+  })
+})

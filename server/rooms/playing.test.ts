@@ -1,0 +1,148 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { money } from '#model/testing/campaign.ts'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+
+const give = (copper: number) => ({
+  kind: 'give',
+  id: randomUUID(),
+  fromId: 'ana',
+  toId: 'ben',
+  copper,
+  holdingId: null,
+  quantity: 1,
+})
+const say = (text: string) => ({ kind: 'message', to: 'party', purseId: 'ana', text })
+
+describe.each(testDatabases)('playing on %s', (database) => {
+  let server: TestServer
+  beforeAll(async () => {
+    server = await startTestServer(database)
+  })
+  afterAll(() => server.close())
+
+  const sit = async (turns = false) => {
+    const dm = await host(server, randomCampaign(), { turns })
+    return { dm, ana: await join(server, dm, 'ana', { name: 'Kim' }) }
+  }
+  const tableOf = async (seat: TestSeat) => (await read(server, seat)).table as CampaignTable
+  const anasMoney = async (dm: TestSeat) => money(await tableOf(dm), 'ana')
+
+  test('what a device sends again is done once, and an id means one action', async () => {
+    const { dm, ana } = await sit()
+    const [first, second] = [give(34), give(200)]
+    const batch = { batchId: randomUUID() }
+    const done = await send(server, ana, [first, second], batch)
+    const again = await send(server, ana, [first, second], batch)
+    expect([again.revision, again.acknowledged]).toEqual([done.revision, done.acknowledged])
+    await expect(send(server, ana, [first], batch)).rejects.toThrow('This batch ID was already used')
+
+    const third = give(1000)
+    const mixed = await send(server, ana, [second, third, third])
+    expect(new Set(mixed.acknowledged)).toEqual(new Set([first.id, second.id, third.id]))
+    const reused = 'This action ID was already used for a different action.'
+    await expect(send(server, ana, [{ ...first, copper: 1 }])).rejects.toThrow(reused)
+    await expect(send(server, dm, [first])).rejects.toThrow(reused)
+    expect(await anasMoney(dm)).toBe(0)
+  })
+
+  test('a batch is done as a whole or not at all', async () => {
+    const { dm, ana } = await sit()
+    const { revision } = await read(server, ana)
+    await expect(send(server, ana, [give(34), give(9999)])).rejects.toThrow('Insufficient funds')
+    expect((await read(server, ana)).revision).toBe(revision)
+    expect(await anasMoney(dm)).toBe(1234)
+  })
+
+  test('turns go round; what waits for the end of one is kept, and done when it comes', async () => {
+    const { dm, ana } = await sit(true)
+    await expect(send(server, ana, [give(34)])).rejects.toThrow("It is Dungeon master's turn.")
+    await send(server, ana, [say('Hurry')])
+    const handed = await send(server, dm, [], { endTurn: true })
+    expect([handed.who, handed.mine, handed.turn]).toEqual(['Kim', false, 1])
+
+    const stage = { stage: true }
+    const staged = await send(server, ana, [give(34)], stage)
+    const both = await send(server, ana, [give(200)], stage)
+    expect([JSON.parse(staged.draft).length, JSON.parse(both.draft).length, both.acknowledged.length]).toEqual([
+      1, 2, 1,
+    ])
+    await expect(send(server, ana, [give(1001)], stage)).rejects.toThrow('Insufficient funds')
+    expect((await read(server, dm)).seats.map(({ pending }) => pending)).toEqual([0, 2])
+    expect(await anasMoney(dm)).toBe(1234)
+
+    const { seatId } = ana
+    const pending = 'Kim has changes that wait for the end of the turn.'
+    await expect(server.call('setCloudRoomMode', { ...dm, live: true })).rejects.toThrow(pending)
+    await expect(server.call('closeCloudRoom', dm)).rejects.toThrow(pending)
+    for (const action of ['kick', 'release'] as const)
+      await expect(server.call('actOnCloudSeat', { ...dm, action, seatId })).rejects.toThrow(pending)
+    await expect(server.call('actOnCloudSeat', { ...ana, action: 'leave' })).rejects.toThrow(pending)
+
+    const ended = await send(server, ana, JSON.parse(both.draft), { endTurn: true })
+    expect([ended.who, ended.draft, ended.turn]).toEqual(['Dungeon master', '[]', 2])
+    expect(await anasMoney(dm)).toBe(1000)
+  })
+
+  test('a player who vanished blocks nobody, and loses nothing', async () => {
+    const dm = await host(server, randomCampaign(), { turns: true })
+    const token = await signUp(server, 'Kim')
+    const ana = await join(server, dm, 'ana', {}, token)
+    const ben = await join(server, dm, 'ben', { name: 'Lou' })
+    await send(server, dm, [], { endTurn: true })
+    await send(server, ana, [give(34)], { stage: true })
+    expect((await server.call('skipCloudTurn', dm)).who).toBe('Lou')
+    expect((await read(server, ana)).draft).toBe('[]')
+    const { members } = (await server.ask('library', { token })).answer
+    expect(members[0]?.has_recovery).toBe(true)
+    const left = await server.call('actOnCloudSeat', { ...dm, action: 'ban', seatId: ben.seatId })
+    expect([left?.who, left?.turn]).toEqual(['Dungeon master', 3])
+  })
+
+  test('what was meant for the end of a turn is done at once when the DM has just ended all turns', async () => {
+    const { dm, ana } = await sit()
+    expect((await send(server, ana, [give(34)], { stage: true })).acknowledged).toHaveLength(1)
+    expect(await anasMoney(dm)).toBe(1200)
+  })
+
+  test('a character whose sheet is open for editing can be changed by hand all the same', async () => {
+    const { dm } = await sit()
+    await send(server, dm, [{ kind: 'character-editing', purseId: 'ana', allowed: true }])
+    const before = await tableOf(dm)
+    const purses = before.purses.map((purse) => (purse.id === 'ana' ? { ...purse, name: 'Anabel' } : purse))
+    await send(server, dm, [diffToPatch(before, { ...before, purses })])
+    expect((await tableOf(dm)).purses.find(({ id }) => id === 'ana')?.name).toBe('Anabel')
+  })
+
+  test('a campaign that is full only takes what makes it smaller', async () => {
+    const { dm } = await sit()
+    const before = await tableOf(dm)
+    const article = (id: string) => ({ id, title: id, text: 'x'.repeat(1_500_000) })
+    const full = { ...before, handouts: ['a', 'b'].map(article) }
+    await send(server, dm, [diffToPatch(before, full)])
+    const more = diffToPatch(full, { ...full, handouts: ['a', 'b', 'c'].map(article) })
+    await expect(send(server, dm, [more])).rejects.toThrow('A shared campaign has room for 4 MB')
+    await send(server, dm, [diffToPatch(full, before)])
+  })
+
+  test('between sessions players look and the DM prepares', async () => {
+    const { dm, ana } = await sit()
+    await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+    const ended = 'The session has ended. This room is view-only until the DM resumes play.'
+    await expect(send(server, ana, [give(34)])).rejects.toThrow(ended)
+    await expect(send(server, ana, [say('Hello?')])).rejects.toThrow(ended)
+    await send(server, dm, [give(34)])
+    expect(money(await tableOf(ana), 'ana')).toBe(1200)
+    const resumed = await server.call('setCloudRoomMode', { ...dm, live: true })
+    expect([resumed.viewOnly, resumed.playSession === '', resumed.sessionId === dm.sessionId]).toEqual([
+      false,
+      false,
+      false,
+    ])
+    await send(server, ana, [give(34)])
+  })
+})
