@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { host, join, read, signUp, type TestSeat } from '../testing/play.ts'
@@ -81,7 +82,7 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
   test.each([
     ['an unknown code', { code: 'NOROOM22' }],
     ['no session', { sessionId: undefined }],
-    ['an old session', { sessionId: crypto.randomUUID() }],
+    ['an old session', { sessionId: randomUUID() }],
   ])('%s finds no room and opens none', async (_, fields) => {
     const dm = await host(server, randomCampaign())
     const { code, sessionId } = { ...dm, ...fields }
@@ -93,7 +94,7 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     ['another room’s code', (seat: TestSeat) => ({ ...seat, code: 'NOROOM22' })],
     [
       'another seat’s id',
-      (seat: TestSeat) => ({ ...seat, token: `${crypto.randomUUID()}.${seat.token.split('.')[1]}` }),
+      (seat: TestSeat) => ({ ...seat, token: `${randomUUID()}.${seat.token.split('.')[1]}` }),
     ],
     ['an invented secret', (seat: TestSeat) => ({ ...seat, token: `${seat.seatId}.${'A'.repeat(43)}` })],
     ['no secret', (seat: TestSeat) => ({ ...seat, token: '' })],

@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { deleteAccount } from '../accounts/administration.ts'
+import { connectDatabase } from '../database/connect.ts'
+import { readSettings } from '../settings.ts'
+import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+
+const closedRoom = 'This room is closed.'
+const note = { kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' }
+
+describe.each(testDatabases)('leaving the table on %s', (database) => {
+  let server: TestServer
+  beforeAll(async () => {
+    server = await startTestServer(database)
+  })
+  afterAll(() => server.close())
+
+  const reportsOf = async (seat: TestSeat) => (await read(server, seat)).table.journal?.reports ?? []
+
+  test('a session is archived once, for those who were there', async () => {
+    const dm = await host(server, randomCampaign())
+    const ana = await join(server, dm, 'ana')
+    await send(server, ana, [note])
+    await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
+    await send(server, dm, [{ kind: 'session', name: 'One', end: true }])
+    const ben = await join(server, dm, 'ben')
+    await send(server, ana, [note])
+    const { playSession = '' } = await read(server, dm)
+    await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+    await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+
+    const reports = await reportsOf(dm)
+    expect(reports.map(({ name, seatIds }) => [name, seatIds?.length])).toEqual([
+      ['One', 2],
+      ['Play session', 3],
+    ])
+    expect(reports[1]?.id).toBe(playSession)
+    expect((JSON.parse(reports[1]?.snapshot ?? '') as CampaignTable).notes).toHaveLength(1)
+    expect((await read(server, dm)).table).toMatchObject({ notes: [], ledger: [] })
+    expect((await reportsOf(ben)).map(({ name }) => name)).toEqual(['Play session'])
+    await server.call('closeCloudRoom', dm)
+  })
+
+  test('a closed room is closed for all, and opens again for its DM alone', async () => {
+    const token = await signUp(server)
+    const dm = await host(server, randomCampaign(), { token })
+    const ana = await join(server, dm, 'ana')
+    const { revision } = await send(server, ana, [note])
+    await expect(server.call('closeCloudRoom', { ...dm, revision: revision - 1 })).rejects.toThrow('The table changed.')
+    await server.call('closeCloudRoom', { ...dm, revision })
+    expect(await server.call('closeCloudRoom', { ...dm, revision })).toBeNull()
+    await expect(read(server, ana)).rejects.toThrow(closedRoom)
+    await expect(read(server, dm)).rejects.toThrow(closedRoom)
+    await expect(join(server, dm, 'ben')).rejects.toThrow('This invitation leads nowhere.')
+
+    const { members, hosting } = (await server.ask('library', { token })).answer
+    expect([hosting.hosted, members[0]?.closed, members[0]?.role]).toEqual([0, true, 'dm'])
+    const reopen = (atRevision = 0) =>
+      server.ask('resume', { token, body: { code: dm.code, reopen: true, revision: atRevision } })
+    expect((await reopen(revision)).status).toBe(400)
+    expect((await reopen(members[0]?.room_revision)).answer).toMatchObject({ token: dm.token, seatId: dm.seatId })
+    const { seats, viewOnly } = await read(server, dm)
+    expect([seats.length, viewOnly]).toEqual([1, true])
+    await expect(read(server, ana)).rejects.toThrow('This browser is not seated at that table.')
+  })
+
+  test('archives of an earlier room stay readable for the DM who brings them along, and none is waited for', async () => {
+    const report = { id: 'old', name: 'Old', at: 1, seatIds: ['gone'], snapshot: JSON.stringify(randomCampaign()) }
+    const elsewhere = { id: 'online', name: 'Online', at: 2, snapshot: '', deferred: true as const }
+    const campaign = randomCampaign()
+    const dm = await host(server, { ...campaign, journal: { ...campaign.journal, reports: [report, elsewhere] } })
+    const [old, online] = await reportsOf(dm)
+    expect(old).toMatchObject({ id: 'old', seatIds: [dm.seatId] })
+    expect(online).toEqual({ id: 'online', name: 'Online', at: 2, snapshot: expect.any(String), error: expect.any(String) })
+  })
+
+  test('with an account go the rooms that it runs, and the characters that it plays are free', async () => {
+    const token = await signUp(server, 'Gone')
+    const { email } = (await server.ask('library', { token })).answer.user
+    const own = await host(server, randomCampaign(), { token })
+    const guest = await join(server, own, 'ana')
+    const other = await host(server, randomCampaign())
+    const seat = await join(server, other, 'ana', {}, token)
+    const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
+    await deleteAccount(db, email)
+    await db.destroy()
+    await expect(read(server, guest)).rejects.toThrow(closedRoom)
+    await expect(read(server, seat)).rejects.toThrow('This browser is not seated at that table.')
+    expect((await read(server, other)).seats).toHaveLength(1)
+  })
+})
