@@ -52,7 +52,8 @@ function endsSlice(record: unknown): boolean {
   if (typeof id !== 'string') return false
   let hash = 0
   for (let index = 0; index < id.length; index += 1) hash = Math.imul(hash ^ id.charCodeAt(index), 0x01000193)
-  return (hash >>> 16) % 128 === 0
+  // Ids that are only counted up differ in their last letters: this spreads the difference.
+  return (Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d) >>> 16) % 128 === 0
 }
 
 /** What is known of slices by their first record: seats that see other records share the slices that are alike. */

@@ -73,7 +73,13 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     const dm = await host(server, { ...campaign, journal: { ...campaign.journal, reports: [report, elsewhere] } })
     const [old, online] = await reportsOf(dm)
     expect(old).toMatchObject({ id: 'old', seatIds: [dm.seatId] })
-    expect(online).toEqual({ id: 'online', name: 'Online', at: 2, snapshot: expect.any(String), error: expect.any(String) })
+    expect(online).toEqual({
+      id: 'online',
+      name: 'Online',
+      at: 2,
+      snapshot: expect.any(String),
+      error: expect.any(String),
+    })
   })
 
   test('with an account go the rooms that it runs, and the characters that it plays are free', async () => {

@@ -92,10 +92,7 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
 
   test.each([
     ['another room’s code', (seat: TestSeat) => ({ ...seat, code: 'NOROOM22' })],
-    [
-      'another seat’s id',
-      (seat: TestSeat) => ({ ...seat, token: `${randomUUID()}.${seat.token.split('.')[1]}` }),
-    ],
+    ['another seat’s id', (seat: TestSeat) => ({ ...seat, token: `${randomUUID()}.${seat.token.split('.')[1]}` })],
     ['an invented secret', (seat: TestSeat) => ({ ...seat, token: `${seat.seatId}.${'A'.repeat(43)}` })],
     ['no secret', (seat: TestSeat) => ({ ...seat, token: '' })],
   ])('with %s nobody has a seat', async (_, invent) => {

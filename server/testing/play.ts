@@ -51,3 +51,34 @@ export function send(server: TestServer, seat: TestSeat, commands: readonly obje
   const list = commands.map((command) => ({ id: randomUUID(), ...command }))
   return server.call('submitCloudBatch', { ...seat, batchId: randomUUID(), commands: list, ...how })
 }
+
+/** What a device keeps of the views that it got. */
+export class HeldSections {
+  readonly texts = new Map<string, string>()
+
+  get hashes(): string[] {
+    return [...this.texts.keys()]
+  }
+
+  /** Puts a view together from its parts, after those that the device lacks were fetched. */
+  async assemble(server: Pick<TestServer, 'call'>, seat: TestSeat, { viewSections }: RoomResponse): Promise<object> {
+    const { entries = [], data = {} } = viewSections ?? {}
+    for (const [hash, text] of Object.entries(data)) this.texts.set(hash, text)
+    const hashes = [...new Set(entries.map(({ h }) => h))].filter((hash) => !this.texts.has(hash))
+    if (hashes.length > 0) {
+      const { sections, missing } = await server.call('readCloudRoomSections', { ...seat, hashes })
+      if (missing.length > 0) throw new Error('A part of the view is gone.')
+      for (const [hash, text] of Object.entries(sections)) this.texts.set(hash, text)
+    }
+    const table: Record<string, unknown> = {}
+    const journal: Record<string, unknown> = {}
+    for (const { h, p, c } of entries) {
+      const [member = '', section] = p
+      const [parent, name] = section === undefined ? [table, member] : [journal, section]
+      const value: unknown = JSON.parse(this.texts.get(h) ?? '')
+      parent[name] =
+        c === undefined ? value : [...((parent[name] as unknown[] | undefined) ?? []), ...(value as unknown[])]
+    }
+    return { ...table, journal }
+  }
+}
