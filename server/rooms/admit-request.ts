@@ -12,6 +12,7 @@ const mostASecond = 100
 /** A larger body holds a whole campaign, or a picture. */
 const large = 1_000_000
 const mostLarge = 4
+const creation = serverFunctionPath('createCloudRoom')
 
 /** Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. */
 export function admitRequests(readAccount: AccountReader, { trustedProxies }: Settings): MiddlewareHandler {
@@ -21,8 +22,7 @@ export function admitRequests(readAccount: AccountReader, { trustedProxies }: Se
     const network = networkOf(clientAddress(context, trustedProxies))
     meter.count(network)
     const header = (name: string) => context.req.header(name)
-    if (context.req.path === serverFunctionPath('createCloudRoom'))
-      assertSignedIn(await readAccount(header('authorization')))
+    if (context.req.path === creation) assertSignedIn(await readAccount(header('authorization')))
     if (Number(header('content-length') ?? 0) <= large && !header('transfer-encoding')) return next()
     if (withLarge.size >= mostLarge || withLarge.has(network))
       throw new HttpRefusal(429, 'The campaign is busy. Try again in a moment.')

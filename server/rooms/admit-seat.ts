@@ -3,14 +3,11 @@ import { HttpRefusal } from '../http-refusal.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
+import type { StoredRoom } from './store/stored-room.ts'
 
 /** A seat whose secret was right, and its room as it is stored at this moment. */
-export interface Caller extends Seat {
-  revision: number
-  sessionId: string
-  encounterActive: 0 | 1
-  closed: 0 | 1
-}
+export type Caller = Pick<Seat, 'id' | 'code' | 'version' | 'status' | 'called' | 'userId'> &
+  Pick<StoredRoom, 'revision' | 'sessionId' | 'encounterActive' | 'closed'>
 
 /** Whoever has no seat hears the same for every code, or codes could be found by asking. */
 export function refuseStranger(): never {
@@ -27,7 +24,7 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
-    .selectAll('seat')
+    .select(['seat.id', 'seat.code', 'seat.version', 'seat.status', 'seat.called', 'seat.userId'])
     .select(['room.revision', 'room.sessionId', 'room.encounterActive', 'room.closed'])
     .where('seat.id', '=', claimedSeatId(token))
     .where('seat.code', '=', code)
@@ -44,7 +41,7 @@ export async function admitSeat(service: RoomService, credential: SeatCredential
 }
 
 /** The same in a room that is read, or held by the lock of a change: it may have moved on since the seat was admitted. */
-export function seatIn(room: Room, { id, version }: Seat): Seat {
+export function seatIn(room: Room, { id, version }: Pick<Seat, 'id' | 'version'>): Seat {
   const seat = room.seats.find((one) => one.id === id)
   if (room.closed) refuseClosed()
   if (seat?.status !== 'seated' || seat.version !== version) refuseStranger()
