@@ -2,7 +2,7 @@ import type { MiddlewareHandler } from 'hono'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
-import { HttpRefusal } from '../http-refusal.ts'
+import { FewAtATime } from '../few-at-a-time.ts'
 import { RequestMeter } from '../request-meter.ts'
 import type { Settings } from '../settings.ts'
 
@@ -17,20 +17,13 @@ const creation = serverFunctionPath('createCloudRoom')
 /** Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. */
 export function admitRequests(readAccount: AccountReader, { trustedProxies }: Settings): MiddlewareHandler {
   const meter = new RequestMeter(mostASecond)
-  const withLarge = new Set<string>()
+  const largeBodies = new FewAtATime(mostLarge)
   return async (context, next) => {
     const network = networkOf(clientAddress(context, trustedProxies))
     meter.count(network)
     const header = (name: string) => context.req.header(name)
     if (context.req.path === creation) assertSignedIn(await readAccount(header('authorization')))
     if (Number(header('content-length') ?? 0) <= large && !header('transfer-encoding')) return next()
-    if (withLarge.size >= mostLarge || withLarge.has(network))
-      throw new HttpRefusal(429, 'The campaign is busy. Try again in a moment.')
-    withLarge.add(network)
-    try {
-      await next()
-    } finally {
-      withLarge.delete(network)
-    }
+    return largeBodies.run(network, next)
   }
 }

@@ -2,6 +2,7 @@ import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { invitationTo } from './credentials.ts'
+import { draftOf, isKnown } from './drafts.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
@@ -64,7 +65,7 @@ export async function roomAnswer(
     ...(room.campaignName && { campaignName: room.campaignName }),
     viewOnly: room.viewOnly === 1,
     encounterActive: room.encounterActive === 1,
-    draft: JSON.stringify(room.drafts.get(seat.id) ?? []),
+    draft: JSON.stringify(draftOf(room, seat).filter(isKnown)),
     ...(seat.role === 'dm' && forDm(service, room)),
     ...(isCut ? { table: {}, viewSections: sectionsOf(seat.id, view, wish.viewSections) } : { table: view }),
   }

@@ -4,6 +4,7 @@ import { countRequest } from '../accounts/limits.ts'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
+import { FewAtATime } from '../few-at-a-time.ts'
 import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
 import { createRoom } from './create-room.ts'
@@ -17,6 +18,10 @@ import { submitBatch } from './submit-batch.ts'
 /** Tries of one network in half an hour to find a room or to join it; a whole table may sit behind one address. */
 const mostTries = 120
 
+/** The protocol of a device that asks for the campaign with all pictures in it, which takes much memory. */
+const withPictures = 3
+const mostWhole = 4
+
 /** What the server answers to each question about a shared room. */
 export function roomOperations(
   service: RoomService,
@@ -24,8 +29,9 @@ export function roomOperations(
   { trustedProxies }: Settings,
 ): Answers<ServerFunctions> {
   const account = (context: Context) => readAccount(context.req.header('authorization'))
-  const countTry = (context: Context) =>
-    countRequest(service.db, service.hash('room', networkOf(clientAddress(context, trustedProxies))), mostTries)
+  const networkAt = (context: Context) => networkOf(clientAddress(context, trustedProxies))
+  const countTry = (context: Context) => countRequest(service.db, service.hash('room', networkAt(context)), mostTries)
+  const wholeAnswers = new FewAtATime(mostWhole)
   return {
     createCloudRoom: async (input, context) => {
       const host = await account(context)
@@ -40,7 +46,10 @@ export function roomOperations(
       await countTry(context)
       return joinRoom(service, await account(context), input)
     },
-    readCloudRoom: (input) => readRoom(service, input),
+    readCloudRoom(input, context) {
+      const answer = () => readRoom(service, input)
+      return input.tabletopProtocol === withPictures ? wholeAnswers.run(networkAt(context), answer) : answer()
+    },
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),

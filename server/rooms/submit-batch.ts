@@ -28,16 +28,15 @@ export async function submitBatch(
     const seat = seatIn(before, caller)
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
-    const isNothingLeft = open.length === 0 && !input.endTurn
-    const isStaged = input.stage && !before.live
-    if (isNothingLeft) return before
+    if (open.length === 0 && !input.endTurn) return before
     must(
       !before.viewOnly || seat.role === 'dm',
       'The session has ended. This room is view-only until the DM resumes play.',
     )
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, before, seat)
-    if (isStaged) {
+    // The DM may just have let everybody act at once: a draft would wait for ever then.
+    if (input.stage && !room.live) {
       done = commands.filter((command) => !open.includes(command))
       return stage(room, seat, open)
     }
@@ -56,12 +55,10 @@ export async function submitBatch(
  * campaign, so that nobody plays on with what will be refused.
  */
 function stage(room: Room, seat: Seat, commands: readonly SentCommand[]): Room {
-  const draft = readCommands([...draftOf(room, seat), ...commands.map(({ sent }) => sent)])
+  const before = draftOf(room, seat)
+  const draft = readCommands([...before, ...commands.map(({ sent }) => sent)])
   must(draft.length <= mostStaged, 'Submit your pending actions before adding more.')
   applyForSeat(room, seat, draft, { staged: true })
-  return withDraft(
-    room,
-    seat,
-    draft.map(({ sent }) => sent),
-  )
+  const sent = draft.map((command) => command.sent)
+  return sent.length === before.length ? room : withDraft(room, seat, sent)
 }
