@@ -6,6 +6,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
 import { seatToken } from './credentials.ts'
@@ -30,6 +31,13 @@ export async function createRoom(
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
   const origin = createHash('sha256').update(canonicalJson(table)).digest('base64url')
+  const credential = (dm: Seat, sessionId: string): CreatedRoom => ({
+    code: dm.code,
+    token: seatToken(hash, dm),
+    seatId: dm.id,
+    sessionId,
+    userId: account.id,
+  })
   return db.transaction().execute(async (transaction) => {
     await lockAccount(transaction, account.id)
     const lost = await transaction
@@ -48,32 +56,31 @@ export async function createRoom(
     await assertMayHost(transaction, account)
     const code = Array.from({ length: codeLength }, () => codeLetters[randomInt(codeLetters.length)]).join('')
     const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
-    const { journal } = table
-    const reports = journal.reports && broughtAlong(journal.reports, dm.id)
-    const room: Room = {
-      code,
-      revision: 1,
-      campaignName,
-      live: 0,
-      viewOnly: 0,
-      closed: 0,
-      turn: 0,
-      turnSeatId: dm.id,
-      sessionId: randomUUID(),
-      playSession: randomUUID(),
-      playedSince: 0,
-      origin,
-      cleanedAt: 0,
-      seats: [dm],
-      drafts: new Map(),
-      table: deepFreeze({ ...table, journal: { ...journal, ...(reports && { reports }) } }),
-    }
+    const room = { ...newRoom(dm, table), campaignName, origin }
     await saveRoom(transaction, undefined, room)
     await saveMembership(transaction, { userId: account.id, code })
     return credential(dm, room.sessionId)
   })
+}
 
-  function credential(seat: Seat, sessionId: string): CreatedRoom {
-    return { code: seat.code, token: seatToken(hash, seat), seatId: seat.id, sessionId, userId: account.id }
+/** Play begins by turns, with the DM's. */
+function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'origin'> {
+  const { journal } = table
+  const reports = journal.reports && broughtAlong(journal.reports, dm.id)
+  return {
+    code: dm.code,
+    revision: 1,
+    live: 0,
+    viewOnly: 0,
+    closed: 0,
+    turn: 0,
+    turnSeatId: dm.id,
+    sessionId: randomUUID(),
+    playSession: randomUUID(),
+    playedSince: 0,
+    cleanedAt: 0,
+    seats: [dm],
+    drafts: new Map(),
+    table: deepFreeze({ ...table, journal: { ...journal, ...(reports && { reports }) } }),
   }
 }

@@ -95,5 +95,6 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     await expect(read(server, guest)).rejects.toThrow(closedRoom)
     await expect(read(server, seat)).rejects.toThrow('This browser is not seated at that table.')
     expect((await read(server, other)).seats).toHaveLength(1)
+    expect(await server.call('closeCloudRoom', other)).toBeNull()
   })
 })

@@ -1,31 +1,32 @@
-import type { Kysely } from 'kysely'
-import { findById } from '#model/base/index-of-id.ts'
+import type { Kysely, Transaction } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import { withoutPlayer } from './act-on-seat.ts'
-import { setDraftAside } from './drafts.ts'
+import { setDraftAside, withDraft } from './drafts.ts'
 import { closedRoom } from './end-play.ts'
-import type { Room } from './room.ts'
+import type { Room, Seat } from './room.ts'
 import { seated } from './seats.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 
-/** Before an account is deleted: the rooms that it runs are closed, and the characters that it plays are free again. */
+/**
+ * Before an account is deleted: the rooms that it runs are closed, the characters that it plays are free again, and no
+ * seat names it any longer.
+ */
 export async function leaveRooms(db: Kysely<Schema>, userId: string): Promise<void> {
-  const seats = await db
-    .selectFrom('seat')
-    .innerJoin('room', 'room.code', 'seat.code')
-    .select(['seat.id', 'seat.code'])
-    .where('seat.userId', '=', userId)
-    .where('seat.status', '=', 'seated')
-    .where('room.closed', '=', 0)
-    .execute()
+  const seats = await db.selectFrom('seat').select(['id', 'code']).where('userId', '=', userId).execute()
   const rooms = new OpenRooms(db)
-  for (const { id, code } of seats)
+  for (const code of new Set(seats.map((seat) => seat.code)))
     await rooms.change(code, async (before, transaction) => {
-      const seat = findById(seated(before), id)
-      if (!seat || before.closed) return before
-      let room: Room = before
-      const leaving = seat.role === 'dm' ? seated(before) : [seat]
-      for (const one of leaving) room = await setDraftAside(transaction, room, one)
-      return seat.role === 'dm' ? closedRoom(room, seat) : withoutPlayer(room, seat, 'released')
+      const own = before.closed ? undefined : seated(before).find((seat) => seat.userId === userId)
+      const room = own ? await withoutSeat(transaction, withDraft(before, own, []), own) : before
+      return { ...room, seats: room.seats.map((seat) => (seat.userId === userId ? { ...seat, userId: null } : seat)) }
     })
+  const ids = seats.map(({ id }) => id)
+  if (ids.length > 0) await db.deleteFrom('unsentTurn').where('seatId', 'in', ids).execute()
+}
+
+async function withoutSeat(transaction: Transaction<Schema>, before: Room, seat: Seat): Promise<Room> {
+  if (seat.role === 'player') return withoutPlayer(before, seat, 'released')
+  let room = before
+  for (const player of seated(before)) room = await setDraftAside(transaction, room, player)
+  return closedRoom(room, seat)
 }

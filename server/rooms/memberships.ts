@@ -22,7 +22,7 @@ export async function readHosting(
   return { hosted, limit: hostedCampaigns, atLimit: !exempt && hosted >= hostedCampaigns, exempt }
 }
 
-/** Refuses a campaign too many. The account stays locked until the end, so that several at once can't slip past. */
+/** Refuses a campaign too many. Lock the account before, or several at once slip past. */
 export async function assertMayHost(transaction: Kysely<Schema>, account: { id: string; role: string }): Promise<void> {
   const { atLimit, limit } = await readHosting(transaction, account)
   must(
@@ -31,7 +31,7 @@ export async function assertMayHost(transaction: Kysely<Schema>, account: { id: 
   )
 }
 
-/** Two requests of one account that count something wait for each other from here on. */
+/** From here on, other requests of this account that count something wait for the end of this one. */
 export async function lockAccount(transaction: Kysely<Schema>, userId: string): Promise<void> {
   await transaction
     .updateTable('user')

@@ -36,7 +36,7 @@ export async function up(db: Kysely<unknown>): Promise<void> {
     .addColumn('name', 'text', (column) => column.notNull())
     .addColumn('purseId', 'text', (column) => column.notNull())
     .addColumn('allowParty', 'integer', (column) => column.notNull())
-    .addColumn('userId', 'text', (column) => column.references('user.id').onDelete('set null'))
+    .addColumn('userId', 'text')
     .addColumn('status', 'text', (column) => column.notNull())
     .addColumn('version', 'integer', (column) => column.notNull())
     .addColumn('invited', 'integer', (column) => column.notNull())
