@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { serverFunctionPath } from '#contract/call-server.ts'
 import { assertHuman } from './accounts/human-check.ts'
+import { startApp } from './app.ts'
 import { reportFault } from './report-fault.ts'
+import { readSettings } from './settings.ts'
 import { startTestServer, type TestServer } from './testing/test-server.ts'
 
 let server: TestServer
@@ -33,6 +36,22 @@ test.each([
   const method = text === undefined ? 'GET' : 'POST'
   const answer = await server.app.request(`/api/account/${operation}`, { method, body: text })
   expect([answer.status, await answer.json()]).toEqual([status, { error }])
+})
+
+test.each([
+  ['lookupCloudRoom', '{"data":{"__proto__":{"role":"owner"}}}', 400, 'This request is unreadable.'],
+  ['lookupCloudRoom', `{"data":${'['.repeat(5000)}${']'.repeat(5000)}}`, 400, 'This request is unreadable.'],
+  // Nobody's campaign is even looked at.
+  ['createCloudRoom', 'unreadable', 401, 'Sign in to your account first.'],
+])('%s refuses %.40s', async (name, body, status, message) => {
+  const answer = await server.app.request(serverFunctionPath(name), { method: 'POST', body })
+  expect([answer.status, await answer.json()]).toEqual([status, { message }])
+})
+
+test('a server with another secret than its database leaves it alone', async () => {
+  const { DATA_DIR = '' } = server.settings
+  const other = { DATABASE_URL: `file:${DATA_DIR}/coinreckoner.db`, SERVER_SECRET: 'x'.repeat(32) }
+  await expect(startApp(readSettings(other))).rejects.toThrow('This database belongs to servers with another secret.')
 })
 
 test('only our own other origins may ask', async () => {

@@ -58,6 +58,17 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await anasMoney(dm)).toBe(1234)
   })
 
+  test('a flood of changes keeps to its room, and what gets through is done once', async () => {
+    const [{ dm, ana }, other] = [await sit(), await sit()]
+    const flood = Promise.allSettled(Array.from({ length: 40 }, () => send(server, ana, [give(1)])))
+    await send(server, other.ana, [give(1)])
+    const answers = await flood
+    const refused = answers.flatMap((one) => (one.status === 'rejected' ? [(one.reason as Error).message] : []))
+    expect(refused.length).toBeGreaterThan(0)
+    expect(new Set(refused)).toEqual(new Set(['The campaign is busy. Try again in a moment.']))
+    expect(await anasMoney(dm)).toBe(1234 - (answers.length - refused.length))
+  })
+
   test('turns go round; what waits for the end of one is kept, and done when it comes', async () => {
     const { dm, ana } = await sit(true)
     await expect(send(server, ana, [give(34)])).rejects.toThrow("It is Dungeon master's turn.")
