@@ -1,3 +1,4 @@
+import { Refusal } from '#model/base/refusal.ts'
 import type { AnswerOf, InputOf, Operations } from './operation.ts'
 import type { ServerFunctions } from './server-functions.ts'
 
@@ -7,7 +8,10 @@ export function serverFunctionPath(name: string): string {
   return `/_serverFn/${digits.padEnd(64, '0')}`
 }
 
-/** Asks the server for one operation; a refusal throws with the server's own sentence. */
+/** The server's own no, in words for the user: what was asked has changed nothing there. */
+export class ServerRefusal extends Refusal {}
+
+/** Asks the server for one operation; a refusal throws with the server's own sentence, and so does a fault of its. */
 export async function callServer<Name extends keyof Table & string, Table extends Operations = ServerFunctions>(
   name: Name,
   data: InputOf<Table[Name]>,
@@ -21,5 +25,6 @@ export async function callServer<Name extends keyof Table & string, Table extend
   const answer = await response.json()
   if (response.ok) return answer
   const message: unknown = answer?.message
-  throw new Error(typeof message === 'string' ? message : 'The server could not do this.')
+  const sentence = typeof message === 'string' ? message : 'The server could not do this.'
+  throw response.status < 500 ? new ServerRefusal(sentence) : new Error(sentence)
 }
