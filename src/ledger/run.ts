@@ -2,7 +2,9 @@ import { toast } from 'sonner'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
-import { roomPort } from '#rooms/room-port.ts'
+import { loadRoomClient } from '#rooms/resume-room.ts'
+import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { CampaignEdit } from '#storage/rules/apply-edit.ts'
@@ -39,20 +41,35 @@ export async function reportFailure(
 
 /** Sends a command; a refusal throws with the sentence for the user. */
 export async function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
+  const begun = captureSeatContext()
   const { commandDefinition, runDeviceCommand } = await loadEngine()
-  let outcome: CommandOutcome = { status: 'committed' }
-  if (roomLink().joined) outcome = await roomPort().queueRoomCommand(command)
-  else publishTable(await runDeviceCommand(command))
-  if (outcome.status === 'committed' && commandDefinition(command)?.ringsCoins) void playSound('coins')
-  return outcome
+  const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
+  if (!outcome) publishTable(await runDeviceCommand(command))
+  const { status } = outcome ?? committed
+  if (status === 'committed' && commandDefinition(command)?.ringsCoins) void playSound('coins')
+  return { status }
+}
+
+const committed: CommandOutcome = { status: 'committed' }
+
+type RoomClient = Awaited<ReturnType<typeof loadRoomClient>>
+
+/** Does something in the shared room that the campaign is played in, and shows what came of it; undefined outside one. */
+async function inRoom<Result>(action: (room: RoomClient) => Promise<Result>): Promise<Result | undefined> {
+  if (!roomLink().joined) return undefined
+  const result = await action(await loadRoomClient())
+  publishTable(await readCampaign())
+  return result
 }
 
 /** Sends several commands of the clock and the finances as one: all or none, once for the batch's id. */
 export async function runBatch(batchId: string, commands: readonly DeviceCommand[]): Promise<CommandOutcome> {
-  if (roomLink().joined) return roomPort().approveInOneStep(batchId, commands)
+  const begun = captureSeatContext()
+  const outcome = await inRoom((room) => room.approveInOneStep(batchId, commands, begun))
+  if (outcome) return outcome
   const { runDeviceBatch } = await loadEngine()
   publishTable(await runDeviceBatch(batchId, commands))
-  return { status: 'committed' }
+  return committed
 }
 
 interface Report {
@@ -113,7 +130,10 @@ export async function runOwnEdit<Result>(make: EditMaker<Result>): Promise<Resul
 async function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {
   const begun = captureSeatContext()
   const engine = await loadEngine()
-  const { table, result } = await engine.editCampaign(await make(engine), () => assertSeatContext(begun))
+  const edit = await make(engine)
+  const queued = await inRoom((room) => room.queueDirectEdit(edit, begun))
+  if (queued) return queued.result
+  const { table, result } = await engine.editCampaign(edit, () => assertSeatContext(begun))
   publishTable(table)
   return result
 }
@@ -122,6 +142,11 @@ async function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {
 export function reportEdit(make: EditMaker<unknown>, text?: string): Promise<boolean> {
   return reportFailure(async () => {
     await runEdit(make)
-    if (text) toast.success(text)
+    if (text) toast.success(savedText(text))
   })
+}
+
+/** What to tell of a change by hand: in a room, it may have to wait for the end of the turn. */
+export function savedText(text: string): string {
+  return hasPendingCommands() ? pendingText : text
 }

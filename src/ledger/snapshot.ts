@@ -5,8 +5,8 @@ import { followMessages } from '#storage/device/message-notices.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
-import { subscribeRoomLink } from '#storage/state/room-link.ts'
-import { roomPort } from '#rooms/room-port.ts'
+import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
+import { loadRoomClient, resumeRoomOnLoad } from '#rooms/resume-room.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
 
@@ -74,6 +74,10 @@ function tellFault(error: unknown): void {
   else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
 }
 
+async function pollRoom(): Promise<void> {
+  if (roomLink().joined) await (await loadRoomClient()).pollRoom()
+}
+
 /** How long a burst of changes in other windows is gathered before one reading. */
 const burst = 100
 
@@ -99,7 +103,7 @@ export function followCampaign(): () => void {
     waiting ??= setTimeout(() => {
       waiting = undefined
       // What a room has that this device doesn't know yet comes first; the room's client tells when it can't be asked.
-      void roomPort().pollRoom().then(reload, reload)
+      void pollRoom().then(reload, reload)
     }, burst)
   }
   const unsubscribe = subscribeWorkspaceEvents(({ kind }) => {
@@ -111,6 +115,7 @@ export function followCampaign(): () => void {
   const leaveRoom = subscribeRoomLink(() => void reload())
   const leaveSeat = followSeat()
   void reload()
+  void resumeRoomOnLoad()
   return () => {
     isOpen = false
     whole = undefined

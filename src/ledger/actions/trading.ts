@@ -7,7 +7,7 @@ import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
-import { reportCommand, reportEdit, reportFailure, runCommand, runEdit, runOwnEdit } from '../run.ts'
+import { reportCommand, reportEdit, reportFailure, runCommand, runEdit, runOwnEdit, savedText } from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -55,7 +55,7 @@ export const tradingActions = {
 
   addListing: async (listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>): Promise<void> => {
     await runEdit(({ postListing }) => postListing(listing))
-    toast.success('Listing posted.')
+    toast.success(savedText('Listing posted.'))
   },
 
   removeListing: (listingId: string): Promise<boolean> =>

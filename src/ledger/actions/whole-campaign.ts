@@ -8,7 +8,7 @@ import { publishTable } from '../snapshot.ts'
 export const wholeCampaignActions = {
   /** Hands the open campaign out as a backup file. */
   download: async (): Promise<void> => {
-    const { downloadCampaign } = await import('#storage/device/download-campaign.ts')
+    const { downloadCampaign } = await import('../backups/download-campaign.ts')
     await downloadCampaign()
   },
 

@@ -4,12 +4,12 @@ import { deviceBackupFileName } from '#storage/backup/backup-names.ts'
 import { backupSummary, type BackupSummary } from '#storage/backup/backup-summary.ts'
 import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { type DeviceBackup, listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
-import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { isLockedFile, unpackedFile } from '#storage/backup/packed-file.ts'
 import { parseCampaignBackup } from '#storage/backup/parse-backup.ts'
 import { isLockedSave, lockSave, unlockSave } from '#storage/lock/locked-save.ts'
 import { mayUseSaves, savesAskPassword } from '#storage/lock/seat-lock.ts'
 import { assertSameBackupContext, type BackupContext, readBackupContext } from './backup-context.ts'
+import { exportOpenCampaign } from './download-campaign.ts'
 import { replaceCampaign } from './restore-file.ts'
 
 interface SaveAction {
@@ -97,7 +97,7 @@ export type SavedHow = 'on-device' | 'as-file' | 'not-shared'
 /** Keeps the open campaign as it is now, and hands it out as a file when asked to. */
 export async function saveBackup({ name, download }: SaveAction, passwords: BackupPasswords = {}): Promise<SavedHow> {
   const context = await openContext(passwords)
-  const file = await lockedAsNeeded(await exportDeviceCampaign(), context, passwords)
+  const file = await lockedAsNeeded(await exportOpenCampaign(), context, passwords)
   const save = await saveDeviceBackup({ name, campaignId: context.campaignId, file })
   if (!download) return 'on-device'
   return (await downloadJson(deviceBackupFileName(save.name, save.savedAt), file)) ? 'as-file' : 'not-shared'

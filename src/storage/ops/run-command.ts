@@ -52,14 +52,19 @@ export async function runDeviceBatch(
     inputs.length > 0 && inputs.every((input) => commandDefinition(input)?.batchable),
     'Not a finance command batch.',
   )
-  // A batch that is sent again holds the same commands only if their ids are the same.
-  const idAt = (index: number) => (batchId === undefined ? undefined : derivedId(batchId, `-${index + 1}`))
-  const commands = inputs.map((input, index) => withId(input, idAt(index)))
+  const commands = withBatchIds(batchId, inputs)
   const as = batchId === undefined ? undefined : { id: batchId, text: canonicalJson(commands.map(canonicalJson)) }
   return changeOnce({ as, check }, (table, actor) => applyCommands(table, actor, commands, () => rolledHere))
 }
 
-function withId(input: DeviceCommand, otherwise: string = randomId()): Command {
+/** The commands of a batch. One that is sent again holds the same commands only if their ids are the same. */
+export function withBatchIds(batchId: string | undefined, inputs: readonly DeviceCommand[]): Command[] {
+  const idAt = (index: number) => (batchId === undefined ? undefined : derivedId(batchId, `-${index + 1}`))
+  return inputs.map((input, index) => withId(input, idAt(index)))
+}
+
+/** The command as the rules read it; one without an id gets its own. */
+export function withId(input: DeviceCommand, otherwise: string = randomId()): Command {
   return parseOrRefuse(commandSchema, { ...input, id: input.id ?? otherwise })
 }
 

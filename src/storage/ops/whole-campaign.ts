@@ -11,7 +11,11 @@ import { seedSampleCampaign, seedStarterCatalog } from './seed-campaign.ts'
  * stays: its receipts, catalog and books.
  */
 export async function writeDeviceTable(value: unknown, check?: () => void): Promise<CampaignTable> {
-  const table = validateTable(value) ?? refuse('That table could not be read.')
+  return replaceDeviceTable(validateTable(value) ?? refuse('That table could not be read.'), check)
+}
+
+/** The same with a campaign that was checked already. */
+export function replaceDeviceTable(table: CampaignTable, check?: () => void): Promise<CampaignTable> {
   return changeOnce({ check }, (before, _, transaction) => {
     // Whatever it holds, it never gets the sample campaign on top.
     transaction.objectStore('meta').put({ id: 'seeded' })

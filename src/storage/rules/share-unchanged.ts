@@ -18,6 +18,7 @@ function share(before: unknown, after: unknown): unknown {
 function shareList(before: readonly unknown[], after: readonly unknown[]): readonly unknown[] {
   let counterparts: Map<unknown, unknown> | undefined
   const shared = after.map((entry, index) => {
+    if (entry === before[index]) return entry
     const key = keyOf(entry)
     if (key === undefined || keyOf(before[index]) === key) return share(before[index], entry)
     // From the first record that moved on, records are found by their ids.

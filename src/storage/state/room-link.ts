@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { sameValue } from './room-state.ts'
 
 /** What the device's own storage needs to know of a shared room; the rooms' client keeps it up to date. */
 export interface RoomLink {
@@ -32,9 +33,11 @@ export function assertMayImport(): void {
   must(!link.joined, 'Return to Local Mode before importing or restoring campaign data.')
 }
 
-export function setRoomLink(next: RoomLink | undefined): void {
-  link = next ?? alone
-  listeners.notify()
+/** Without `notify`, those who follow the room hear of it only when the link itself is another one. */
+export function setRoomLink(next: RoomLink = alone, notify = true): void {
+  const isNews = !sameValue(link, next)
+  if (isNews) link = next
+  if (isNews || notify) listeners.notify()
 }
 
 export const subscribeRoomLink = listeners.subscribe

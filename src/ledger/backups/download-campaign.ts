@@ -1,0 +1,23 @@
+import { must } from '#model/base/refusal.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { loadRoomClient } from '#rooms/resume-room.ts'
+import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
+import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backup-keys.ts'
+import { readSeatLock, savesAskPassword } from '#storage/lock/seat-lock.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+
+/** The open campaign as one file; of a shared one, the newest is fetched first. */
+export async function exportOpenCampaign(): Promise<CampaignBackup> {
+  return roomLink().joined ? (await loadRoomClient()).buildCampaignBackup() : exportDeviceCampaign()
+}
+
+/** Hands the open campaign out as a backup file, and remembers when. */
+export async function downloadCampaign(): Promise<void> {
+  const campaignKey = backupCampaignKey()
+  must(!savesAskPassword(await readSeatLock()), 'Use Settings → Device backups to export with password protection.')
+  const backup = await exportOpenCampaign()
+  const day = new Date(backup.exportedAt).toISOString().slice(0, 10)
+  must(await downloadJson(`coinreckon-${day}.json`, backup), 'Share was dismissed. The backup file was not saved.')
+  markCampaignDownloaded(campaignKey)
+}

@@ -1,0 +1,49 @@
+import { cutText } from '#model/base/text.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
+
+/*
+ * A shared campaign has up to three names: on the DM's device, in its room, and in a player's library.
+ */
+
+const genericName = /^(?:party overview|campaign|new campaign|dungeon master|shared campaign(?: · [a-z\d]+)?)?$/
+
+const folded = (name: string) => name.replace(/\s+/g, ' ').trim()
+
+/** Whether a name says nothing about the campaign. */
+export function isGenericCampaignName(name?: string): boolean {
+  return genericName.test(folded(name ?? '').toLowerCase())
+}
+
+/** A name as it can be shown to others; undefined when there is nothing in it. */
+export function cleanCampaignName(value: unknown): string | undefined {
+  if (typeof value !== 'string') return undefined
+  const name = cutText(folded(value.replace(/\p{Cc}/gu, ' ')), 60).trim()
+  return isGenericCampaignName(name) ? undefined : name
+}
+
+export function sharedCampaignLabel(code: string): string {
+  return code ? `Shared campaign · ${code}` : 'Shared campaign'
+}
+
+interface KnownNames extends Pick<RoomState, 'joined' | 'code' | 'role'> {
+  deviceName: string
+  roomName?: string
+  libraryName?: string
+}
+
+/** What the open campaign is called: players never see what their device calls its own. */
+export function campaignTitle({ deviceName, joined, code, role, roomName, libraryName }: KnownNames): string {
+  const ownName = deviceName.trim() || 'Campaign'
+  if (!joined || !code) return ownName
+  if (role === 'player')
+    return cleanCampaignName(roomName) ?? cleanCampaignName(libraryName) ?? sharedCampaignLabel(code)
+  return isGenericCampaignName(ownName) ? (cleanCampaignName(roomName) ?? sharedCampaignLabel(code)) : ownName
+}
+
+export function campaignWindowTitle(campaign: string, character?: string): string {
+  return character ? `${character} · ${campaign}` : `${campaign} · Coinreckoner`
+}
+
+export function libraryCampaignName({ name, campaignName }: { name: string; campaignName: string }): string {
+  return cleanCampaignName(name) ?? cleanCampaignName(campaignName) ?? 'Unnamed campaign'
+}

@@ -1,0 +1,173 @@
+import { toast } from 'sonner'
+import { randomId } from '#contract/cryptography.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import type { Command } from '#model/engine/vocabulary.ts'
+import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { expectRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
+import { readStoredSeat, setSeat } from '#storage/device/seat.ts'
+import { editCampaign } from '#storage/ops/edit-campaign.ts'
+import { appendMessages } from '#storage/ops/message-edits.ts'
+import { replaceDeviceTable } from '#storage/ops/whole-campaign.ts'
+import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
+import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
+import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
+import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
+
+type Remote = RoomAnswer['remote']
+
+/**
+ * Takes over what the room has. This device then shows the room's campaign with the seat's pending actions on top.
+ * `settled` are those that the room has taken or dropped with this answer, all that were sent.
+ */
+export async function applyRoomResponse(answer: unknown, settled?: readonly Command[]): Promise<void> {
+  const { remote, draft } = validateRoomResponse(answer)
+  const seat = expectRoomSeat()
+  assertOwnAnswer(seat, remote)
+  const isStale = heldRevision(seat)?.revision !== remote.revision || seat.revision !== remote.revision
+  const rewrites = isStale || settled !== undefined
+  const pending = pendingAfter(seat, { remote, draft }, settled)
+  const isNewBatch = settled || pending !== seat.pending || (isStale && pending.length === 0)
+  const { revision, purseIds, userId, sessionId } = remote
+  const next: RoomSeat = {
+    ...seat,
+    ...(userId !== undefined && { userId }),
+    sessionId: remote.playSession ?? sessionId,
+    purseIds,
+    revision,
+    pending,
+    batchId: isNewBatch ? randomId() : seat.batchId,
+  }
+  // Before anything is waited for: where browsers have no locks, another window may be at it too.
+  saveRoomSeat(next)
+
+  const conflict = rewrites ? await rewriteOrConflict(next, remote) : undefined
+  const { error } = getRoomState()
+  const isSolved = rewrites && !conflict && error === standingConflict(seat)
+  if (conflict) saveRoomSeat({ ...expectRoomSeat(), revision: seat.revision })
+  holdRevision(next, { revision, userId, sessionId, ...(conflict && { conflict }) })
+  if (next.role === 'player') followPlayerSeat(remote)
+  else warnOfSize(remote)
+  publishAnswer(next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
+}
+
+function assertOwnAnswer(seat: RoomSeat, { code, seatId, userId }: Remote): void {
+  must(
+    code === seat.code && seatId === seat.seatId,
+    'The campaign response belongs to a different room or seat. Your pending actions are retained.',
+  )
+  must(
+    !userId || !seat.userId || userId === seat.userId,
+    'This seat now belongs to a different account. Export your original pending work before switching.',
+  )
+}
+
+/** What the room doesn't have yet, and what another device of this seat left there for the end of the turn. */
+function pendingAfter(
+  seat: RoomSeat,
+  { remote, draft }: RoomAnswer,
+  settled: readonly Command[] = [],
+): readonly Command[] {
+  const done = new Set([...remote.acknowledged, ...settled.map(({ id }) => id)])
+  const isOpen = ({ id }: Command) => !done.has(id)
+  const kept = seat.pending.filter(isOpen)
+  const known = new Map(kept.map((command) => [command.id, command]))
+  const added: Command[] = []
+  for (const command of draft.filter(isOpen)) {
+    const own = known.get(command.id)
+    if (!own) added.push(splitJournalPatch(command))
+    else if (!sameRoomCommand(own, command)) markAttention(new Refusal(differsElsewhere))
+  }
+  return added.length === 0 && kept.length === seat.pending.length ? seat.pending : [...kept, ...added]
+}
+
+const differsElsewhere =
+  'Another device saved different changes for this action. Export your pending actions before resolving the conflict.'
+
+/** Who does this seat's pending actions on the device's copy. */
+export function previewActor({ seatId, role, purseIds }: RoomSeat, seats: readonly SeatEntry[]): Actor {
+  return { id: seatId, name: seats.find(({ id }) => id === seatId)?.name ?? 'Player', role, purseIds }
+}
+
+/** Gives what stands in the way when the pending actions don't fit any more; they are left to the user then. */
+async function rewriteOrConflict(seat: RoomSeat, { table, seats }: Remote) {
+  const { pending, batchId } = seat
+  const actor = previewActor(seat, seats)
+  const perform = (current: CampaignTable, command: Command) => applyCommand(current, actor, command, { preview: true })
+  try {
+    await replaceDeviceTable(pending.reduce(perform, table))
+    return undefined
+  } catch (error) {
+    // With nothing pending it is no conflict: the device has no room, say, and the answer counts as not taken over.
+    if (pending.length === 0) throw error
+    const message = markAttention(error)
+    // Messages keep coming meanwhile.
+    await editCampaign(appendMessages(table.notes))
+    return { batchId, message }
+  }
+}
+
+/** The characters and shops that a player may use here are those of the seat. */
+function followPlayerSeat({ purseIds, shopIds }: Remote): void {
+  const seat = readStoredSeat()
+  const next = { ...seat, role: 'player', purseIds, shopIds } as const
+  if (!sameValue(seat, next)) setSeat(next)
+}
+
+let lastWarning = ''
+
+function warnOfSize({ code, storageWarning }: Remote): void {
+  const warning = storageWarning && `${code}:${storageWarning.totalBytes}`
+  if (!warning || warning === lastWarning) return
+  lastWarning = warning
+  toast('This campaign is getting large', {
+    description:
+      'With its archived sessions it now passes the size at which every download and undo always works online. Download a copy (My account → Campaigns) to keep the whole campaign safe. Nothing was refused.',
+    duration: 10_000,
+  })
+}
+
+function publishAnswer(
+  seat: RoomSeat,
+  { remote, draft }: RoomAnswer,
+  { error, notify }: { error: string; notify: boolean },
+): void {
+  const { mine, live, who, code, seats, encounterActive, seatId, revision, storageWarning } = remote
+  const { role, pending, sessionId = '' } = seat
+  const isStaged = (command: Command) => draft.some((held) => held.id === command.id && sameRoomCommand(held, command))
+  publishRoomState(
+    {
+      joined: true,
+      mine,
+      live,
+      who,
+      code,
+      seats,
+      encounterActive,
+      seatId,
+      revision,
+      sessionId,
+      inviteSession: remote.sessionId ?? '',
+      role,
+      departed: remote.departed ?? [],
+      testMode: remote.testMode === true,
+      viewOnly: remote.viewOnly === true,
+      storageWarning: role === 'dm' && storageWarning ? storageWarning : null,
+      campaignName: remote.campaignName ?? '',
+      pending: pending.length,
+      staged: pending.filter(isStaged).length,
+      ...syncStatus(pending.length, error),
+      lastSync: Date.now(),
+    },
+    notify,
+  )
+}
+
+/** An error is shown for as long as something waits because of it. */
+export function syncStatus(pending: number, error: string) {
+  if (pending === 0) return { status: 'synced', error: '' } as const
+  return { status: error ? 'attention' : 'pending', error } as const
+}

@@ -1,0 +1,77 @@
+import { callServer } from '#contract/call-server.ts'
+import type { InputOf } from '#contract/operation.ts'
+import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import type { ServerFunctions } from '#contract/server-functions.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { accountChangedEvent } from '../account-service/account-request.ts'
+import { createViewSectionClient } from './view-sections.ts'
+
+/*
+ * The questions that this client asks of a room. Those that change it are refused while the DM looks at the campaign as
+ * a player.
+ */
+
+type Name = keyof ServerFunctions
+type Question<Asked extends Name> = InputOf<ServerFunctions[Asked]>
+
+const send: typeof fetch = async (address, init) => {
+  try {
+    return await fetch(address, init)
+  } catch (cause) {
+    throw new Error('The server can’t be reached. Check the connection and try again.', { cause })
+  }
+}
+
+/**
+ * How long a read waits for its answer to begin. It holds the lock that every action needs, and a phone that has changed
+ * networks could otherwise do nothing for minutes.
+ */
+const patience = 15_000
+
+const sendInHaste: typeof fetch = async (address, init) => {
+  const hurry = new AbortController()
+  const timer = setTimeout(() => hurry.abort(), patience)
+  try {
+    return await send(address, { ...init, signal: hurry.signal })
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function ask<Asked extends Name>(name: Asked, by = send) {
+  return (question: Question<Asked>) => callServer(name, question, by)
+}
+
+function askSectioned<Asked extends Name>(name: Asked, by = send) {
+  const operation = ask(name, by)
+  return (question: Omit<Question<Asked>, 'tabletopProtocol'>) =>
+    operation({ ...question, tabletopProtocol } as Question<Asked>)
+}
+
+function withPreviewGuard<Given, Answer>(operation: (question: Given) => Promise<Answer>) {
+  return async (question: Given): Promise<Answer> => {
+    assertNotPreviewing()
+    return operation(question)
+  }
+}
+
+const readRoom = askSectioned('readCloudRoom', sendInHaste)
+
+const { roomRead, roomWrite, clearViewSectionCache } = createViewSectionClient({
+  readSections: askSectioned('readCloudRoomSections', sendInHaste),
+  fullRead: ({ code, token }) => readRoom({ code, token, unsectioned: true }),
+})
+globalThis.window?.addEventListener(accountChangedEvent, clearViewSectionCache)
+
+export const sectionedRoomRead = roomRead(readRoom)
+export const sectionedRoomPoll = roomRead(askSectioned('pollCloudRoom', sendInHaste))
+export const sectionedBatchSubmit = withPreviewGuard(roomWrite(askSectioned('submitCloudBatch')))
+export const sectionedModeChange = withPreviewGuard(roomWrite(askSectioned('setCloudRoomMode')))
+export const sectionedTurnSkip = withPreviewGuard(roomWrite(askSectioned('skipCloudTurn')))
+export const sectionedRoomRename = withPreviewGuard(roomWrite(askSectioned('renameCloudRoom')))
+export const sectionedSeatAction = withPreviewGuard(roomWrite(askSectioned('actOnCloudSeat')))
+
+export const findCharacters = ask('lookupCloudRoom')
+export const guardedRoomCreate = withPreviewGuard(ask('createCloudRoom'))
+export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom'))
+export const guardedRoomClose = withPreviewGuard(ask('closeCloudRoom'))

@@ -1,0 +1,73 @@
+import { must } from '#model/base/refusal.ts'
+import { expectRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { getRoomState, hasPendingCommands } from '../room-state-store.ts'
+import { sectionedSeatAction } from './ask-room.ts'
+import { ensureFullHistory } from './full-history.ts'
+import { addHistoryDeviceNotice } from './history-notice.ts'
+import { exportPendingActions } from './pending-actions.ts'
+import { refreshRoomState } from './refresh-room.ts'
+import { resetToLocal } from './return-to-local.ts'
+import { withNewBatch } from './submit.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/*
+ * The ways out of a room. They take their turn like every write: an answer that is being taken over would otherwise bring
+ * the seat and its campaign back.
+ */
+
+/** The DM goes on alone with the device's copy, while players can still look at the room. */
+export function leaveRoomOnline(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    const mayLeave = () => readRoomSeat()?.role === 'dm' && getRoomState().viewOnly
+    must(
+      mayLeave() && !hasPendingCommands(),
+      'End the session and resolve pending actions before leaving the room online.',
+    )
+    await refreshRoomState()
+    must(mayLeave(), 'The session has resumed. End it before leaving.')
+    await ensureFullHistory('you are still in the room and nothing was changed')
+    await resetToLocal(false)
+  })
+}
+
+/** A player gives the character back. */
+export function leaveRoom(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    must(!hasPendingCommands(), 'Export and resolve your pending actions before disconnecting.')
+    const seat = readRoomSeat()
+    must(seat?.role !== 'dm', 'The DM must end the session before leaving.')
+    if (seat) {
+      const { code, token, seatId } = seat
+      await sectionedSeatAction({ code, token, action: 'leave', seatId })
+    }
+    await resetToLocal(true)
+  })
+}
+
+/** Takes this device out of the room, which doesn't hear of it. */
+export function disconnectRoom(keepCopy = false): Promise<void> {
+  return withRoomWriteLock(() => leaveByItself(keepCopy && readRoomSeat()?.role === 'dm'))
+}
+
+async function leaveByItself(keepsCopy: boolean): Promise<void> {
+  if (keepsCopy) await addHistoryDeviceNotice()
+  await resetToLocal(!keepsCopy)
+}
+
+/** The same when the room can't be reached: what it doesn't have goes into a file first. */
+export async function disconnectWithRecovery(): Promise<void> {
+  assertNotPreviewing()
+  const { batchId } = expectRoomSeat()
+  const isSaved = await exportPendingActions()
+  await withRoomWriteLock(async () => {
+    const seat = expectRoomSeat()
+    must(
+      // Another action may have joined while the file was being shared.
+      isSaved && seat.batchId === batchId,
+      'Share the recovery file before disconnecting. Pending actions are still on this device.',
+    )
+    saveRoomSeat(withNewBatch(seat, []))
+    await leaveByItself(seat.role !== 'player')
+  })
+}

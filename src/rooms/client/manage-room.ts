@@ -1,0 +1,56 @@
+import { must } from '#model/base/refusal.ts'
+import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
+import { applyRoomResponse } from './apply-answer.ts'
+import { guardedRoomClose, sectionedRoomRename, sectionedSeatAction, sectionedTurnSkip } from './ask-room.ts'
+import { refreshRoomState } from './refresh-room.ts'
+import { sharedDeviceName } from './room-mode.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/*
+ * What the DM does with the room and its seats while people play.
+ */
+
+type SeatAction = 'invite' | 'start' | 'permission' | 'kick' | 'ban' | 'release'
+
+/** `permission`: whether the seat's player may spend what the party owns together. */
+export function seatAction(action: SeatAction, seatId: string, allowParty?: boolean): Promise<void> {
+  return withRoomWriteLock(async () => {
+    const question = { ...roomCredentials(), action, seatId, ...(allowParty !== undefined && { allowParty }) }
+    await applyRoomResponse(await sectionedSeatAction(question))
+  })
+}
+
+/** Goes on without the player whose turn it is. */
+export function skipTurn(): Promise<void> {
+  return withRoomWriteLock(async () => applyRoomResponse(await sectionedTurnSkip(roomCredentials())))
+}
+
+/** Ends the evening: the room stays online, for players to look at. */
+export function endSession(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    must(!hasPendingCommands(), 'Resolve pending actions before ending the session.')
+    await guardedRoomClose({ ...roomCredentials(), keepOnline: true })
+    await refreshRoomState()
+  })
+}
+
+/** Names that were sent; one that the room refused isn't sent again and again. */
+const sentNames = new Set<string>()
+
+/** Tells the room when the DM renamed the campaign on this device. */
+export async function syncRoomName(): Promise<void> {
+  const { joined, role, code, lastSync, campaignName: roomName } = getRoomState()
+  const campaignName = sharedDeviceName()
+  const isOwnRoom = joined && role === 'dm' && lastSync > 0 && readRoomSeat()?.code === code
+  const sent = `${code}\n${campaignName}`
+  if (!isOwnRoom || !campaignName || campaignName === roomName || sentNames.has(sent)) return
+  sentNames.add(sent)
+  const rename = async () => {
+    const seat = expectRoomSeat()
+    if (seat.role !== 'dm' || seat.code !== code) return
+    await applyRoomResponse(await sectionedRoomRename({ code, token: seat.token, campaignName }))
+  }
+  // The name is no reason to disturb anybody.
+  await withRoomWriteLock(rename).catch(() => undefined)
+}

@@ -1,0 +1,69 @@
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { isRecord } from '#model/base/is-record.ts'
+import { commandSchema } from '#model/engine/vocabulary.ts'
+import { readJsonFile } from '#platform/read-json-file.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { getRoomState, publishRoomState } from '../room-state-store.ts'
+import { applyRoomResponse } from './apply-answer.ts'
+import { sectionedSeatAction } from './ask-room.ts'
+import { mostPending, sendPending, withNewBatch } from './submit.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/*
+ * What this seat did and the room doesn't have: as a file, and back into the same seat.
+ */
+
+/** Gives whether the user kept the file. */
+export function exportPendingActions(): Promise<boolean> {
+  const { code, seatId, batchId, pending: commands } = expectRoomSeat()
+  return downloadJson(`coinreckon-pending-${code}.json`, { code, seatId, batchId, commands, exportedAt: Date.now() })
+}
+
+const mostBytes = 2_000_000
+
+export async function importRecoveryFile(file: Blob): Promise<void> {
+  assertNotPreviewing()
+  must(file.size <= mostBytes, 'Recovery file is too large.')
+  const saved = await readJsonFile(file, 'This recovery file cannot be read.')
+  await withRoomWriteLock(async () => {
+    assertNotPreviewing()
+    const seat = expectRoomSeat()
+    const { code, seatId, commands } = isRecord(saved) ? saved : {}
+    if (code !== seat.code || !Array.isArray(commands))
+      refuse('This recovery file belongs to a different campaign code.')
+    must(
+      seat.pending.length + commands.length <= mostPending,
+      'Submit the current pending actions before importing more.',
+    )
+    const read = commands.map((command) => parseOrRefuse(commandSchema, command))
+    must(
+      seatId === undefined || seatId === seat.seatId,
+      'These device changes belong to a different seat. Review them with the DM instead of replaying them here.',
+    )
+    const known = new Map(seat.pending.map((command) => [command.id, command]))
+    const added = read.filter((command) => {
+      const own = known.get(command.id)
+      must(
+        !own || sameRoomCommand(own, command),
+        'This recovery file contains conflicting changes for a pending action. Export both copies and resolve them with the DM.',
+      )
+      return !own
+    })
+    if (added.length > 0) saveRoomSeat(withNewBatch(seat, [...seat.pending, ...added]))
+    publishRoomState({ pending: seat.pending.length + added.length, status: 'pending', error: '' })
+    const sent = sendPending()
+    // What the room can't keep for the end of the turn stays pending here, as the state tells.
+    await (getRoomState().live ? sent : sent.catch(() => undefined))
+  })
+}
+
+/** Drops what this seat did in its turn, here and in the room. */
+export function discardPendingOnServer(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    const { code, token, seatId, pending } = expectRoomSeat()
+    await applyRoomResponse(await sectionedSeatAction({ code, token, action: 'discard', seatId }), pending)
+  })
+}

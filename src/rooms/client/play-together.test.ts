@@ -1,0 +1,113 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { validateTable } from '#model/checks/validate-table.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { purse } from '#model/testing/campaign.ts'
+import { Chance } from '#model/testing/random/chance.ts'
+import { randomMoneyCommands } from '#model/testing/random/money-commands.ts'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { randomCommands } from '#model/testing/random/random-commands.ts'
+import { signUp } from '../../../server/testing/play.ts'
+import { startTestServer, testDatabases } from '../../../server/testing/test-server.ts'
+import { openWindow, type TestWindow } from '../testing/open-window.ts'
+import { commandAlreadyApplied } from './queue-command.ts'
+
+const players = ['ana', 'ben', 'cleo', 'dan', 'eve']
+
+function table(): CampaignTable {
+  const { purses, ...rest } = randomCampaign()
+  return { ...rest, purses: [...purses, purse({ id: 'dan', name: 'Dan' }), purse({ id: 'eve', name: 'Eve' })] }
+}
+
+const allMoney = ({ purses }: CampaignTable) => purses.reduce((sum, { coins }) => sum + coinsToCopper(coins), 0)
+
+/** `unheard`: the line was cut, or the answer lost, and the user was told so. */
+type Outcome = 'committed' | 'pending' | 'refused' | 'unheard'
+
+/** Six people at a table, who do whatever they please over lines that break now and then. */
+async function openTable(database: string, mode: 'live' | 'turns') {
+  const server = await startTestServer(database)
+  onTestFinished(() => server.close())
+  const chance = new Chance(20_260_101)
+  const dm = await openWindow(server.app, await signUp(server))
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(table)
+    await setRoomMode(mode)
+  })
+  const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
+  const seats = new Map<TestWindow, string>([[dm, '']])
+  for (const purseId of players) {
+    const window = await openWindow(server.app)
+    await window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId, name: purseId }))
+    seats.set(window, purseId)
+  }
+
+  const outcomes = new Map<string, Outcome>()
+  const idsOf = (outcome: Outcome) => Array.from(outcomes.keys()).filter((id) => outcomes.get(id) === outcome)
+
+  async function act(window: TestWindow): Promise<void> {
+    const own = seats.get(window) ?? ''
+    const id = `${own}${outcomes.size}`
+    const current = await window.run(({ readCampaign }) => readCampaign())
+    const purses = current.purses.filter((one) => !own || one.id === own || !chance.below(8))
+    const maker = chance.pick(own ? randomMoneyCommands : randomCommands)
+    window.line = () => (['cut', 'answer lost'] as const)[chance.below(16)] ?? 'up'
+    outcomes.set(id, 'unheard')
+    try {
+      const command = { ...maker?.({ ...current, purses }, chance), id } as never
+      outcomes.set(id, (await window.run(({ queueRoomCommand }) => queueRoomCommand(command))).status)
+    } catch (error) {
+      if (error instanceof Error && error.name === 'Refusal') outcomes.set(id, 'refused')
+    }
+    window.line = 'up'
+  }
+
+  /** Every device shows what the room has for its seat, no money came from nowhere, and no refused action counted. */
+  async function expectOneCampaign(): Promise<void> {
+    for (const window of seats.keys()) {
+      const [shown, seat] = await window.run(async ({ pollRoom, readCampaign, roomCredentials }) => {
+        await pollRoom()
+        return [await readCampaign(), roomCredentials()] as const
+      })
+      const room = await server.call('readCloudRoom', { ...seat, tabletopProtocol: 34, unsectioned: true })
+      expect(shown).toEqual(validateTable(room.table))
+    }
+    const played = await dm.run(({ readCampaign }) => readCampaign())
+    const booked = played.ledger.reduce((sum, { copper }) => sum + copper, 0)
+    expect(allMoney(played) - allMoney(table())).toBe(booked)
+    expect(idsOf('refused').filter((id) => commandAlreadyApplied(played, id))).toEqual([])
+    for (const outcome of ['pending', 'refused'] as const) expect(idsOf(outcome).length, outcome).toBeGreaterThan(3)
+  }
+  return { windows: Array.from(seats.keys()), act, idsOf, expectOneCampaign }
+}
+
+test.each(testDatabases)('six people play at once over bad lines (%s)', async (database) => {
+  const { windows, act, idsOf, expectOneCampaign } = await openTable(database, 'live')
+  await Promise.all(
+    windows.map(async (window) => {
+      for (let round = 0; round < 60; round += 1) await act(window)
+    }),
+  )
+  // What still waits is sent, or given up where it no longer fits.
+  for (const window of windows)
+    await window.run(({ submitPending, discardPendingOnServer }) => submitPending().catch(discardPendingOnServer))
+  await expectOneCampaign()
+  for (const outcome of ['committed', 'unheard'] as const) expect(idsOf(outcome).length, outcome).toBeGreaterThan(10)
+})
+
+test.each(testDatabases)('six people take turns over bad lines (%s)', async (database) => {
+  const { windows, act, expectOneCampaign } = await openTable(database, 'turns')
+  for (const window of [...windows, ...windows, ...windows]) {
+    await window.run(({ pollRoom }) => pollRoom())
+    expect(window.run(({ getRoomState }) => getRoomState().mine)).toBe(true)
+    for (let round = 0; round < 12; round += 1) await act(window)
+    // A merchant who can't pay is found out at the end of the turn.
+    await window.run(({ endTurn, discardPendingOnServer }) =>
+      endTurn().catch(async () => {
+        await discardPendingOnServer()
+        await endTurn()
+      }),
+    )
+  }
+  await expectOneCampaign()
+})

@@ -1,0 +1,61 @@
+import { hasUnstoredRecoveries } from '#storage/device/room/recovery-copies.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { hasPendingCommands, markAttention } from '../room-state-store.ts'
+import { forgetHeldRevision } from './held-revision.ts'
+
+interface PollLoop {
+  /** Asks the room once; true when there is no hurry to ask again. */
+  poll: () => Promise<boolean>
+  /** How often in a row it was in vain: the pause doubles each time. */
+  level: number
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const highestLevel = 4
+const pauseAt = (level: number) => Math.min(30_000, 2000 * 2 ** level)
+
+let loop: PollLoop | undefined
+
+/** Asks the room again and again while the page is looked at and online. One that runs already goes on. */
+export function startPollLoop(poll: PollLoop['poll']): void {
+  if (!loop) {
+    loop = { poll, level: 0 }
+    schedule(loop)
+  }
+  guardLeaving()
+}
+
+export function stopRoomPolling(): void {
+  clearTimeout(loop?.timer)
+  loop = undefined
+  forgetHeldRevision()
+  guardLeaving()
+}
+
+function schedule(run: PollLoop): void {
+  run.timer = setTimeout(() => void runOnce(run), pauseAt(run.level))
+}
+
+async function runOnce(run: PollLoop): Promise<void> {
+  const isAway = globalThis.navigator?.onLine === false || globalThis.document?.visibilityState === 'hidden'
+  if (!isAway) {
+    let isInVain = true
+    try {
+      isInVain = await run.poll()
+    } catch (error) {
+      if (run === loop) markAttention(error)
+    }
+    run.level = isInVain ? Math.min(highestLevel, run.level + 1) : 0
+  }
+  if (run === loop) schedule(run)
+}
+
+/** Asks before the page closes over something that no other place has. */
+export function guardLeaving(): void {
+  if (loop || hasUnstoredRecoveries()) globalThis.window?.addEventListener('beforeunload', askToStay)
+  else globalThis.window?.removeEventListener('beforeunload', askToStay)
+}
+
+function askToStay(event: BeforeUnloadEvent): void {
+  if (hasUnstoredRecoveries() || (isGuestSession() && hasPendingCommands())) event.preventDefault()
+}

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { getRoomState, publishNoRoom } from '../room-state-store.ts'
+import { sectionedRoomRead } from './ask-room.ts'
+import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  stopRoomPolling()
+  publishNoRoom()
+  vi.useRealTimers()
+})
+
+test('a room that can’t be reached is asked less and less often, and a hidden page asks nothing', async () => {
+  const start = Date.now()
+  const asked: number[] = []
+  let isReached = false
+  startPollLoop(async () => {
+    asked.push((Date.now() - start) / 1000)
+    if (!isReached) throw new Error('Offline.')
+    return false
+  })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toEqual([2, 6, 14, 30, 60])
+  expect(getRoomState()).toMatchObject({ status: 'attention', error: 'Offline.' })
+  isReached = true
+  vi.stubGlobal('document', { visibilityState: 'hidden' })
+  await vi.advanceTimersByTimeAsync(600_000)
+  vi.stubGlobal('document', { visibilityState: 'visible' })
+  await vi.advanceTimersByTimeAsync(34_000)
+  expect(asked.slice(5)).toEqual([690, 692, 694])
+  stopRoomPolling()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(8)
+})
+
+test('a read whose answer doesn’t begin gives the room free after a while', async () => {
+  const forever = (_: string, { signal }: RequestInit) =>
+    new Promise<Response>((_done, fail) => signal?.addEventListener('abort', () => fail(signal.reason)))
+  vi.stubGlobal('fetch', forever)
+  const read = withRoomWriteLock(() => sectionedRoomRead({ code: 'ABCD', token: 's' })).catch(String)
+  const next = withRoomWriteLock(async () => 'next')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await read).toContain('The server can’t be reached.')
+  expect(await next).toBe('next')
+})
+
+test('an action that another window holds up for too long ends in words', async () => {
+  let release = () => {}
+  const held = globalThis.navigator.locks.request(
+    `${roomSeatKey()}.write`,
+    () => new Promise<void>((done) => (release = done)),
+  )
+  const action = withRoomWriteLock(async () => 'done').catch(String)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await action).toContain('Another window is still busy with this campaign.')
+  release()
+  await held
+  expect(await withRoomWriteLock(async () => 'done')).toBe('done')
+})

@@ -1,0 +1,91 @@
+import { randomId } from '#contract/cryptography.ts'
+import { isRecord } from '#model/base/is-record.ts'
+import { must } from '#model/base/refusal.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import {
+  accountRecoveryPrefix,
+  countUnverifiedRecoveries,
+  legacyRecoveryKeys,
+  legacyRecoveryPrefix,
+  markLegacyRecoveryChecked,
+  readRecoveryCopy,
+  type RecoveryCopy,
+  registerRecovery,
+  removeRecoveryCopy,
+} from '#storage/device/room/recovery-copies.ts'
+import type { RoomSeat } from '#storage/device/room/room-seat.ts'
+import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { republishRoomState } from '../room-state-store.ts'
+import { guardLeaving } from './poll-loop.ts'
+
+/** Keeps what a seat did and the room never took, now that the seat is gone; gives the copy's id. */
+export function createRecoveryCopy(seat: RoomSeat, guestSession: boolean): string {
+  const { code, seatId, batchId, pending: commands, userId } = seat
+  const id = randomId()
+  const owner = userId === undefined ? {} : { userId }
+  const made = { id, code, seatId, batchId, commands, exportedAt: Date.now(), ...owner }
+  const value: RecoveryCopy = { ...made, separateSeat: true, revoked: true }
+  const key =
+    userId === undefined
+      ? `${legacyRecoveryPrefix}${code}:${id}`
+      : `${accountRecoveryPrefix}account-${userId}-${code}.${seatId}.${batchId}.${id}`
+  // A guest leaves nothing on the device; without a key, the copy lives as long as the window.
+  const isKept = !guestSession && keepValue(key, JSON.stringify(value))
+  registerRecovery({ ...(isKept && { key }), guest: guestSession && userId === undefined, value })
+  return id
+}
+
+export function exportRecoveryCopy(id: string): Promise<boolean> {
+  const copy = readRecoveryCopy(id)
+  return downloadJson(`coinreckon-pending-${copy.code}.json`, copy)
+}
+
+export function discardRecoveryCopy(id: string): void {
+  removeRecoveryCopy(id)
+  guardLeaving()
+  republishRoomState()
+}
+
+interface VerifiedRecoveries {
+  verified: number
+  /** Copies that no room of this account explains. */
+  remaining: number
+  /** Whether the browser keeps all of them. */
+  durable: boolean
+}
+
+/**
+ * Copies from before accounts belong to nobody. Those of rooms that the signed-in account runs become its own; the older
+ * copy stays until the new one is discarded.
+ */
+export function verifyLegacyRecoveries(
+  userId: string,
+  members: readonly { code: string; role: string }[],
+): VerifiedRecoveries {
+  must(userId !== '' && userId === verifiedAccountId(), 'Sign in before verifying older recovery copies.')
+  const ownRooms = new Set(members.filter(({ role }) => role === 'dm').map(({ code }) => code))
+  let verified = 0
+  let durable = true
+  for (const legacyKey of legacyRecoveryKeys()) {
+    const value = readLegacyCopy(legacyKey, userId)
+    if (!value || !ownRooms.has(value.code)) continue
+    const key = `${accountRecoveryPrefix}account-${userId}-legacy-${encodeURIComponent(legacyKey)}`
+    const isKept = keepValue(key, JSON.stringify({ ...value, legacySourceKey: legacyKey }))
+    registerRecovery({ ...(isKept && { key }), legacyKey, guest: false, value })
+    verified += 1
+    durable &&= isKept
+  }
+  markLegacyRecoveryChecked(userId)
+  republishRoomState()
+  return { verified, remaining: countUnverifiedRecoveries(), durable }
+}
+
+function readLegacyCopy(legacyKey: string, userId: string): RecoveryCopy | undefined {
+  const stored = parseValue(readValue(legacyKey))
+  if (!isRecord(stored) || !Array.isArray(stored['commands'])) return undefined
+  const { code, seatId = '', batchId = '', commands, exportedAt = Date.now(), userId: owner = userId } = stored
+  if (owner !== userId) return undefined
+  const copy = { id: `legacy:${legacyKey}`, code, seatId, batchId, commands, exportedAt, userId }
+  return { ...copy, separateSeat: true, revoked: true } as RecoveryCopy
+}

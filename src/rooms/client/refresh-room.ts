@@ -1,0 +1,106 @@
+import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
+import { showNotice } from '#platform/notices.ts'
+import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
+import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-store.ts'
+import { applyRoomResponse, syncStatus } from './apply-answer.ts'
+import { sectionedRoomPoll, sectionedRoomRead } from './ask-room.ts'
+import { createRecoveryCopy } from './recoveries.ts'
+import { heldRevision, standingConflict } from './held-revision.ts'
+import { addHistoryDeviceNotice } from './history-notice.ts'
+import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
+import { resetToLocal } from './return-to-local.ts'
+import { validateUnchangedResponse } from './validate-answer.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/** What the room says to a seat that is none any more. */
+const accessEnded = new Set([
+  'This room is closed.',
+  'No table uses that code.',
+  'This browser is not seated at that table.',
+  'This campaign seat belongs to a restricted account.',
+])
+
+export function isAccessEnded(error: unknown): boolean {
+  return error instanceof Error && accessEnded.has(error.message)
+}
+
+/** How it sounds when a server, or what stands before it, doesn't know polls. */
+const knowsNoPolls =
+  /server function|serverFnId|not found|invariant failed|content-type|unsupported framed protocol|unexpected token|not valid JSON/i
+
+/** Takes over what is new in the room; `asPoll`: only if anything is. Callers hold the write lock. */
+export async function refreshRoomState(asPoll = false): Promise<void> {
+  if (isPreviewing()) return
+  const seat = readRoomSeat()
+  if (!seat) {
+    // Another window of this device has left the room, or this one has left the campaign that is played there.
+    stopRoomPolling()
+    if (getRoomState().joined) publishNoRoom()
+    return
+  }
+  const key = roomSeatKey()
+  const isLeft = () => key !== roomSeatKey() || readRoomSeat()?.token !== seat.token
+  let answer: RoomResponse | UnchangedResponse
+  try {
+    answer = await askForNews(seat, asPoll)
+  } catch (error) {
+    if (isLeft()) return
+    if (!isAccessEnded(error)) throw error
+    return endAccess(seat)
+  }
+  if (isLeft()) return
+  if ('unchanged' in answer) takeUnchanged(seat, answer)
+  else await applyRoomResponse(answer)
+}
+
+async function askForNews(seat: RoomSeat, asPoll: boolean): Promise<RoomResponse | UnchangedResponse> {
+  const { code, token, seatId } = seat
+  const held = heldRevision(seat)
+  if (asPoll && held && (held.revision === seat.revision || standingConflict(seat) !== undefined)) {
+    try {
+      return await sectionedRoomPoll({ code, token, knownRevision: held.revision, knownSeatId: seatId })
+    } catch (error) {
+      if (!(error instanceof Error && (error instanceof SyntaxError || knowsNoPolls.test(error.message)))) throw error
+    }
+  }
+  return sectionedRoomRead({ code, token })
+}
+
+function takeUnchanged(seat: RoomSeat, answer: UnchangedResponse): void {
+  const { code, seatId, pending } = seat
+  const { revision = -1, userId, sessionId } = heldRevision(seat) ?? {}
+  const { encounterActive } = validateUnchangedResponse(answer, { code, seatId, revision, userId, sessionId })
+  const { lastSync, error } = getRoomState()
+  publishRoomState({ encounterActive, lastSync: lastSync || Date.now(), ...syncStatus(pending.length, error) }, false)
+}
+
+async function endAccess(seat: RoomSeat): Promise<void> {
+  const isPlayer = seat.role === 'player'
+  const hasUnsent = seat.pending.length > 0
+  if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
+  if (!isPlayer) await addHistoryDeviceNotice()
+  await resetToLocal(isPlayer)
+  showNotice(
+    'Campaign access ended',
+    hasUnsent
+      ? 'Your seat was released. Export the unsent recovery copy before closing this document.'
+      : 'Your seat was released. Authorized session reports remain in My account.',
+    'mode',
+  )
+}
+
+export const pollRoom = () => withRoomWriteLock(() => refreshRoomState(true))
+export const refreshRoom = () => withRoomWriteLock(() => refreshRoomState())
+
+/** Follows the room until this device leaves it. */
+export function startRoomPolling(): void {
+  startPollLoop(() =>
+    withRoomWriteLock(async () => {
+      await refreshRoomState(true)
+      const seat = readRoomSeat()
+      return seat !== null && standingConflict(seat) !== undefined
+    }),
+  )
+}

@@ -1,0 +1,33 @@
+import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
+import { forgetRoomSeat } from '#storage/device/room/room-seat.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
+import { publishNoRoom } from '../room-state-store.ts'
+import { stopRoomPolling } from './poll-loop.ts'
+
+/** Takes this device out of the room; a player's copy of the campaign goes with the seat. */
+export async function resetToLocal(wipe: boolean): Promise<void> {
+  if (wipe) {
+    await writeDeviceTable(emptyRoomTable())
+    setSeat({ ...defaultSeat, role: 'player', openedAt: Date.now() })
+  }
+  forgetRoomSeat()
+  clearRoomImageCaches()
+  stopRoomPolling()
+  publishNoRoom()
+}
+
+/** A room's campaign without anything in it. */
+export function emptyRoomTable() {
+  return {
+    purses: [],
+    holdings: [],
+    shops: [],
+    stock: [],
+    ledger: [],
+    listings: [],
+    loans: [],
+    sheets: [],
+    notes: [],
+  }
+}

@@ -1,0 +1,351 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
+import { signUp } from '../../../server/testing/play.ts'
+import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+/** The DM's device, whose campaign is online. */
+async function openRoom(mode: 'live' | 'turns', table: CampaignTable): Promise<TestWindow> {
+  const dm = await openWindow(server.app, await signUp(server))
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => table)
+    await setRoomMode(mode)
+  })
+  return dm
+}
+
+/** A player's device that followed the DM's invitation. */
+async function join(dm: TestWindow, purseId: string): Promise<TestWindow> {
+  const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
+  const player = await openWindow(server.app)
+  const link = `${code.toLowerCase()}.${inviteSession}`
+  await player.run(({ joinRoom }) => joinRoom(link, { purseId, name: purseId }))
+  return player
+}
+
+const refresh = (window: TestWindow) => window.run(({ pollRoom }) => pollRoom())
+const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
+const state = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState())
+const buy = (window: TestWindow, stockId: string, purseId: string, id?: string) =>
+  window.run(({ queueRoomCommand }) => queueRoomCommand({ id, kind: 'buy', stockId, purseId, quantity: 1 }))
+
+const party = () =>
+  campaign({
+    purses: [purse({ copper: 2000 }), purse({ id: 'ben', name: 'Ben', copper: 2000 })],
+    stock: [
+      stockLine({ id: 'sword', name: 'Sword', copper: 900, quantity: 1 }),
+      stockLine({ id: 'torch', copper: 1, quantity: null }),
+    ],
+  })
+
+test('what a player buys shows on the other devices, and nothing else is a new object there', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const before = await tableOf(dm)
+  expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'committed' })
+  await refresh(dm)
+  const after = await tableOf(dm)
+  expect(money(after, 'ana')).toBe(1999)
+  expect(after.purses.find(({ id }) => id === 'ben')).toBe(before.purses.find(({ id }) => id === 'ben'))
+  expect(after.shops).toBe(before.shops)
+  expect(state(dm)).toMatchObject({
+    live: true,
+    mine: true,
+    status: 'synced',
+    seats: [{ role: 'dm' }, { name: 'ana' }],
+  })
+})
+
+test('what the room refuses in Live mode is taken back at once, with its reason', async () => {
+  const dm = await openRoom('live', party())
+  const [ana, ben] = [await join(dm, 'ana'), await join(dm, 'ben')]
+  // Ben's device asks what is new, and Ana takes the last sword before it sends.
+  let isSold = false
+  ben.line = async (operation): Promise<Line> => {
+    if (!isSold && operation === 'submitCloudBatch') {
+      isSold = true
+      await buy(ana, 'sword', 'ana')
+    }
+    return 'up'
+  }
+  await expect(buy(ben, 'sword', 'ben')).rejects.toThrow('Not enough stock.')
+  expect(state(ben)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  expect(money(await tableOf(ben), 'ben')).toBe(2000)
+  expect(await buy(ben, 'torch', 'ben')).toEqual({ status: 'committed' })
+})
+
+test('what a merchant’s hidden purse can’t pay is refused in words, and blocks nothing', async () => {
+  const table = campaign({
+    holdings: [holding({ category: 'general', unitCopper: 5000 }), holding({ id: 'cup', category: 'general' })],
+    shops: [shop({ merchantPurse: 60 })],
+  })
+  const dm = await openRoom('live', table)
+  const ana = await join(dm, 'ana')
+  const sell = (holdingId: string) =>
+    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'sell', holdingId, shopId: 'shop', quantity: 1 }))
+  await expect(sell('rope')).rejects.toThrow("Mira can't afford that.")
+  expect(await sell('cup')).toEqual({ status: 'committed' })
+  expect((await tableOf(ana)).holdings.map(({ id }) => id)).toEqual(['rope'])
+})
+
+test.each(['cut', 'answer lost'] as const)('with the line %s, an action waits and counts once', async (line) => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
+  expect(await buy(ana, 'torch', 'ana', 'first')).toEqual({ status: 'pending' })
+  expect(state(ana)).toMatchObject({ pending: 1, status: 'attention', error: expect.stringMatching('be reached') })
+  expect(money(await tableOf(ana), 'ana')).toBe(1999)
+  ana.line = 'up'
+  expect(await buy(ana, 'torch', 'ana', 'first')).toEqual({ status: 'pending' })
+  expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'committed' })
+  await refresh(dm)
+  expect(money(await tableOf(dm), 'ana')).toBe(1998)
+  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+})
+
+test('in turns, actions wait for the end of the turn', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  await expect(buy(ana, 'torch', 'ana')).rejects.toThrow("It is Dungeon master's turn.")
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  expect(await buy(ana, 'sword', 'ana')).toEqual({ status: 'pending' })
+  expect(state(ana)).toMatchObject({ mine: true, pending: 1, staged: 1, status: 'pending' })
+  // The DM's device doesn't know yet, but sees that something waits.
+  await refresh(dm)
+  expect([money(await tableOf(dm), 'ana'), state(dm).seats[1]?.pending]).toEqual([2000, 1])
+  await ana.run(({ endTurn }) => endTurn())
+  await refresh(dm)
+  expect([money(await tableOf(dm), 'ana'), state(dm).mine, state(ana).mine]).toEqual([1100, true, false])
+  // Twice in a row: each end of a turn is one of its own.
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await ana.run(({ endTurn }) => endTurn())
+  expect(state(ana)).toMatchObject({ mine: false, who: 'Dungeon master' })
+})
+
+test('in turns, an action that is refused doesn’t hold up the others', async () => {
+  const table = party()
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
+  const ana = await join(dm, 'ana')
+  const { seatId } = state(ana)
+  const allow = (allowParty: boolean) => dm.run(({ seatAction }) => seatAction('permission', seatId, allowParty))
+  await allow(true)
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'fund')
+  await allow(false)
+  await expect(buy(ana, 'torch', 'fund', 'late')).rejects.toThrow('permission')
+  await allow(true)
+  expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'pending' })
+  expect(state(ana)).toMatchObject({ pending: 2, staged: 2, status: 'pending', error: '' })
+  await ana.run(({ endTurn }) => endTurn())
+  expect([money(await tableOf(ana), 'ana'), money(await tableOf(ana), 'fund')]).toEqual([1999, 99])
+})
+
+test('a turn that begins on one device can end on another one of the same seat', async () => {
+  const dm = await openRoom('turns', party())
+  const tablet = await openWindow(server.app)
+  const seat = dm.run(({ readRoomSeat }) => readRoomSeat())
+  tablet.run(({ saveRoomSeat }) => seat && saveRoomSeat({ ...seat, revision: 0 }))
+  await buy(dm, 'torch', 'ana', 'same')
+  await refresh(tablet)
+  expect([state(tablet).pending, money(await tableOf(tablet), 'ana')]).toEqual([1, 1999])
+  await buy(tablet, 'torch', 'ben')
+  await tablet.run(({ endTurn }) => endTurn())
+  await refresh(dm)
+  expect([state(dm).pending, money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'ben')]).toEqual([0, 1999, 1999])
+})
+
+test('two windows of a device lose nothing of each other’s, without locks too', async () => {
+  const dm = await openRoom('live', party())
+  const second = await openWindow(server.app, undefined, dm.device)
+  const play = async (window: TestWindow, purseId: string) => {
+    const outcomes = []
+    for (let round = 0; round < 10; round += 1) outcomes.push((await buy(window, 'torch', purseId)).status)
+    return outcomes
+  }
+  const outcomes = await Promise.all([play(dm, 'ana'), play(second, 'ben')])
+  expect(new Set(outcomes.flat())).toEqual(new Set(['committed']))
+  for (const window of [dm, second, dm]) await refresh(window)
+  const shown = await tableOf(dm)
+  expect([money(shown, 'ana'), money(shown, 'ben'), state(dm).pending]).toEqual([1990, 1990, 0])
+  expect(await tableOf(second)).toEqual(shown)
+
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  await refresh(second)
+  expect(state(second).joined).toBe(false)
+})
+
+test('the DM’s own changes reach the players as they are, and nobody else may make any', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const rename = (window: TestWindow) =>
+    window.run(({ queueDirectEdit }) =>
+      queueDirectEdit((context) => {
+        const found = context.find('shops', 'shop')
+        if (found) found.name = 'The Empty Sack'
+        return found?.keeper
+      }),
+    )
+  expect(await rename(dm)).toEqual({ status: 'committed', result: 'Mira' })
+  expect(await rename(dm)).toEqual({ status: 'committed', result: 'Mira' })
+  await refresh(ana)
+  expect((await tableOf(ana)).shops[0]?.name).toBe('The Empty Sack')
+  await expect(rename(ana)).rejects.toThrow('Only the DM can directly edit funds and inventory in shared modes.')
+})
+
+test('the copy that the DM takes home has what players did until the very end', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  let purchases = 0
+  dm.line = async (operation): Promise<Line> => {
+    if (operation === 'closeCloudRoom' && purchases < 2) {
+      purchases += 1
+      await buy(ana, 'torch', 'ana')
+    }
+    return 'up'
+  }
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  expect(money(await tableOf(dm), 'ana')).toBe(1998)
+  expect([state(dm).joined, dm.run(({ readRoomSeat }) => readRoomSeat())]).toEqual([false, null])
+  await refresh(ana)
+  expect([state(ana).joined, (await tableOf(ana)).purses]).toEqual([false, []])
+})
+
+test('an answer that is still being taken over brings nobody back who leaves', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  await buy(dm, 'torch', 'ben')
+  await ana.run(({ pollRoom, leaveRoom }) => Promise.all([pollRoom(), leaveRoom()]))
+  await buy(dm, 'torch', 'ben')
+  await dm.run(({ pollRoom, disconnectRoom }) => Promise.all([pollRoom(), disconnectRoom(true)]))
+  for (const window of [ana, dm])
+    expect([state(window).joined, window.run(({ readRoomSeat }) => readRoomSeat())]).toEqual([false, null])
+  expect([(await tableOf(ana)).purses, money(await tableOf(dm), 'ben')]).toEqual([[], 1998])
+})
+
+test('whoever loses the seat keeps what never reached the room', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(ana, 'torch', 'ana')
+  const seatId = state(ana).seatId
+  await dm.run(({ seatAction }) => seatAction('kick', seatId))
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ joined: false, recoveries: [{ pending: 1 }] })
+  expect([(await tableOf(ana)).purses, ana.run(({ getSeat }) => getSeat().purseIds)]).toEqual([[], []])
+  expect(ana.run(() => Object.keys(localStorage))).toEqual([])
+})
+
+test('an action that no longer fits is left to the user, while messages keep coming', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(ana, 'sword', 'ana')
+  await buy(dm, 'sword', 'ben')
+  const text = 'The sword is gone.'
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'message', to: 'party', purseId: '', text }))
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({
+    pending: 1,
+    status: 'attention',
+    error: expect.stringMatching('^Not enough stock'),
+  })
+  expect((await tableOf(ana)).notes).toMatchObject([{ text }])
+  // The DM takes the sword back out of the game: now there is one for Ana, whose purchase fits again.
+  await dm.run(({ queueDirectEdit }) =>
+    queueDirectEdit((context) => {
+      const sword = context.find('stock', 'sword')
+      if (sword) sword.quantity = 1
+    }),
+  )
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ pending: 1, status: 'pending', error: '' })
+  ana.line = 'up'
+  await ana.run(({ discardPendingOnServer }) => discardPendingOnServer())
+  expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  expect(money(await tableOf(ana), 'ana')).toBe(2000)
+})
+
+test('a file with unsent actions goes back into the seat that it came from, and into no other', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const { code, seatId } = state(ana)
+  const bring = (window: TestWindow, file: object) =>
+    window.run(({ importRecoveryFile }) => importRecoveryFile(new Blob([JSON.stringify(file)])))
+  const purchase = (id: string, quantity = 1) => ({ id, kind: 'buy', stockId: 'torch', purseId: 'ana', quantity })
+  const file = { code, seatId, commands: [purchase('a'), purchase('b')] }
+  await expect(bring(ana, { ...file, code: 'OTHER' })).rejects.toThrow('different campaign code')
+  await expect(bring(ana, { ...file, seatId: 'other' })).rejects.toThrow('belong to a different seat')
+  await expect(bring(ana, { ...file, commands: [{ kind: 'buy' }] })).rejects.toThrow('is missing')
+  const many = Array.from({ length: 101 }, (_, index) => purchase(`many${index}`))
+  await expect(bring(ana, { ...file, commands: many })).rejects.toThrow('Submit the current pending actions')
+  await expect(bring(ana, { ...file, more: 'x'.repeat(2_000_000) })).rejects.toThrow('Recovery file is too large.')
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(ana, 'torch', 'ana', 'a')
+  await expect(bring(ana, { ...file, commands: [purchase('a', 2)] })).rejects.toThrow('conflicting changes')
+  ana.line = 'up'
+  await bring(ana, file)
+  expect([money(await tableOf(ana), 'ana'), state(ana).pending]).toEqual([1998, 0])
+})
+
+test('between sessions players only look, and the DM may go on alone', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  await expect(dm.run(({ leaveRoomOnline }) => leaveRoomOnline())).rejects.toThrow('End the session')
+  await dm.run(({ endSession }) => endSession())
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ viewOnly: true, sessionId: '' })
+  await expect(buy(ana, 'torch', 'ana')).rejects.toThrow('The session has ended.')
+
+  // Another device of the DM resumes play.
+  const tablet = await openWindow(server.app)
+  const seat = dm.run(({ readRoomSeat }) => readRoomSeat())
+  tablet.run(({ saveRoomSeat }) => seat && saveRoomSeat(seat))
+  await tablet.run(({ setRoomMode }) => setRoomMode('turns'))
+  await expect(dm.run(({ leaveRoomOnline }) => leaveRoomOnline())).rejects.toThrow('The session has resumed.')
+  expect(state(dm)).toMatchObject({ joined: true, live: false, viewOnly: false })
+  await dm.run(({ endSession, leaveRoomOnline }) => endSession().then(leaveRoomOnline))
+  expect([state(dm).joined, (await tableOf(dm)).purses.length]).toEqual([false, 2])
+  await refresh(ana)
+  expect(state(ana)).toMatchObject({ joined: true, viewOnly: true })
+})
+
+test('the room is called as the DM’s campaign, as far as that says anything', async () => {
+  const dm = await openRoom('live', party())
+  const openAs = async (name: string) => {
+    await dm.reload()
+    return dm.run(async ({ refreshRoom, syncRoomName }) => {
+      localStorage.setItem('velto.campaigns.v1', JSON.stringify([{ id: 'main', name, db: 'velto' }]))
+      await refreshRoom()
+      await syncRoomName()
+    })
+  }
+  await openAs('New campaign')
+  expect(state(dm).campaignName).toBe('')
+  await openAs('Crypt of Ash')
+  expect(state(dm).campaignName).toBe('Crypt of Ash')
+})
+
+test('whoever gives up on an unreachable room takes the unsent actions along as a file', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(ana, 'torch', 'ana', 'lost')
+  const files: Blob[] = []
+  vi.stubGlobal('document', { createElement: () => ({ click() {} }) })
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => `blob:${files.push(file as Blob)}`)
+  await ana.run(({ disconnectWithRecovery }) => disconnectWithRecovery())
+  vi.restoreAllMocks()
+  expect(JSON.parse((await files[0]?.text()) ?? '')).toMatchObject({ commands: [{ id: 'lost', kind: 'buy' }] })
+  expect([state(ana).joined, (await tableOf(ana)).purses]).toEqual([false, []])
+})

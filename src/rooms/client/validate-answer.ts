@@ -1,0 +1,95 @@
+import { type RoomResponse, type UnchangedResponse, unchangedProtocol } from '#contract/rooms/room-answers.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
+import { validateTable } from '#model/checks/validate-table.ts'
+import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import {
+  incompleteRoomResponseMessage,
+  isMemberEntry,
+  isPlainRecord,
+  isSeatEntry,
+} from '#storage/device/room/answer-checks.ts'
+
+/** A room's answer that this device can rely on. */
+export interface RoomAnswer {
+  remote: Omit<RoomResponse, 'table'> & { table: CampaignTable }
+  /** What this seat did and the room holds until the turn ends. */
+  draft: readonly Command[]
+}
+
+const id = z.string().min(1)
+const ids = z.array(id)
+const count = z.int().min(0)
+const text = z.string().optional()
+const flag = z.boolean().optional()
+const list = z.custom(Array.isArray)
+
+const answerSchema = z.object({
+  code: id,
+  seatId: id,
+  revision: count,
+  turn: count,
+  mine: z.boolean(),
+  live: z.boolean(),
+  who: z.string(),
+  purseIds: ids,
+  shopIds: ids,
+  acknowledged: ids,
+  seats: z.array(z.custom(isSeatEntry)),
+  departed: z.array(z.custom(isMemberEntry)).optional(),
+  userId: text,
+  sessionId: text,
+  playSession: text,
+  campaignName: text,
+  viewOnly: flag,
+  testMode: flag,
+  encounterActive: flag,
+  rollSeq: count.optional(),
+  draft: z.string(),
+  table: z.object({ listings: list, loans: list, sheets: list, notes: list, handouts: list.optional() }),
+})
+
+/** Reads a room's answer. One fault refuses all of it: half a campaign would be written over the whole one. */
+export function validateRoomResponse(answer: unknown): RoomAnswer {
+  return soundOrRefuse(() => {
+    if (!isPlainRecord(answer) || !answerSchema.safeParse(answer).success) return undefined
+    const response = answer as unknown as RoomResponse
+    const table = validateTable(response.table)
+    const draft = z.array(commandSchema).parse(JSON.parse(response.draft))
+    return table && { remote: { ...response, table }, draft }
+  })
+}
+
+const unchangedSchema = z.strictObject({
+  unchanged: z.literal(true),
+  protocol: z.literal(unchangedProtocol),
+  code: id,
+  seatId: id,
+  userId: text,
+  sessionId: text,
+  revision: count,
+  encounterActive: z.boolean(),
+  rollSeq: count.optional(),
+})
+
+/** What the answer that nothing changed has to agree with. */
+type KnownRoom = Pick<UnchangedResponse, 'code' | 'seatId' | 'revision' | 'userId' | 'sessionId'>
+
+export function validateUnchangedResponse(answer: unknown, known: KnownRoom): UnchangedResponse {
+  return soundOrRefuse(() => {
+    const response = unchangedSchema.parse(answer)
+    const names = ['code', 'seatId', 'revision', 'userId', 'sessionId'] as const
+    return names.every((name) => response[name] === known[name]) ? response : undefined
+  })
+}
+
+function soundOrRefuse<T>(read: () => T | null | undefined): T {
+  let found
+  try {
+    found = read()
+  } catch {
+    // Told below.
+  }
+  return found ?? refuse(incompleteRoomResponseMessage)
+}

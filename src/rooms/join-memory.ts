@@ -1,0 +1,36 @@
+import { cutText } from '#model/base/text.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+
+/*
+ * What this device remembers of joining a room.
+ */
+
+const nameKey = 'coinreckon.join.name.v1'
+const tipsKey = 'coinreckon.join.tips.v1'
+const dismissedKey = 'coinreckon.join.tips.dismissed.v1'
+
+const longestName = 80
+
+/** What the player was called the last time. */
+export function readJoinName(): string {
+  return cutText(readValue(nameKey) ?? '', longestName)
+}
+
+export function rememberJoinName(name: string): void {
+  const own = cutText(name.trim(), longestName)
+  if (own) keepValue(nameKey, own)
+}
+
+/** Shows the tips for getting started in this window, unless somebody has had enough of them. */
+export function armJoinTips(): void {
+  if (readValue(dismissedKey) === null) keepValue(tipsKey, '1', 'sessionStorage')
+}
+
+export function shouldShowJoinTips(): boolean {
+  return readValue(tipsKey, 'sessionStorage') === '1' && readValue(dismissedKey) === null
+}
+
+export function dismissJoinTips(): void {
+  keepValue(tipsKey, null, 'sessionStorage')
+  keepValue(dismissedKey, '1')
+}

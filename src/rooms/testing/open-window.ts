@@ -1,0 +1,117 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { IDBFactory } from 'fake-indexeddb'
+import { onTestFinished, vi } from 'vitest'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import type * as parts from './window-parts.ts'
+
+/*
+ * Several devices in one test, each with a storage and a window of its own. Whatever runs for a window finds that window's
+ * globals, however long it waits in between.
+ */
+
+type Parts = typeof parts
+
+interface Server {
+  request: (address: string, init: RequestInit, network: object) => Response | Promise<Response>
+}
+
+/** What all windows of a device have in common. */
+type Device = Pick<typeof globalThis, 'localStorage' | 'indexedDB'>
+
+/** What happens to a request: it never arrives, or its answer never does. */
+export type Line = 'up' | 'cut' | 'answer lost'
+
+export interface TestWindow {
+  device: Device
+  /** The session of the account that is signed in there. */
+  account?: string
+  /** A function decides for each operation, and may let something happen before it arrives. */
+  line: Line | ((operation: string) => Line | Promise<Line>)
+  run: <Result>(action: (parts: Parts) => Result) => Result
+  /** Loads the page anew: what was only in its memory is gone. */
+  reload: () => Promise<void>
+}
+
+const names = ['localStorage', 'sessionStorage', 'indexedDB', 'fetch', 'navigator'] as const
+type Globals = Pick<typeof globalThis, (typeof names)[number]>
+
+const current = new AsyncLocalStorage<Globals>()
+
+let isShared = false
+
+function shareGlobals(): void {
+  if (isShared) return
+  isShared = true
+  const before = names.map((name) => [name, Object.getOwnPropertyDescriptor(globalThis, name)] as const)
+  for (const name of names)
+    Object.defineProperty(globalThis, name, { configurable: true, get: () => current.getStore()?.[name] })
+  onTestFinished(() => {
+    isShared = false
+    for (const [name, own] of before) {
+      if (own) Object.defineProperty(globalThis, name, own)
+      else Reflect.deleteProperty(globalThis, name)
+    }
+  })
+}
+
+/** The name that the path of a server function was written from; other paths name what they ask for. */
+function operationAt(path: string): string {
+  if (!path.startsWith('/_serverFn/')) return path
+  return Buffer.from(path.slice(path.lastIndexOf('/') + 1), 'hex')
+    .toString()
+    .replaceAll('\0', '')
+}
+
+let devices = 0
+
+function newDevice(): Device {
+  return { localStorage: new MemoryStorage() as unknown as Storage, indexedDB: new IDBFactory() }
+}
+
+/** Opens the application: on a new device, or beside another window of the same one. */
+export async function openWindow(server: Server, account?: string, device = newDevice()): Promise<TestWindow> {
+  shareGlobals()
+  devices += 1
+  const remoteAddress = `192.0.2.${devices % 250}`
+  const ask = async (address: string, init: RequestInit) => {
+    const line = typeof window.line === 'function' ? await window.line(operationAt(address)) : window.line
+    const lost = () => Promise.reject(new TypeError('Failed to fetch'))
+    if (line === 'cut') return lost()
+    const headers = {
+      ...(init?.headers as object),
+      ...(window.account && { authorization: `Bearer ${window.account}` }),
+    }
+    const response = await server.request(address, { ...init, headers }, { incoming: { socket: { remoteAddress } } })
+    return line === 'up' ? response : lost()
+  }
+  const globals = {
+    ...device,
+    sessionStorage: new MemoryStorage() as unknown as Storage,
+    fetch: ask as typeof fetch,
+    // Without locks: those of Node.js are the same for all devices.
+    navigator: { onLine: true } as Navigator,
+  }
+  onTestFinished(() => void vi.resetModules())
+  const load = async () => {
+    vi.resetModules()
+    return current.run(globals, () => import('./window-parts.ts'))
+  }
+  let parts = await load()
+  const window: TestWindow = {
+    device,
+    account,
+    line: 'up',
+    run: (action) => current.run(globals, () => action(parts)),
+    async reload() {
+      await window.run(close)
+      parts = await load()
+    },
+  }
+  onTestFinished(() => window.run(close))
+  return window
+}
+
+/** A poll that is under way may find no server any more. */
+function close({ withRoomWriteLock, stopRoomPolling }: Parts): Promise<void> {
+  return withRoomWriteLock(async () => stopRoomPolling())
+}
