@@ -298,6 +298,25 @@ test('a file with unsent actions goes back into the seat that it came from, and 
   expect([money(await tableOf(ana), 'ana'), state(ana).pending]).toEqual([1998, 0])
 })
 
+test('a seat is saved to the account of whoever plays it, and to one alone', async () => {
+  const dm = await openRoom('live', party())
+  const save = (window: TestWindow) => window.run(({ saveMembershipLink }) => saveMembershipLink())
+  await save(dm)
+  const [ann, ben] = [await signUp(server), await signUp(server)]
+  const guest = await join(dm, 'ana')
+  await expect(save(guest)).rejects.toThrow('Sign in')
+  guest.account = ann
+  await save(guest)
+  await save(guest)
+  await refresh(guest)
+  expect(guest.run(({ readRoomSeat }) => readRoomSeat()?.userId)).toEqual(expect.any(String))
+  const other = await join(dm, 'ben')
+  other.account = ann
+  await expect(save(other)).rejects.toThrow('Your account has another seat in this room.')
+  guest.account = ben
+  await expect(save(guest)).rejects.toThrow('This seat belongs to another account.')
+})
+
 test('between sessions players only look, and the DM may go on alone', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

@@ -1,0 +1,31 @@
+import type { SeatCredential } from '#contract/rooms/room-answers.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { accountRequest } from '../account-service/account-request.ts'
+import { cleanCampaignName } from '../campaign-names.ts'
+import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
+import { refreshRoomState } from './refresh-room.ts'
+import { submitBatch } from './submit.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/** Saves this seat to the account that is signed in, so that the campaign can be found and resumed on any device. */
+export async function saveMembershipLink(): Promise<void> {
+  const credential = await syncedRoomCredentials()
+  const { joined, role, campaignName } = getRoomState()
+  const roomName = joined && role === 'player' ? cleanCampaignName(campaignName) : undefined
+  const { campaigns, activeId } = getCampaignRegistry()
+  const deviceName = campaigns.find(({ id }) => id === activeId)?.name
+  await accountRequest('link', { ...credential, name: roomName ?? deviceName ?? 'Campaign' })
+}
+
+/** The seat's credential, once the room has what was done in Live mode: another device would go on without it. */
+function syncedRoomCredentials(): Promise<SeatCredential> {
+  return withRoomWriteLock(async () => {
+    await refreshRoomState()
+    if (getRoomState().live && hasPendingCommands()) await submitBatch().catch(() => refuse(notSynced))
+    return roomCredentials()
+  })
+}
+
+const notSynced =
+  'Campaign changes have not synced. They are kept on this device. Open Multiplayer to retry, then save this membership again.'
