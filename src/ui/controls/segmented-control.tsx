@@ -6,11 +6,12 @@ interface SegmentedControlProps<Value extends string | number> {
   onChange: (value: Value) => void
   options: readonly ChoiceOption<Value>[]
   label: string
+  disabled?: boolean
 }
 
 /** Two or three views of the same thing; arrow keys go round. */
 export function SegmentedControl<Value extends string | number>(props: SegmentedControlProps<Value>) {
-  const { value, onChange, options, label } = props
+  const { value, onChange, options, label, disabled } = props
   const move = (event: KeyboardEvent<HTMLElement>, index: number) => {
     const next = placeAfter(event.key, index, options.length)
     const option = next === undefined ? undefined : options[next]
@@ -27,6 +28,7 @@ export function SegmentedControl<Value extends string | number>(props: Segmented
           key={String(option.value)}
           type="button"
           aria-pressed={option.value === value}
+          disabled={disabled}
           onClick={() => onChange(option.value)}
           onKeyDown={(event) => move(event, index)}
         >

@@ -39,6 +39,7 @@ export const navigationIcons = {
   Give: 'receive-money',
   'Split coins': 'two-coins',
   Payment: 'pay-money',
+  Turn: 'quill-ink',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

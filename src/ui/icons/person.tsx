@@ -20,11 +20,29 @@ export function Person({ name, portrait, small = false }: PersonProps) {
   const [missing, setMissing] = useState<string>()
   if (portrait && portrait !== defaultPortrait && portrait !== missing)
     return <img src={portrait} alt="" className={className} onError={() => setMissing(portrait)} />
-  const sum = Array.from(name).reduce((total, letter) => (total * 31 + (letter.codePointAt(0) ?? 0)) % 9973, 7)
-  const mask = `url("${iconFolder}${personEmblems[sum % personEmblems.length]}.svg")`
+  const mask = `url("${iconFolder}${ownOf(personEmblems, name)}.svg")`
   return (
-    <span aria-hidden className={className} style={{ '--coat': coats[sum % coats.length] } as CSSProperties}>
+    <span aria-hidden className={className} style={coatOf(name)}>
       <span className="fantasy-icon-glyph" style={{ maskImage: mask, WebkitMaskImage: mask }} />
     </span>
   )
+}
+
+/** Somebody who is no character, such as a player: the first letter of the name on their coat. */
+export function Initial({ name, className }: { name: string; className?: string }) {
+  return (
+    <span aria-hidden className={clsx('who who--letter', className)} style={coatOf(name)}>
+      {Array.from(name)[0]?.toUpperCase()}
+    </span>
+  )
+}
+
+/** The same choice for the same name, wherever it stands. */
+function ownOf<Choice>(choices: readonly Choice[], name: string): Choice | undefined {
+  const sum = Array.from(name).reduce((total, letter) => (total * 31 + (letter.codePointAt(0) ?? 0)) % 9973, 7)
+  return choices[sum % choices.length]
+}
+
+function coatOf(name: string): CSSProperties {
+  return { '--coat': ownOf(coats, name) } as CSSProperties
 }

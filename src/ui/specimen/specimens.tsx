@@ -12,6 +12,7 @@ import { Disclosure } from '../controls/disclosure.tsx'
 import { FoldSection } from '../controls/fold-section.tsx'
 import { FormField } from '../controls/form-field.tsx'
 import { IconButton } from '../controls/icon-button.tsx'
+import { PersonChoice } from '../controls/person-choice.tsx'
 import { RadioRow } from '../controls/radio-row.tsx'
 import { RangeField } from '../controls/range-field.tsx'
 import { RemoveButton } from '../controls/remove-button.tsx'
@@ -24,7 +25,7 @@ import { TextArea } from '../controls/text-area.tsx'
 import { TextInput } from '../controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
-import { Person } from '../icons/person.tsx'
+import { Initial, Person } from '../icons/person.tsx'
 import { LootCard } from '../loot-card.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
@@ -150,6 +151,7 @@ function Choices({ id }: SpecimenProps) {
   const [isOn, setOn] = useState(true)
   const [view, setView] = useState('holder')
   const [tab, setTab] = useState('funds')
+  const [person, setPerson] = useState('kaito')
   return (
     <>
       <Tabs
@@ -189,6 +191,16 @@ function Choices({ id }: SpecimenProps) {
       <CheckboxRow label="Kaito" hint="Is away" checked={false} disabled onChange={() => {}} />
       <RadioRow name={id} label="To the party fund" checked={isOn} onChoose={() => setOn(true)} />
       <RadioRow name={id} label="Rotate" hint="Next: Kaito" checked={!isOn} onChoose={() => setOn(false)} />
+      <PersonChoice
+        label="Character"
+        name={`${id}-person`}
+        people={[
+          { id: 'hemi', name: 'Hemi' },
+          { id: 'kaito', name: 'Kaito' },
+        ]}
+        value={person}
+        onChange={setPerson}
+      />
       <p className="flex flex-wrap items-center gap-2">
         <Badge>7/10 uses</Badge> <Badge tone="strong">Equipped</Badge> <Badge tone="danger">Overdue</Badge>
         <Badge tone="role">DM</Badge> <SavedTick saved />
@@ -256,6 +268,7 @@ function Things() {
         {['Drugis', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr'].map((name) => (
           <Person key={name} name={name} />
         ))}
+        <Initial name="Jo" />
       </p>
       <Disclosure summary="What is this?" variant="inline">
         <p className="small">An answer.</p>
