@@ -3,6 +3,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
 import { pagePolicy } from './page-policy.ts'
+import { addressForOthers } from './reach.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
 /** Tells which sources the application was built from. Whoever puts a build online writes this file beside it. */
@@ -14,11 +15,13 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     throw new SettingFault("The application isn't built yet. Start it with npm start, which builds it first.")
   })
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
-  const page = (context: Context) => {
-    const head = pageHeadAt(context.req.path)
-    return context.html(withHead(shell, head ?? notFoundHead), head ? 200 : 404, {
+  const page = async (context: Context) => {
+    const url = new URL(context.req.url)
+    const head = pageHeadAt(url.pathname)
+    const text = withHead(shell, head ?? notFoundHead, await addressForOthers(settings, url))
+    return context.html(text, head ? 200 : 404, {
       'cache-control': 'no-cache',
-      'content-security-policy': policyAt(new URL(context.req.url).hostname),
+      'content-security-policy': policyAt(url.hostname),
     })
   }
   // Any other file under /assets/ carries its content's hash in its name and never changes.
@@ -34,12 +37,16 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   app.get('*', page)
 }
 
-/** The shell's own title and description give way to the page's: search engines and link previews run no scripts. */
-export function withHead(shell: string, head: PageHead): string {
+/**
+ * The shell's own title and description give way to the page's: search engines and link previews run no scripts. The
+ * page also learns where others open it, for its invitations.
+ */
+export function withHead(shell: string, head: PageHead, address?: string): string {
   const description = `<meta name="description" content="${escapeHtml(head.description)}">`
   const robots = head.robots ? `<meta name="robots" content="${head.robots}">` : ''
+  const invitesTo = address ? `<meta name="invites-to" content="${escapeHtml(address)}">` : ''
   return shell
-    .replace(/<title>[^<]*<\/title>/, () => `<title>${escapeHtml(head.title)}</title>${robots}`)
+    .replace(/<title>[^<]*<\/title>/, () => `<title>${escapeHtml(head.title)}</title>${robots}${invitesTo}`)
     .replace(/<meta name="description"[^>]*>/, () => description)
 }
 

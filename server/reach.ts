@@ -6,9 +6,26 @@ import type { Settings } from './settings.ts'
 /** Where people open this server, which listens at `address`. */
 export async function addressToOpen({ publicUrl, tls, host }: Settings, address: AddressInfo): Promise<string> {
   if (publicUrl) return publicUrl
-  const listensEverywhere = address.address === '0.0.0.0' || address.address === '::'
-  const name = listensEverywhere ? await networkAddress() : host
+  const name = listensEverywhere(address.address) ? await networkAddress() : host
   return `${tls ? 'https' : 'http'}://${name.includes(':') ? `[${name}]` : name}:${address.port}`
+}
+
+/** Where others find a page that was opened by a name which only this machine knows; undefined where they use the same. */
+export async function addressForOthers({ publicUrl, host }: Settings, opened: URL): Promise<string | undefined> {
+  if (!isLoopback(opened.hostname)) return undefined
+  if (publicUrl) return publicUrl
+  if (!listensEverywhere(host)) return undefined
+  const url = new URL(opened)
+  url.hostname = await networkAddress()
+  return url.origin
+}
+
+function listensEverywhere(address: string): boolean {
+  return address === '0.0.0.0' || address === '::'
+}
+
+function isLoopback(name: string): boolean {
+  return ['localhost', '::1', '[::1]'].includes(name) || name.startsWith('127.')
 }
 
 /**
@@ -30,8 +47,7 @@ async function networkAddress(): Promise<string> {
 
 /** Whether browsers take the pages for secure: from this machine itself, or over https. */
 export function isSecure({ publicUrl, tls, host }: Settings): boolean {
-  const isLoopback = host === 'localhost' || host === '::1' || host.startsWith('127.')
-  return isLoopback || tls !== undefined || publicUrl?.startsWith('https:') === true
+  return isLoopback(host) || tls !== undefined || publicUrl?.startsWith('https:') === true
 }
 
 /** What people on other devices miss without a secure address, and how they get it. */

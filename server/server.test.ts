@@ -14,7 +14,7 @@ import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
 import { answerServerFunctions } from './server-functions.ts'
-import { addressToOpen, reachWarning } from './reach.ts'
+import { addressForOthers, addressToOpen, reachWarning } from './reach.ts'
 import { readSettings } from './settings.ts'
 
 let folder = ''
@@ -53,6 +53,17 @@ describe('settings', () => {
     const own = Object.values(networkInterfaces()).flatMap((all = []) => all.map(({ address }) => address))
     const { hostname } = new URL(await addressToOpen(settings, { address: '0.0.0.0', family: 'IPv4', port: 80 }))
     expect([...own, 'localhost']).toContain(hostname)
+  })
+
+  test('a page that was opened by this machine’s own name invites others to the one that they can reach', async () => {
+    const invitesTo = (variables: Record<string, string>, opened: string) =>
+      addressForOthers(readSettings(variables), new URL(opened))
+    const everywhere = { HOST: '0.0.0.0' }
+    const known = await addressToOpen(readSettings(everywhere), { address: '0.0.0.0', family: 'IPv4', port: 5300 })
+    expect(await invitesTo(everywhere, 'http://127.0.0.1:5300/share')).toBe(known)
+    expect(await invitesTo({ PUBLIC_URL: 'https://a.example' }, 'http://localhost:5300/')).toBe('https://a.example')
+    expect(await invitesTo(everywhere, 'http://192.0.2.7:5300/')).toBeUndefined()
+    expect(await invitesTo({}, 'http://127.0.0.1:5300/')).toBeUndefined()
   })
 
   test('only a plain address that others reach needs a warning', () => {

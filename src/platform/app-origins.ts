@@ -22,14 +22,18 @@ export function assertExactOrigin(value: unknown, allowLocalHttp = false): strin
 }
 
 /** A build that names no origin is served, API and all, by the origin that its page comes from. */
-function configured(origin: string | undefined): string {
-  return origin ? assertExactOrigin(origin) : (globalThis.location?.origin ?? '')
+function configured(origin: string | undefined, served = globalThis.location?.origin ?? ''): string {
+  return origin ? assertExactOrigin(origin) : served
 }
+
+/** On the machine that runs the server, a page may stand at an address which leads nobody else there. */
+const invitesTo = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="invites-to"]')?.content
 
 const { VITE_WEBSITE_ORIGIN, VITE_API_ORIGIN, VITE_LEGACY_ORIGINS = '' } = import.meta.env
 
 export const appOrigins = Object.freeze({
-  website: configured(VITE_WEBSITE_ORIGIN),
+  /** Where links lead that people send each other. */
+  website: configured(VITE_WEBSITE_ORIGIN, invitesTo),
   /** Accounts, server functions and shared pictures. */
   nativeApi: configured(VITE_API_ORIGIN),
   /** Older addresses that still serve the application. */
