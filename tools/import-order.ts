@@ -17,6 +17,7 @@ const floors: Record<string, readonly string[]> = {
     'ui',
     'shell',
     'party',
+    'share',
     'treasure',
     'market',
     'maps',

@@ -1,5 +1,6 @@
 import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
+import { RoomPillSlot, SyncNoticeSlot } from '#shell/connection/room-slots.tsx'
 import { SettingsLink } from '#shell/frame/settings-link.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
@@ -18,7 +19,7 @@ const CampaignSwitcher = lazy(async () => ({
 export const shellSlots: ShellSlots = {
   hasScreen,
   CampaignSwitcher,
-  headerStates: [SessionChip, SessionSheetHost, CommandPaletteHost],
+  headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],
   headerTools: [CommandPaletteTrigger, SettingsLink],
-  notices: [OfflineNotice, PreviewBanner],
+  notices: [OfflineNotice, SyncNoticeSlot, PreviewBanner],
 }

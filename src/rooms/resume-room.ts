@@ -7,6 +7,10 @@ import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
  */
 export const loadRoomClient = () => import('./client/room-client.ts')
 
+export const loadRoomTools = () => import('./client/room-tools.ts')
+
+export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>
+
 /**
  * Returns this window to its seat in a room, if it has one. From the first moment on, nothing that is done here passes the
  * room by.

@@ -1,5 +1,4 @@
 import { randomId } from '#contract/cryptography.ts'
-import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
@@ -9,21 +8,11 @@ import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { hasPendingCommands, publishSeat } from '../room-state-store.ts'
-import { guardedRoomJoin, findCharacters } from './ask-room.ts'
+import { guardedRoomJoin } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
+import { readInvitation } from './look-up-room.ts'
 import { refreshRoomState, startRoomPolling } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
-
-/** What somebody types or was sent: the room's code, and after a dot the session that the invitation leads to. */
-function readInvitation(input: string, sessionId?: string): { code: string; sessionId?: string } {
-  const [code = '', session] = input.trim().split('.')
-  return { code: code.toUpperCase(), sessionId: sessionId ?? session }
-}
-
-/** The characters that one may join with. */
-export function lookupRoom(codeInput: string, sessionId?: string): Promise<RoomLookup> {
-  return findCharacters(readInvitation(codeInput, sessionId))
-}
 
 interface NewPlayer {
   /** The character to play. */

@@ -6,12 +6,17 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterControl } from '#model/rules/characters/character-control.ts'
 import { startPlayerPreview } from '#storage/device/seat.ts'
-import { Button } from '#ui/controls/button.tsx'
+import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { useCanPreviewAsPlayer, usePlayerPreview } from './use-player-preview.ts'
 
+interface PreviewAsPlayerDialogProps {
+  openOnMount?: boolean
+  variant?: ButtonVariant
+}
+
 /** Lets the DM see the campaign exactly as one of the players does. */
-export function PreviewAsPlayerDialog({ openOnMount = false }: { openOnMount?: boolean }) {
+export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondary' }: PreviewAsPlayerDialogProps) {
   const canPreview = useCanPreviewAsPlayer()
   const preview = usePlayerPreview()
   const purses = useLedgerValue((table) => table.purses)
@@ -30,7 +35,7 @@ export function PreviewAsPlayerDialog({ openOnMount = false }: { openOnMount?: b
   }
   return (
     <>
-      <Button variant="secondary" disabled={!purses} onClick={() => setOpen(true)}>
+      <Button variant={variant} disabled={!purses} onClick={() => setOpen(true)}>
         <Eye className="ico" aria-hidden /> Preview as player
       </Button>
       <ThemedDialog open={isOpen && purses !== undefined} onOpenChange={setOpen} title="Preview as player">

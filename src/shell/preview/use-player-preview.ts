@@ -1,5 +1,4 @@
 import { useSyncExternalStore } from 'react'
-import { useRoomLink } from '#ledger/use-ledger.ts'
 import { readStoredSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { getPlayerPreview, type PlayerPreview, subscribePlayerPreview } from '#storage/state/preview.ts'
 
@@ -9,7 +8,5 @@ export function usePlayerPreview(): PlayerPreview | null {
 }
 
 export function useCanPreviewAsPlayer(): boolean {
-  const isDm = useSyncExternalStore(subscribeSeat, () => readStoredSeat().role === 'dm')
-  const { joined } = useRoomLink()
-  return isDm && !joined
+  return useSyncExternalStore(subscribeSeat, () => readStoredSeat().role === 'dm')
 }

@@ -1,0 +1,27 @@
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { useRoomActions } from './room-action.tsx'
+
+/** Between sessions, the room is there to be looked at. */
+export function EndedSession() {
+  const { role, live } = useRoomState()
+  const { isLocked, changeRoom } = useRoomActions()
+  return (
+    <div role="status" className="banner">
+      <div className="grid gap-1">
+        <p className="font-semibold">
+          Session ended · Room remains online for viewing sheets and campaign information.
+        </p>
+        {role === 'dm' && <p>DM preparation remains available. Resume play when players should act again.</p>}
+      </div>
+      {role === 'dm' && (
+        <Button
+          disabled={isLocked}
+          onClick={() => void changeRoom((room) => room.setRoomMode(live ? 'live' : 'turns'), 'Play resumed.')}
+        >
+          Resume play
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,73 @@
+import { type SubmitEvent, useRef, useState } from 'react'
+import type { RoomLookup } from '#contract/rooms/room-answers.ts'
+import { readJoinName } from '#rooms/join-memory.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { PersonChoice } from '#ui/controls/person-choice.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useRoomActions } from './room-action.tsx'
+
+interface JoinFormProps {
+  characters: RoomLookup['characters']
+  chosen: RoomLookup['characters'][number] | undefined
+  onChoose: (id: string) => void
+  /** Why the room didn't take the player. */
+  fault: string
+  onJoin: (purseId: string, character: string, name: string) => Promise<void>
+}
+
+/** The slip that a player signs: a character and a name. */
+export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFormProps) {
+  const { isBusy, isLocked } = useRoomActions()
+  const [name, setName] = useState(readJoinName)
+  const [error, setError] = useState('')
+  const field = useRef<HTMLInputElement>(null)
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!name.trim()) {
+      setError('Enter the name the party should call you.')
+      field.current?.focus()
+    } else if (chosen) void onJoin(chosen.id, chosen.name, name.trim())
+  }
+  return (
+    <form className="join-form" aria-label="Join room" onSubmit={submit}>
+      <p className="small hint">Choose your character, then join.</p>
+      <PersonChoice
+        label="Choose your character"
+        name="join-character"
+        people={characters}
+        value={chosen?.id}
+        onChange={onChoose}
+        disabled={isBusy}
+      />
+      <div className="join-slip" data-tone="paper">
+        <label className="field">
+          <span className="label">Your name</span>
+          <TextInput
+            ref={field}
+            className="input--blank"
+            value={name}
+            placeholder="What should the party call you?"
+            maxLength={80}
+            autoComplete="nickname"
+            enterKeyHint="go"
+            aria-invalid={error !== ''}
+            aria-describedby={error ? 'join-name-error' : undefined}
+            onChange={({ currentTarget: { value } }) => {
+              setName(value)
+              if (value.trim()) setError('')
+            }}
+          />
+        </label>
+        <Button type="submit" disabled={isLocked || !chosen}>
+          {isBusy ? 'Joining…' : 'Join room'}
+        </Button>
+        <ErrorLine id="join-name-error">{error || fault}</ErrorLine>
+      </div>
+      <p className="small hint">
+        Guest campaign data stays in memory. Refreshing can reconnect while the room stays open. Ending play can leave
+        viewing access; closing the room revokes access. An existing DM device campaign is preserved separately.
+      </p>
+    </form>
+  )
+}

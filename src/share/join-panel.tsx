@@ -1,0 +1,193 @@
+import { useNavigate, useRouter } from '@tanstack/react-router'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import type { RoomLookup } from '#contract/rooms/room-answers.ts'
+import { failureText } from '#ledger/run.ts'
+import { must } from '#model/base/refusal.ts'
+import { lookupRoom } from '#rooms/client/look-up-room.ts'
+import { cleanCampaignName, sharedCampaignLabel } from '#rooms/campaign-names.ts'
+import { armJoinTips, rememberJoinName } from '#rooms/join-memory.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { type Invitation, isRoomCode } from './invitation.ts'
+import { JoinForm } from './join-form.tsx'
+import { useRoomActions } from './room-action.tsx'
+import { TableScene } from './table-scene.tsx'
+
+interface FoundRoom {
+  /** What the campaign is called. */
+  name: string
+  characters: RoomLookup['characters']
+}
+
+interface JoinPanelProps {
+  link: Invitation
+  /** Tells when somebody begins and ends taking a seat. */
+  onSeating: (isSeating: boolean) => void
+  onBack: () => void
+}
+
+/** A player's way into a room: its code, then a character, then a name. An invitation brings the code along. */
+export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
+  const { isBusy, isLocked, runRoomAction } = useRoomActions()
+  const router = useRouter()
+  const navigate = useNavigate()
+  const [code, setCode] = useState(link.code)
+  const [found, setFound] = useState<FoundRoom>()
+  const [chosenId, setChosenId] = useState<string>()
+  const [fault, setFault] = useState('')
+  const isLink = link.code !== '' && code === link.code
+  const address = () => router.state.location.searchStr
+
+  /** What goes wrong stays in sight: whoever is new here has to read it. */
+  const attempt = (action: () => Promise<void>) =>
+    runRoomAction(async () => {
+      setFault('')
+      await action().catch((error: unknown) => setFault(failureText(error, 'The room could not be reached.')))
+    })
+
+  const findCharacters = () =>
+    attempt(async () => {
+      const asked = address()
+      const { characters, campaignName } = await lookupRoom(code, isLink ? link.session : undefined)
+      // Another invitation was opened meanwhile.
+      if (address() !== asked) return
+      const invited = isLink && link.character ? link.character : characters[0]?.id
+      must(
+        !invited || characters.some(({ id }) => id === invited),
+        'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
+      )
+      const [room = ''] = code.toUpperCase().split('.')
+      setFound({ characters, name: cleanCampaignName(campaignName) ?? sharedCampaignLabel(room) })
+      setChosenId(invited)
+      // What comes next loads while the player types a name.
+      void loadRoomTools()
+      void router.preloadRoute({ to: '/', search: { view: 'home' } })
+    })
+
+  // A link is looked up by itself, once: after a failure, the button is there to try again.
+  const isLookedUp = useRef(link.code === '')
+  useEffect(() => {
+    if (isLocked || isLookedUp.current) return
+    isLookedUp.current = true
+    void findCharacters()
+  })
+
+  const join = async (purseId: string, character: string, name: string) => {
+    onSeating(true)
+    await attempt(async () => {
+      const asked = address()
+      const { invitation, session } = link
+      const { joinRoom } = await loadRoomTools()
+      await joinRoom(code, { purseId, name, ...(isLink && { invitation, sessionId: session }) })
+      rememberJoinName(name)
+      armJoinTips()
+      if (address() === asked) await navigate({ to: '/', search: { view: 'home' }, replace: true })
+      toast.success(`You're playing ${character}`)
+    })
+    onSeating(false)
+  }
+
+  const characters = found?.characters ?? []
+  const chosen = characters.find(({ id }) => id === chosenId)
+  return (
+    <>
+      <div className="join-head">
+        <Button variant="ghost" disabled={isBusy} onClick={onBack}>
+          Back
+        </Button>
+        <h2 className="join-name">
+          {found && <span className="join-to">Joining </span>}
+          {found?.name ?? 'Join your party'}
+        </h2>
+      </div>
+      <TableScene>
+        {chosen && (
+          <span key={chosen.id} className="join-seated">
+            <Person name={chosen.name} />
+          </span>
+        )}
+      </TableScene>
+      {characters.length > 0 ? (
+        <JoinForm characters={characters} chosen={chosen} onChoose={setChosenId} fault={fault} onJoin={join} />
+      ) : found ? (
+        <p>No characters are available. Ask the host to add a character or release one already assigned.</p>
+      ) : (
+        <p role="status" className="small hint">
+          {isBusy && isLink ? (
+            'Finding the characters in this room…'
+          ) : (
+            <>
+              Enter code <span className="arrow">→</span> Choose character <span className="arrow">→</span> Join
+            </>
+          )}
+        </p>
+      )}
+      <CodeForm
+        code={code}
+        isWaiting={isBusy && characters.length === 0}
+        isLocked={isLocked}
+        fault={found ? '' : fault}
+        onChange={(text) => {
+          setCode(text)
+          setFound(undefined)
+          setFault('')
+        }}
+        onFind={() => void findCharacters()}
+      />
+    </>
+  )
+}
+
+interface CodeFormProps {
+  code: string
+  isWaiting: boolean
+  isLocked: boolean
+  /** Why the room wasn't found. */
+  fault: string
+  onChange: (code: string) => void
+  onFind: () => void
+}
+
+function CodeForm({ code, isWaiting, isLocked, fault, onChange, onFind }: CodeFormProps) {
+  const [error, setError] = useState('')
+  const field = useRef<HTMLInputElement>(null)
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isRoomCode(code)) return onFind()
+    setError(
+      code ? 'Room codes have 4 to 12 letters and numbers, as the DM sent them.' : 'Enter the room code from your DM.',
+    )
+    field.current?.focus()
+  }
+  return (
+    <form className="join-code" aria-label="Room code" onSubmit={submit}>
+      <label className="field">
+        <span className="label">Room code</span>
+        <TextInput
+          ref={field}
+          className="join-code-field"
+          value={code}
+          placeholder="Enter your code"
+          maxLength={64}
+          autoCapitalize="characters"
+          autoComplete="off"
+          spellCheck={false}
+          aria-invalid={error !== ''}
+          aria-describedby={error ? 'room-code-error' : undefined}
+          onChange={({ currentTarget: { value } }) => {
+            onChange(value.replace(/[^a-z\d.-]/gi, ''))
+            setError('')
+          }}
+        />
+      </label>
+      <Button type="submit" variant="secondary" disabled={isLocked}>
+        {isWaiting ? 'Please wait…' : 'Find characters'}
+      </Button>
+      <ErrorLine id="room-code-error">{error || fault}</ErrorLine>
+    </form>
+  )
+}

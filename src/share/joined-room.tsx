@@ -1,0 +1,88 @@
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Participants } from './participants.tsx'
+import { useRoomActions } from './room-action.tsx'
+import { RoomCard } from './room-card.tsx'
+import { RoomSettings } from './room-settings.tsx'
+import { TurnControls } from './turn-controls.tsx'
+
+/** The room that this device sits in: who is there, whose move it is, and what the DM can do about it. */
+export function JoinedRoom() {
+  const { role, lastSync } = useRoomState()
+  const isHost = role === 'dm'
+  return (
+    <>
+      <RoomCard />
+      <div className="hub-main">
+        {/* Until the room has answered, nobody knows whose turn it is. */}
+        {lastSync > 0 && (
+          <>
+            <TurnControls />
+            <Participants />
+            {isHost && <RoomSettings />}
+          </>
+        )}
+        <div className="hub-exits">{isHost ? <HostExits /> : <PlayerExit />}</div>
+      </div>
+    </>
+  )
+}
+
+/*
+ * The way out isn't locked when the room can't be reached: what it says then tells why.
+ */
+
+function HostExits() {
+  const { viewOnly } = useRoomState()
+  const { isBusy, isLocked, changeWhenSure } = useRoomActions()
+  const endPlay = () =>
+    changeWhenSure(
+      {
+        title: 'End play and keep room online?',
+        body: 'Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. Resolve pending turns first. You can then leave the room online and return from My account.',
+        confirmLabel: 'End play & keep room online',
+      },
+      (room) => room.endSession(),
+      'Session ended. Room remains online.',
+    )
+  const close = () =>
+    changeWhenSure(
+      {
+        title: 'Close room and revoke player access?',
+        body: 'This archives the session and closes the room for everyone. Player access is cleared; authorized reports remain in My account. Pending changes must be resolved first.',
+        confirmLabel: 'Close room & revoke access',
+      },
+      (room) => room.setRoomMode('local'),
+    )
+  return (
+    <>
+      {!viewOnly && (
+        <Button variant="secondary" disabled={isLocked} onClick={() => void endPlay()}>
+          End play & keep room online
+        </Button>
+      )}
+      <Button variant="ghost" className="loss" disabled={isBusy} onClick={() => void close()}>
+        Close room & revoke access
+      </Button>
+    </>
+  )
+}
+
+function PlayerExit() {
+  const { isBusy, changeWhenSure } = useRoomActions()
+  const leave = () =>
+    changeWhenSure(
+      {
+        title: 'Leave this room?',
+        body: 'Resolve pending changes first. Leaving releases your character and clears campaign access from this device. Authorized reports remain in My account.',
+        confirmLabel: 'Leave room',
+      },
+      (room) => room.leaveRoom(),
+      'You left the room.',
+    )
+  return (
+    <Button variant="ghost" className="loss" disabled={isBusy} onClick={() => void leave()}>
+      Leave room
+    </Button>
+  )
+}

@@ -1,0 +1,101 @@
+import { useRouter } from '@tanstack/react-router'
+import { AlertDialog } from 'radix-ui'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { must } from '#model/base/refusal.ts'
+import { lookupRoom } from '#rooms/client/look-up-room.ts'
+import type { RoomTools } from '#rooms/resume-room.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { type Invitation, useClearInvitation } from './invitation.ts'
+import { useRoomActions } from './room-action.tsx'
+
+/** An invitation that was opened by somebody who already sits in a room. */
+export function OtherInvitation({ link }: { link: Invitation }) {
+  const room = useRoomState()
+  const router = useRouter()
+  const { isBusy, isLocked, changeWhenSure } = useRoomActions()
+  const stay = useClearInvitation()
+  if (link.code === room.code)
+    return (
+      <div role="status" className="banner">
+        <p>You are already connected to room {room.code}.</p>
+        <Button variant="secondary" onClick={stay}>
+          Stay in this room
+        </Button>
+      </div>
+    )
+
+  const isHost = room.role === 'dm'
+  const switchRooms = () => {
+    const question = {
+      title: 'Switch to the invited room?',
+      body: isHost
+        ? 'A device backup will be saved first. This ends your hosted room for everyone and invalidates its code. Then you can choose a character in the invited room.'
+        : 'A device backup will be saved first. You will leave this room; your character becomes available for reassignment. Then you can choose a character in the invited room.',
+      confirmLabel: isHost ? 'Back up, end room and continue' : 'Back up and continue',
+    }
+    const asked = router.state.location.searchStr
+    const isSameLink = () => router.state.location.searchStr === asked
+    return changeWhenSure(question, (tools) => leaveForInvitation(tools, link, room, isSameLink))
+  }
+  return (
+    <AlertDialog.Root open>
+      <AlertDialog.Portal>
+        <AlertDialog.Overlay className="modal-overlay" />
+        <AlertDialog.Content className="modal-pop">
+          <div className="modal-head">
+            <AlertDialog.Title className="heading">Invitation to a different room</AlertDialog.Title>
+          </div>
+          <div className="modal-body">
+            <AlertDialog.Description>
+              This link is for room {link.code}. This device is still in room {room.code}; you have not joined the
+              invited room.{' '}
+              {room.pending > 0
+                ? 'Stay here to submit or resolve pending actions before switching.'
+                : 'Choose which room to use.'}
+            </AlertDialog.Description>
+            <DialogFoot>
+              <Button variant="secondary" disabled={isBusy} onClick={stay}>
+                Stay in this room
+              </Button>
+              <Button disabled={isLocked || room.pending > 0} onClick={() => void switchRooms()}>
+                Switch rooms…
+              </Button>
+            </DialogFoot>
+          </div>
+        </AlertDialog.Content>
+      </AlertDialog.Portal>
+    </AlertDialog.Root>
+  )
+}
+
+/** Leaves the room only when the invited one is there to go to, and what is left behind is kept. */
+async function leaveForInvitation(
+  { buildCampaignBackup, setRoomMode, leaveRoom }: RoomTools,
+  { code, session, character }: Invitation,
+  room: RoomState,
+  isSameLink: () => boolean,
+): Promise<void> {
+  const { characters } = await lookupRoom(code, session)
+  must(
+    !character || characters.some(({ id }) => id === character),
+    'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
+  )
+  const [{ readSeatLock }, { saveDeviceBackup }] = await Promise.all([
+    import('#storage/lock/seat-lock.ts'),
+    import('#storage/backup/device-backups.ts'),
+  ])
+  must(
+    !(await readSeatLock())?.protectSaves,
+    'Save a password-protected backup in Device backups, then leave or end this room before opening the invitation again.',
+  )
+  const isHost = room.role === 'dm'
+  if (isHost) {
+    const file = await buildCampaignBackup()
+    await saveDeviceBackup({ name: `Before switching from ${room.code}`, campaignId: getActiveCampaignId(), file })
+  }
+  must(isSameLink(), 'The invitation changed. Review the current link before switching rooms.')
+  await (isHost ? setRoomMode('local') : leaveRoom())
+}

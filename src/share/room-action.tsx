@@ -1,0 +1,59 @@
+import { createContext, type ReactNode, useContext, useRef, useState, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import { reportFailure } from '#ledger/run.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
+
+type RoomChange = (room: RoomTools) => unknown
+
+interface RoomActions {
+  /** Something is being done in the room: nothing else begins meanwhile. */
+  isBusy: boolean
+  /** Nothing can be done there now, for want of an answer or a connection. */
+  isLocked: boolean
+  /** Does something, and tells how it went. */
+  runRoomAction: (action: () => unknown, doneText?: string) => Promise<void>
+  /** The same with all that can be done in a room. */
+  changeRoom: (change: RoomChange, doneText?: string) => Promise<void>
+  /** The same for what others feel: it is asked first. */
+  changeWhenSure: (question: ConfirmOptions, change: RoomChange, doneText?: string) => Promise<void>
+}
+
+const RoomActionContext = createContext<RoomActions | undefined>(undefined)
+
+export function useRoomActions(): RoomActions {
+  const actions = useContext(RoomActionContext)
+  if (!actions) throw new Error('There is no RoomActionProvider around this.')
+  return actions
+}
+
+/** Lets the buttons inside it do one thing at a time. */
+export function RoomActionProvider({ children }: { children: ReactNode }) {
+  const { joined, lastSync } = useRoomState()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  // A second press can come before the screen has been drawn again.
+  const running = useRef(false)
+  const [isBusy, setBusy] = useState(false)
+  const runRoomAction: RoomActions['runRoomAction'] = async (action, doneText) => {
+    if (running.current) return
+    running.current = true
+    setBusy(true)
+    const isDone = await reportFailure(async () => action(), 'The room could not be reached.')
+    if (isDone && doneText) toast.success(doneText)
+    running.current = false
+    setBusy(false)
+  }
+  const changeRoom: RoomActions['changeRoom'] = (change, doneText) =>
+    runRoomAction(async () => change(await loadRoomTools()), doneText)
+  const changeWhenSure: RoomActions['changeWhenSure'] = async (question, change, doneText) => {
+    if (await askConfirm({ tone: 'danger', ...question })) await changeRoom(change, doneText)
+  }
+  const isLocked = isBusy || !isOnline || (joined && lastSync === 0)
+  return (
+    <RoomActionContext value={{ isBusy, isLocked, runRoomAction, changeRoom, changeWhenSure }}>
+      {children}
+    </RoomActionContext>
+  )
+}

@@ -1,0 +1,43 @@
+import { reportFailure } from '#ledger/run.ts'
+import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { copySessionCode, shareJoinLink } from './hand-out.ts'
+import { useRoomActions } from './room-action.tsx'
+
+/** What this room is, and how others get into it. */
+export function RoomCard() {
+  const room = useRoomState()
+  const name = useCampaignName()
+  const { isLocked } = useRoomActions()
+  const isHost = room.role === 'dm'
+  return (
+    <section className="sheet hub-invitation" data-tone="paper" aria-label="Your shared campaign">
+      <p className="caps hint">Your shared campaign</p>
+      <h2 className="heading">{isHost ? 'Your party’s room' : 'Adventure together'}</h2>
+      <dl className="lines">
+        <div>
+          <dt className="font-semibold">{name}</dt>
+          <dd className="hint">{isHost ? 'You are the host' : 'You joined as a player'}</dd>
+        </div>
+        <div>
+          <dt className="hint">Campaign ID</dt>
+          <dd className="font-semibold">{room.code}</dd>
+        </div>
+      </dl>
+      <div className="actions">
+        <Button disabled={isLocked} onClick={() => void reportFailure(() => copySessionCode(room))}>
+          Copy session code
+        </Button>
+        <Button variant="secondary" disabled={isLocked} onClick={() => void reportFailure(() => shareJoinLink(room))}>
+          Share join link
+        </Button>
+      </div>
+      <p className="say hint">
+        {isHost
+          ? 'Use Copy session code or Share join link to invite players. The campaign ID alone does not grant access.'
+          : 'Your DM invites players to this room. Share the link only with someone your DM expects; the campaign ID alone does not grant access.'}
+      </p>
+    </section>
+  )
+}

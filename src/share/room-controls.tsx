@@ -1,0 +1,154 @@
+import { useState, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { runMembershipSave } from '#rooms/membership-saves.ts'
+import type { RoomTools } from '#rooms/resume-room.ts'
+import { roomStatusLines } from '#rooms/status/room-status.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { tabPanel } from '#ui/menus/tabs.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { EndedSession } from './ended-session.tsx'
+import { useClearInvitation, useInvitation } from './invitation.ts'
+import { JoinPanel } from './join-panel.tsx'
+import { JoinedRoom } from './joined-room.tsx'
+import { OtherInvitation } from './other-invitation.tsx'
+import { RoomActionProvider, useRoomActions } from './room-action.tsx'
+import type { RoomMode } from './room-modes.ts'
+import { StartPanel } from './start-panel.tsx'
+import { TableScene } from './table-scene.tsx'
+
+/** The hub's first tab: the shared room, or the ways into one. */
+export function RoomControls() {
+  return (
+    <RoomActionProvider>
+      <Room />
+    </RoomActionProvider>
+  )
+}
+
+function Room() {
+  const { joined, viewOnly } = useRoomState()
+  const { isBusy, changeRoom } = useRoomActions()
+  const link = useInvitation()
+  const clearLink = useClearInvitation()
+  const [panel, setPanel] = useState<'join' | 'start'>()
+  const [isSeating, setSeating] = useState(false)
+  const [isUnnamed, setUnnamed] = useState(false)
+  // Each invitation opens the way into its room, and begins anew there.
+  const linkKey = Object.values(link).join(' ')
+  const [followed, setFollowed] = useState({ linkKey: '', joined })
+  if (followed.linkKey !== linkKey || followed.joined !== joined) {
+    setFollowed({ linkKey, joined })
+    if (joined) setPanel(undefined)
+    else if (link.code) setPanel('join')
+  }
+
+  /** The server knows already whose room it is, but not yet what they call it. */
+  const saveRoomToAccount = async (room: RoomTools) => {
+    const isSaved = await room.saveMembershipLink().then(
+      () => true,
+      () => false,
+    )
+    setUnnamed(!isSaved)
+    if (isSaved) toast.success('Room saved to My account. Resume this campaign on your other devices.')
+  }
+  const createRoom = (mode: RoomMode) =>
+    changeRoom((room) =>
+      runMembershipSave(async () => {
+        await room.setRoomMode(mode)
+        await saveRoomToAccount(room)
+      }),
+    )
+
+  return (
+    <div className="hub-panel" aria-busy={isBusy} {...tabPanel('hub', 'room')}>
+      <div className="hub-news">
+        {joined && viewOnly && <EndedSession />}
+        {joined && !isSeating && link.code && <OtherInvitation link={link} />}
+        <StatusLine />
+        {joined && isUnnamed && (
+          <div className="banner">
+            <ErrorLine>
+              Room saved to your account, but its display name could not be updated. Retry the account save to finish
+              naming it.
+            </ErrorLine>
+            <Button variant="secondary" disabled={isBusy} onClick={() => void changeRoom(saveRoomToAccount)}>
+              Retry account save
+            </Button>
+          </div>
+        )}
+      </div>
+      {/* Whoever is just sitting down goes on to the campaign from there. */}
+      {joined && !isSeating ? (
+        <JoinedRoom />
+      ) : (
+        <div className="hub-main hub-way-in">
+          {isSeating || panel === 'join' ? (
+            <JoinPanel
+              key={linkKey}
+              link={link}
+              onSeating={setSeating}
+              onBack={() => {
+                setPanel(undefined)
+                clearLink()
+              }}
+            />
+          ) : panel === 'start' ? (
+            <StartPanel onBack={() => setPanel(undefined)} onCreate={(mode) => void createRoom(mode)} />
+          ) : (
+            <Welcome onStart={() => setPanel('start')} onJoin={() => setPanel('join')} />
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** How the room is, and whether it has everything. */
+function StatusLine() {
+  const room = useRoomState()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const lines = roomStatusLines(room, { online: isOnline, ephemeral: isGuestSession() })
+  const { mode, room: place, play, turn, save } = lines
+  const isConnected = isOnline && room.joined && !room.error
+  return (
+    <p className="hub-status">
+      <i className={isConnected ? 'dot' : 'dot dot--off'} />
+      <span>
+        {mode} · {place} · {play} · {turn && <strong>{turn}</strong>}
+        {turn && ' · '}
+        {save}
+      </span>
+    </p>
+  )
+}
+
+function Welcome({ onStart, onJoin }: { onStart: () => void; onJoin: () => void }) {
+  const isDm = useSeat().role === 'dm'
+  const { isLocked } = useRoomActions()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  return (
+    <>
+      <h2 className="join-name">Gather your party</h2>
+      <TableScene />
+      <p>One shared ledger for your adventure. Host a room or enter your dungeon master’s code.</p>
+      <div className="actions">
+        {isDm && (
+          <Button disabled={isLocked} onClick={onStart}>
+            Start a room
+          </Button>
+        )}
+        <Button variant={isDm ? 'secondary' : 'primary'} disabled={!isOnline} onClick={onJoin}>
+          Join a room
+        </Button>
+      </div>
+      <p className="small hint">
+        Local DM play uses the owned campaign saved on this device and can continue without a connection. Shared Live
+        and Turn-based rooms need Internet access, including passing a shared-room turn.
+      </p>
+    </>
+  )
+}

@@ -1,0 +1,136 @@
+import { useState } from 'react'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import type { MemberEntry, SeatEntry } from '#storage/state/room-state.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { copyFreshInvitation } from './hand-out.ts'
+import { seatName } from './participants.tsx'
+import { useRoomActions } from './room-action.tsx'
+
+const linkChanged =
+  'Done. The join link changed, so the old one no longer works. Use Share join link to invite anyone still to join; seated players keep playing.'
+
+/** Who may do what in the room, and who has to go. */
+export function RoomSettings() {
+  const { seats, departed } = useRoomState()
+  return (
+    <FoldSection title="Room settings" hint="Player permissions and turn order.">
+      <p className="small hint">Manage who can spend party funds or release a character so someone can join again.</p>
+      <ul className="hub-rights">
+        {departed.map((member) => (
+          <Departed key={member.id} member={member} />
+        ))}
+        {seats.map((seat) => (
+          <SeatRights key={seat.id} seat={seat} />
+        ))}
+      </ul>
+    </FoldSection>
+  )
+}
+
+function Departed({ member: { id, name, status, invitation } }: { member: MemberEntry }) {
+  const room = useRoomState()
+  const { isLocked, changeRoom } = useRoomActions()
+  return (
+    <li className="hub-right hub-right--gone">
+      <span className="name">
+        {name} <span className="hint">· {status}</span>
+      </span>
+      <div className="actions">
+        {status === 'kicked' && (
+          <Button
+            variant="secondary"
+            disabled={isLocked}
+            onClick={() => void changeRoom((tools) => tools.seatAction('invite', id))}
+          >
+            Create fresh invitation
+          </Button>
+        )}
+        {invitation && (
+          <Button variant="secondary" onClick={() => void copyFreshInvitation(room, invitation)}>
+            Copy fresh invitation
+          </Button>
+        )}
+      </div>
+    </li>
+  )
+}
+
+function SeatRights({ seat }: { seat: SeatEntry }) {
+  const { live } = useRoomState()
+  const { isLocked, changeRoom, changeWhenSure } = useRoomActions()
+  const { id, role, allowParty } = seat
+  const name = seat.name || 'this player'
+  // The box shows what was chosen while the room is still being told.
+  const [wished, setWished] = useState<boolean>()
+  const allow = async (checked: boolean) => {
+    setWished(checked)
+    await changeRoom((room) => room.seatAction('permission', id, checked))
+    setWished(undefined)
+  }
+  const release = () =>
+    changeWhenSure(
+      {
+        title: 'Release this character?',
+        body: 'Their old connection will stop working. They can join again with a current session invitation. Pending actions must be resolved first.',
+        confirmLabel: 'Release character',
+      },
+      (room) => room.seatAction('release', id),
+    )
+  const kick = () =>
+    changeWhenSure(
+      {
+        title: `Kick ${name}?`,
+        body: 'Rejoining requires a fresh invitation. The join link changes; seated players keep playing. Pending turns must be resolved first.',
+        confirmLabel: 'Kick player',
+      },
+      (room) => room.seatAction('kick', id),
+      linkChanged,
+    )
+  const ban = () =>
+    changeWhenSure(
+      {
+        title: `Ban ${name} from this campaign?`,
+        body: 'Campaign access and reports will be blocked. The join link changes; seated players keep playing.',
+        confirmLabel: 'Ban player',
+      },
+      (room) => room.seatAction('ban', id),
+      linkChanged,
+    )
+  return (
+    <li className="hub-right">
+      <span className="name">{seatName(seat)}</span>
+      {!live && (
+        <Button
+          variant="secondary"
+          disabled={isLocked}
+          onClick={() => void changeRoom((room) => room.seatAction('start', id))}
+        >
+          Make current turn
+        </Button>
+      )}
+      {role === 'player' && (
+        <>
+          <CheckboxRow
+            label="Allow party fund"
+            checked={wished ?? allowParty}
+            disabled={isLocked}
+            onChange={(checked) => void allow(checked)}
+          />
+          <div className="actions">
+            <Button variant="ghost" disabled={isLocked} onClick={() => void release()}>
+              Dismiss player
+            </Button>
+            <Button variant="ghost" disabled={isLocked} onClick={() => void kick()}>
+              Kick
+            </Button>
+            <Button variant="ghost" disabled={isLocked} onClick={() => void ban()}>
+              Ban
+            </Button>
+          </div>
+        </>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,174 @@
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { getDefaultRoomState } from '#storage/state/room-state.ts'
+import { parseSearch, stringifySearch } from '../app/route-search.ts'
+import { isRoomCode, joinLinkUrl } from './invitation.ts'
+import { RoomControls } from './room-controls.tsx'
+
+type Asked = { path: string; data: unknown }
+
+let answers: Record<string, () => unknown>
+let asked: Asked[]
+
+/** What a path of the server is called: server functions carry their name in hexadecimal digits. */
+function nameOf(path: string): string {
+  const digits = /_serverFn\/(\w+)/.exec(path)?.[1] ?? ''
+  return digits ? Buffer.from(digits, 'hex').toString().replaceAll('\0', '') : (/account\/(.+)/.exec(path)?.[1] ?? '')
+}
+
+beforeEach(() => {
+  asked = []
+  answers = {
+    lookupCloudRoom: () => ({
+      characters: [
+        { id: 'hemi', name: 'Hemi' },
+        { id: 'kaito', name: 'Kaito' },
+      ],
+      campaignName: 'Saltmarsh',
+    }),
+  }
+  vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => {
+    const name = nameOf(path)
+    asked.push({ path: name, data: init?.body ? JSON.parse(init.body as string).data : undefined })
+    return Response.json(await answers[name]?.())
+  })
+})
+afterEach(() => {
+  act(publishNoRoom)
+  clearAccountSessionCache()
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+async function openHub(address: string) {
+  const rootRoute = createRootRoute()
+  const share = createRoute({ getParentRoute: () => rootRoute, path: '/share', component: RoomControls })
+  const history = createMemoryHistory({ initialEntries: [address] })
+  const router = createRouter({ routeTree: rootRoute.addChildren([share]), history, parseSearch, stringifySearch })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
+  return history
+}
+
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').findIndex(({ checked }) => checked)
+
+test('an invitation link says its parts in order, and a code is told from other texts', () => {
+  const link = joinLinkUrl({ code: 'K7MQ2P', session: '', character: 'hemi & co', invitation: 'x' })
+  expect(link).toMatch(/\/share\?join=K7MQ2P&session=&character=hemi\+%26\+co&invitation=x$/)
+  const session = '5224ab04-9250-4559-9d48-2601d8070986'
+  expect(
+    ['abc', 'K7MQ', 'k7mq2p.', `k7mq2p.${session}`, `K7MQ2P.${session}0`, 'ABCDEFGHJKLMN'].map(isRoomCode),
+  ).toEqual([false, true, false, true, false, false])
+})
+
+describe('joining', () => {
+  test('a link finds its room and character by itself, once', async () => {
+    await openHub('/share?join=+k7mq2p&session=s1&character=kaito')
+    await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
+    expect(chosen()).toBe(1)
+    await press('Join room')
+    expect(screen.getByRole('alert').textContent).toBe('Enter the name the party should call you.')
+    expect(asked).toEqual([{ path: 'lookupCloudRoom', data: { code: 'K7MQ2P', sessionId: 's1' } }])
+  })
+
+  test('a character that is gone, or a session that has ended, is told in place', async () => {
+    await openHub('/share?join=K7MQ2P&character=drugis')
+    await screen.findByText(/The invited character is unavailable/)
+    expect(screen.queryByRole('form', { name: 'Join room' })).toBeNull()
+    expect(asked).toHaveLength(1)
+  })
+
+  test('a typed code keeps what can be in one, and never uses a link’s session', async () => {
+    await openHub('/share')
+    await press('Join a room')
+    await press('Find characters')
+    expect(screen.getByRole('alert').textContent).toBe('Enter the room code from your DM.')
+    await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'k_7 m!')
+    await press('Find characters')
+    expect(screen.getByRole('alert').textContent).toMatch(/^Room codes have 4 to 12/)
+    await userEvent.type(screen.getByRole('textbox', { name: 'Room code' }), 'q2p')
+    await press('Find characters')
+    await screen.findByText('Kaito')
+    expect(asked).toEqual([{ path: 'lookupCloudRoom', data: { code: 'K7MQ2P' } }])
+  })
+
+  test('the answer to a link that was left counts for nothing', async () => {
+    const { promise, resolve } = Promise.withResolvers<unknown>()
+    const first = answers['lookupCloudRoom']
+    answers['lookupCloudRoom'] = () => promise
+    const history = await openHub('/share?join=AAAA&session=s1')
+    await waitFor(() => expect(asked).toHaveLength(1))
+    answers['lookupCloudRoom'] = () => ({ characters: [{ id: 'jo', name: 'Jozan' }] })
+    act(() => history.push('/share?join=BBBB&session=s2'))
+    await screen.findByText('Join your party')
+    resolve(first?.())
+    await screen.findByText('Jozan')
+    expect(screen.queryByText('Kaito')).toBeNull()
+    expect(screen.getByRole('heading', { name: 'Joining Shared campaign · BBBB' })).toBeTruthy()
+  })
+})
+
+describe('an invitation that finds somebody in a room', () => {
+  const sit = (pending = 0) =>
+    publishRoomState({ ...getDefaultRoomState(), joined: true, code: 'AAAA', lastSync: 1, live: true, pending })
+
+  test('leads nowhere when it is the same one', async () => {
+    sit()
+    const history = await openHub('/share?join=aaaa&session=s1&tab=room')
+    await press('Stay in this room')
+    await waitFor(() => expect(history.location.search).toBe('?tab=room'))
+    expect(screen.queryByText(/already connected/)).toBeNull()
+  })
+
+  test('asks which room to use, but not while something waits to be sent', async () => {
+    sit(1)
+    await openHub('/share?join=BBBB')
+    const dialog = await screen.findByRole('alertdialog', { name: 'Invitation to a different room' })
+    expect(dialog.textContent).toContain('Stay here to submit or resolve pending actions before switching.')
+    const goOver = screen.getByRole<HTMLButtonElement>('button', { name: 'Switch rooms…' })
+    expect(goOver.disabled).toBe(true)
+    await userEvent.keyboard('{Escape}')
+    expect(dialog.isConnected).toBe(true)
+    act(() => sit())
+    expect(goOver.disabled).toBe(false)
+  })
+})
+
+describe('a campaign goes online', () => {
+  const hosting = { hosted: 1, limit: 2, exempt: false, atLimit: false }
+  const saved = [{ name: 'Saltmarsh', code: 'AAAA', role: 'dm', archived: false }]
+  const library = (part: object) => () =>
+    ({ user: { id: 'ann' }, members: [], hosting, ...part }) as unknown as AccountLibrary
+  const signedIn = () => ({ user: { id: 'ann' } })
+  const fail = () => Promise.reject(new TypeError('Failed to fetch'))
+
+  test.each<[string, Record<string, () => unknown>, string]>([
+    ['at once from an account without campaigns', { 'auth/get-session': signedIn, library: library({}) }, 'at once'],
+    ['as a copy beside others', { 'auth/get-session': signedIn, library: library({ members: saved }) }, 'when ticked'],
+    ['from an account that couldn’t be checked', { 'auth/get-session': fail }, 'when ticked'],
+    [
+      'not beyond the limit',
+      { 'auth/get-session': signedIn, library: library({ hosting: { ...hosting, atLimit: true } }) },
+      'never',
+    ],
+    ['not without an account', { 'auth/get-session': () => ({}) }, 'never'],
+  ])('%s', async (_, account, when) => {
+    answers = account
+    await openHub('/share')
+    await press('Start a room')
+    await waitFor(() => expect(screen.queryByText('Checking your saved campaigns…')).toBeNull())
+    const create = screen.getByRole<HTMLButtonElement>('button', { name: 'Create room' })
+    expect(create.disabled).toBe(when !== 'at once')
+    const box = screen.queryByRole('checkbox', { name: /Create a separate room/ })
+    expect(box !== null).toBe(when === 'when ticked')
+    if (!box) return
+    await userEvent.click(box)
+    expect(create.disabled).toBe(false)
+  })
+})

@@ -1,0 +1,139 @@
+import { useEffect, useState } from 'react'
+import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
+import { libraryCampaignName } from '#rooms/campaign-names.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useRoomActions } from './room-action.tsx'
+import { type RoomMode, roomModes } from './room-modes.ts'
+
+const modeHints: Record<RoomMode, string> = {
+  live: 'Everyone can make changes at the same time.',
+  turns:
+    'Online turns: each person uses their own device. One person makes changes at a time, then submits them and ends their turn. A connection is required.',
+}
+
+interface AccountCheck {
+  isRunning: boolean
+  library?: AccountLibrary
+  hasFailed?: boolean
+}
+
+/** Whose account this is, and what it has online already. */
+async function checkAccountLibrary(): Promise<AccountCheck> {
+  try {
+    const { user } = await accountRequest('auth/get-session')
+    return { isRunning: false, ...(user && { library: await accountRequest('library') }) }
+  } catch {
+    return { isRunning: false, hasFailed: true }
+  }
+}
+
+interface StartPanelProps {
+  onBack: () => void
+  onCreate: (mode: RoomMode) => void
+}
+
+/** Puts the campaign of this device online. */
+export function StartPanel({ onBack, onCreate }: StartPanelProps) {
+  const { isBusy, isLocked } = useRoomActions()
+  const [check, setCheck] = useState<AccountCheck>({ isRunning: true })
+  const [isSeparate, setSeparate] = useState(false)
+  const [mode, setMode] = useState<RoomMode>('live')
+  const { isRunning, library, hasFailed = false } = check
+  useEffect(() => {
+    let isCurrent = true
+    if (isRunning) void checkAccountLibrary().then((found) => isCurrent && setCheck(found))
+    return () => {
+      isCurrent = false
+    }
+  }, [isRunning])
+
+  const saved = library?.members.filter(({ archived, role }) => !archived && role) ?? []
+  const needsSeparate = saved.length > 0 || hasFailed
+  // After a failed check, the server is the one to say whose account it is, and whether it may host.
+  const mayCreate = (library ? !library.hosting.atLimit : hasFailed) && (isSeparate || !needsSeparate)
+  return (
+    <>
+      <div className="join-head">
+        <Button variant="ghost" disabled={isBusy} onClick={onBack}>
+          Back
+        </Button>
+        <h2 className="join-name">Start a room</h2>
+      </div>
+      <p>Create a new shared room from this device’s current campaign.</p>
+      {isRunning && <p role="status">Checking your saved campaigns…</p>}
+      {!isRunning && !library && (
+        <p>
+          Create an account or sign in to proceed as a Dungeon Master in your own campaign.{' '}
+          <AppLink href="/account" className="link">
+            Sign in
+          </AppLink>
+        </p>
+      )}
+      {library && <Hosting hosting={library.hosting} />}
+      {saved.length > 0 && (
+        <div className="banner">
+          <div>
+            <p className="font-semibold">You already have saved campaigns</p>
+            <ul>
+              {saved.map((member) => (
+                <li key={member.code}>
+                  {libraryCampaignName(member)} · {member.code}
+                </li>
+              ))}
+            </ul>
+            <p>
+              Creating another room makes a separate copy. Portraits, loot and later changes will not sync between those
+              rooms.
+            </p>
+          </div>
+        </div>
+      )}
+      {hasFailed && (
+        <div className="banner">
+          <ErrorLine>
+            Your saved campaigns could not be checked. You can retry or deliberately create a separate room.
+          </ErrorLine>
+          <Button variant="secondary" onClick={() => setCheck({ isRunning: true })}>
+            Retry account check
+          </Button>
+        </div>
+      )}
+      {needsSeparate && (
+        <CheckboxRow
+          label="Create a separate room from this device’s copy"
+          checked={isSeparate}
+          onChange={setSeparate}
+        />
+      )}
+      <div className="hub-start-mode">
+        <SegmentedControl label="Session mode" value={mode} options={roomModes} disabled={isBusy} onChange={setMode} />
+        <p className="small hint">{modeHints[mode]}</p>
+      </div>
+      <Button disabled={isLocked || !mayCreate} onClick={() => onCreate(mode)}>
+        {isBusy ? 'Starting…' : 'Create room'}
+      </Button>
+    </>
+  )
+}
+
+/** How many online campaigns the account has, and may have. */
+function Hosting({ hosting }: { hosting: AccountLibrary['hosting'] }) {
+  const text = <p className="font-semibold">{hostingLimitText(hosting)}</p>
+  if (!hosting.atLimit) return text
+  return (
+    <div role="alert" className="banner">
+      <div>
+        {text}
+        <p>
+          You can host up to {hosting.limit} online campaigns. {hostingLimitAdvice}
+        </p>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,106 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { registerRecovery } from '#storage/device/room/recovery-copies.ts'
+import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { RoomPill } from './room-pill.tsx'
+import { SyncNotice } from './sync-status-banner.tsx'
+
+const quiet: RoomState = {
+  ...getDefaultRoomState(),
+  joined: true,
+  role: 'player',
+  code: 'AAAA',
+  live: true,
+  lastSync: 1,
+  status: 'synced',
+}
+
+async function openPage(path: string) {
+  const routeTree = createRootRoute({
+    component: () => (
+      <>
+        <RoomPill />
+        <SyncNotice />
+        <ThemedPromptHost />
+      </>
+    ),
+  })
+  const router = createRouter({ routeTree, history: createMemoryHistory({ initialEntries: [path] }) })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
+}
+
+function setOnline(isOnline: boolean): void {
+  act(() => void window.dispatchEvent(new Event(isOnline ? 'online' : 'offline')))
+}
+
+afterEach(() => {
+  setOnline(true)
+  act(publishNoRoom)
+  localStorage.clear()
+})
+
+test.each<[string, Partial<RoomState>, string]>([
+  ['everybody acts', {}, 'Live'],
+  ['it is this seat’s turn', { live: false, mine: true }, 'Your turn'],
+  ['it is somebody else’s', { live: false, mine: false, who: 'Jo' }, 'Waiting'],
+])('while all is well, one word says that %s', async (_, state, word) => {
+  publishRoomState({ ...quiet, ...state })
+  await openPage('/party')
+  expect(screen.getByText(word)).toBeTruthy()
+  expect(screen.queryByRole('complementary')).toBeNull()
+
+  setOnline(false)
+  expect(screen.queryByText(word)).toBeNull()
+  expect(screen.getByRole('complementary').textContent).toContain('Reconnect to confirm the latest campaign state.')
+})
+
+test('a purchase is no news, unless it takes long to get there', async () => {
+  publishRoomState(quiet)
+  await openPage('/party')
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const buy = () => act(() => publishRoomState({ pending: 1, status: 'saving' }))
+  buy()
+  expect(screen.getByText('Live')).toBeTruthy()
+  act(() => publishRoomState({ pending: 0, status: 'synced' }))
+  buy()
+  act(() => void vi.advanceTimersByTime(1900))
+  expect(screen.queryByRole('complementary')).toBeNull()
+  act(() => void vi.advanceTimersByTime(200))
+  expect(screen.queryByText('Live')).toBeNull()
+  expect(screen.getByRole('complementary').textContent).toContain('Saving… · 1 unsynced change')
+})
+
+test('the hub says it in its own place', async () => {
+  publishRoomState({ ...quiet, pending: 1 })
+  await openPage('/share')
+  expect(screen.queryByRole('complementary')).toBeNull()
+})
+
+test('what a lost seat left behind stays in sight until it is given up on purpose', async () => {
+  const copy = {
+    code: 'AAAA',
+    seatId: 's',
+    batchId: 'b',
+    commands: [{}],
+    exportedAt: 1,
+    separateSeat: true,
+    revoked: true,
+  }
+  registerRecovery({ guest: true, value: { id: 'lost', ...copy } as never })
+  localStorage.setItem('coinreckon.revoked-recovery:BBBB:1', JSON.stringify({ ...copy, code: 'BBBB' }))
+  await openPage('/party')
+  const banner = screen.getByRole('complementary')
+  expect(banner.textContent).toContain('Campaign access ended. 1 unsent action remain in this document for room AAAA.')
+  expect(banner.textContent).toContain(
+    '1 older recovery copy is preserved on this device. Verify ownership in My account',
+  )
+  await userEvent.click(screen.getByRole('button', { name: 'Discard recovery copy' }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Discard' }))
+  await expect.poll(() => banner.textContent).not.toContain('Campaign access ended')
+})

@@ -1,0 +1,214 @@
+import { useLocation } from '@tanstack/react-router'
+import { type ChangeEvent, useEffect, useRef, useSyncExternalStore } from 'react'
+import { clsx } from 'clsx'
+import { reportFailure } from '#ledger/run.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
+import { listPendingCommands } from '#rooms/room-state-store.ts'
+import { isRoomFullySynced, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import { tellsOfRoom } from './room-pill.tsx'
+import { useSettledRoom } from './use-settled-room.ts'
+import './sync-status-banner.css'
+
+/** The same above every screen that doesn't tell it itself. */
+export function SyncNotice() {
+  const isTold = useLocation({ select: ({ pathname }) => tellsOfRoom(pathname) })
+  return isTold ? null : <SyncStatusBanner compact collapseHealthy />
+}
+
+interface SyncStatusBannerProps {
+  /** Leaves what can be done about it to the hub. */
+  compact?: boolean
+  /** Says nothing while the room has everything. */
+  collapseHealthy?: boolean
+}
+
+const run = (action: (room: RoomTools) => unknown) =>
+  void reportFailure(async () => action(await loadRoomTools()), 'Action failed.')
+
+/** What the room doesn't have yet, and what is left of rooms that are gone. */
+export function SyncStatusBanner({ compact = false, collapseHealthy = false }: SyncStatusBannerProps) {
+  const now = useRoomState()
+  const settled = useSettledRoom()
+  const room = collapseHealthy ? settled : now
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const { joined, recoveries, unverifiedRecoveries, pending, error } = room
+  if (collapseHealthy && isRoomFullySynced(room, isOnline)) return null
+  if (!joined && recoveries.length === 0 && unverifiedRecoveries === 0) return null
+  const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
+  const warning = roomSyncWarning(room, { online: isOnline })
+  const isStuck = pending > 0 || error !== ''
+  return (
+    <aside className={clsx('sync', !compact && 'sync--full')} aria-live="polite" aria-label="Sync status">
+      {recoveries.map((copy) => (
+        <RecoveryCopy key={copy.id} {...copy} />
+      ))}
+      {unverifiedRecoveries > 0 && <UnverifiedRecoveries />}
+      {joined && (
+        <p className="sync-state">
+          <span>{[mode, place, play, turn, save].filter(Boolean).join(' · ')}</span>
+          <AppLink href="/share" className="link">
+            Multiplayer
+          </AppLink>
+        </p>
+      )}
+      {warning && <p className="sync-warning">{warning}</p>}
+      {joined && compact && isStuck && (
+        <div className="actions">
+          <Button variant="secondary" onClick={() => run((tools) => tools.submitPending())}>
+            Retry
+          </Button>
+          <AppLink href="/share#connection-recovery" className="link">
+            Pending changes <span className="arrow">→</span>
+          </AppLink>
+        </div>
+      )}
+      {joined && !compact && (
+        <>
+          <PendingActions />
+          <ErrorLine>{error}</ErrorLine>
+          {isStuck && <PendingButtons hasFailed={error !== ''} />}
+        </>
+      )}
+    </aside>
+  )
+}
+
+function RecoveryCopy({ id, code, pending }: { id: string; code: string; pending: number }) {
+  const discard = async () => {
+    const isSure = await askConfirm({
+      title: 'Discard unsent recovery?',
+      body: 'These actions never reached the campaign. Export the recovery copy first if you need to keep them.',
+      tone: 'danger',
+      confirmLabel: 'Discard',
+    })
+    if (isSure) run((room) => room.discardRecoveryCopy(id))
+  }
+  return (
+    <>
+      <p className="font-semibold">
+        Campaign access ended. {pending} unsent {pending === 1 ? 'action' : 'actions'} remain in this document for room{' '}
+        {code}. Export before closing or reloading.
+      </p>
+      <div className="actions">
+        <Button variant="secondary" onClick={() => run((room) => room.exportRecoveryCopy(id))}>
+          Export unsent recovery
+        </Button>
+        <Button variant="ghost" onClick={() => void discard()}>
+          Discard recovery copy
+        </Button>
+      </div>
+    </>
+  )
+}
+
+/** Copies from before accounts, of which nobody knows yet whose they are. */
+function UnverifiedRecoveries() {
+  const { unverifiedRecoveries: count, legacyRecoveryChecked } = useRoomState()
+  return (
+    <p>
+      {count} older recovery {count === 1 ? 'copy is' : 'copies are'} preserved on this device.{' '}
+      {legacyRecoveryChecked ? (
+        <>
+          Ownership could not be confirmed with this account.{' '}
+          <AppLink href="/account" className="link">
+            Review device recovery copies in My account
+          </AppLink>{' '}
+          The copies remain private and unchanged.
+        </>
+      ) : (
+        <>
+          <AppLink href="/account" className="link">
+            Verify ownership in My account
+          </AppLink>{' '}
+          to recover authorized work.
+        </>
+      )}
+    </p>
+  )
+}
+
+function PendingActions() {
+  const isAddressed = useLocation({ select: ({ hash }) => ['pending-changes', 'connection-recovery'].includes(hash) })
+  const section = useRef<HTMLDetailsElement>(null)
+  const file = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (isAddressed) section.current?.scrollIntoView({ block: 'start' })
+  }, [isAddressed])
+  const commands = listPendingCommands()
+  const importFile = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
+    const [chosen] = currentTarget.files ?? []
+    currentTarget.value = ''
+    if (chosen) run((room) => room.importRecoveryFile(chosen))
+  }
+  return (
+    <Disclosure
+      ref={section}
+      id="pending-changes"
+      summary="Pending actions and recovery"
+      variant="inline"
+      open={isAddressed}
+    >
+      {commands.length === 0 && <p>No pending actions.</p>}
+      <ol className="pending-commands">
+        {commands.map(({ id, kind }) => (
+          <li key={id}>{kind === 'patch' ? 'DM campaign edit' : kind}</li>
+        ))}
+      </ol>
+      <Button variant="secondary" onClick={() => file.current?.click()}>
+        Import recovery file
+      </Button>
+      <input
+        ref={file}
+        type="file"
+        hidden
+        accept="application/json,.json"
+        aria-label="Import recovery file"
+        onChange={importFile}
+      />
+    </Disclosure>
+  )
+}
+
+function PendingButtons({ hasFailed }: { hasFailed: boolean }) {
+  const discard = async () => {
+    const isSure = await askConfirm({
+      title: 'Discard pending actions?',
+      body: 'These unsubmitted actions will be removed and the server copy restored. Export them first if you need a recovery record.',
+      tone: 'danger',
+      confirmLabel: 'Discard',
+    })
+    if (isSure) run((room) => room.discardPendingOnServer())
+  }
+  const disconnect = async () => {
+    const isSure = await askConfirm({
+      title: 'Disconnect from this campaign?',
+      body: 'A recovery file of your pending actions will download first. This does not close the server room or release your character; the DM may need to release it before you rejoin.',
+      tone: 'danger',
+      confirmLabel: 'Export and disconnect',
+    })
+    if (isSure) run((room) => room.disconnectWithRecovery())
+  }
+  return (
+    <div className="actions">
+      <Button onClick={() => run((room) => room.submitPending())}>Retry</Button>
+      <Button variant="secondary" onClick={() => run((room) => room.exportPendingActions())}>
+        Export pending actions
+      </Button>
+      <Button variant="ghost" onClick={() => void discard()}>
+        Discard pending actions
+      </Button>
+      {hasFailed && (
+        <Button variant="ghost" onClick={() => void disconnect()}>
+          Disconnect with recovery copy
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
+
+/** How long something may be on its way before it needs a word. */
+const patience = 2000
+
+/**
+ * The room without what is just on its way there. Every purchase is, for a moment: telling it would move the screen under
+ * the finger that makes the next one.
+ */
+export function useSettledRoom(): RoomState {
+  const room = useRoomState()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const { joined, lastSync, status, pending, staged, error } = room
+  const isUnderWay = joined && isOnline && !error && (lastSync === 0 || status === 'saving' || pending > staged)
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    if (!isUnderWay) return undefined
+    const timer = setTimeout(setLate, patience, true)
+    return () => {
+      clearTimeout(timer)
+      setLate(false)
+    }
+  }, [isUnderWay])
+  const [settled, setSettled] = useState(getDefaultRoomState)
+  if (isUnderWay && !isLate) return settled
+  if (settled !== room) setSettled(room)
+  return room
+}
