@@ -1,9 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises'
-import { networkInterfaces, tmpdir } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { startServer } from './start-server.ts'
+import { isInNetwork, startServer } from './start-server.ts'
 import { travel } from './travel.ts'
 
 const password = 'correct horse battery'
@@ -53,10 +53,6 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByRole('button', { name: 'Open a campaign of your own on this device' }).click()
   await page.getByText('This campaign has no shop yet.').waitFor()
 })
-
-const isInNetwork = Object.values(networkInterfaces())
-  .flat()
-  .some((network) => network?.family === 'IPv4' && !network.internal)
 
 test.runIf(isInNetwork)('on a home network without a certificate, everything works', async () => {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-home-'))

@@ -7,6 +7,7 @@ const screens = [
   '/party',
   '/party?section=funds',
   '/party?action=split',
+  '/share',
   '/settings',
   '/features/quests',
   '/account',

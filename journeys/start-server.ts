@@ -1,4 +1,10 @@
 import { spawn } from 'node:child_process'
+import { networkInterfaces } from 'node:os'
+
+/** Whether a server on this machine can be reached by another name than the machine’s own. */
+export const isInNetwork = Object.values(networkInterfaces())
+  .flat()
+  .some((network) => network?.family === 'IPv4' && !network.internal)
 
 /** Starts the built server on a free port and waits until it says where it is. */
 export async function startServer(

@@ -1,0 +1,117 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, inject, onTestFinished, test } from 'vitest'
+import { createDmAccount, dmStorage, skipOpening } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { isInNetwork, startServer } from './start-server.ts'
+import { phone, travel } from './travel.ts'
+
+/** What happened elsewhere shows within seconds, on a busy machine too. */
+const soon = { timeout: 15_000 }
+
+const rope = (page: Page) => page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
+
+/** Servers that could each serve everybody: they share one database. */
+async function startServers(...hosts: string[]): Promise<string[]> {
+  const data = await mkdtemp(join(tmpdir(), 'coinreckoner-rooms-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const sites: string[] = []
+  for (const host of hosts) {
+    const { site, stop } = await startServer(data, host)
+    onTestFinished(stop)
+    sites.push(site)
+  }
+  return sites
+}
+
+async function hostCampaign(site: string, email: string): Promise<Page> {
+  const storageState = dmStorage(site, await createDmAccount(site, email))
+  const { page } = await travel('/share', { asDm: true, baseURL: site, storageState })
+  await page.getByRole('button', { name: 'Start a room' }).click()
+  await page.getByRole('button', { name: 'Create room' }).click()
+  await page.getByText('Everyone can make changes.').waitFor()
+  return page
+}
+
+/** The link that the DM sends. */
+async function readLink(dm: Page): Promise<string> {
+  await dm.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await dm.getByRole('button', { name: 'Share join link' }).click()
+  await dm.getByText('Join link copied.').waitFor()
+  return dm.evaluate(() => navigator.clipboard.readText())
+}
+
+async function answer(page: Page, question: string, yes: string) {
+  await page.getByRole('alertdialog', { name: question }).getByRole('button', { name: yes }).click()
+}
+
+test.each([
+  ['one server', async () => [inject('site'), inject('site')]],
+  ['two servers with one database', () => startServers('127.0.0.1', '127.0.0.1')],
+])('through %s, a campaign is played on several devices, at once and in turns', async (which, sites) => {
+  const [home = '', away = ''] = await sites()
+  const dm = await hostCampaign(home, `${which.replaceAll(' ', '-')}@example.org`)
+  expect(await findBarriers(dm)).toEqual([])
+
+  // A player who has never seen us, with a phone.
+  const link = (await readLink(dm)).replace(home, away)
+  const { page: jo } = await travel(link, { viewport: phone, hasTouch: true, isMobile: true })
+  await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
+  await jo.getByRole('radio', { name: 'Kaito' }).check()
+  expect(await findBarriers(jo)).toEqual([])
+  await jo.getByLabel('Your name').fill('Jo')
+  await jo.getByRole('button', { name: 'Join room' }).tap()
+  await jo.getByText("You're playing Kaito").waitFor()
+
+  await dm.getByText('Joined participants (2)').waitFor(soon)
+  await dm.getByRole('button', { name: 'Room settings' }).click()
+  await dm.getByRole('checkbox', { name: 'Allow party fund' }).check()
+  await jo.getByLabel('Who pays').selectOption({ label: 'Party fund: 47 gp, 1 sp' }, soon)
+  await rope(jo).getByRole('button', { name: 'Buy' }).tap()
+  await rope(jo).getByText('5 left').waitFor()
+  await dm.getByRole('link', { name: 'Desk' }).click()
+  await rope(dm).getByText('5 left').waitFor(soon)
+
+  // In turns, others see what was done when the turn ends.
+  await dm.getByRole('link', { name: /Live .* Open Campaign/ }).click()
+  await dm.getByRole('button', { name: 'Turn-based' }).click()
+  await answer(dm, 'Change session mode?', 'Change mode')
+  await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
+  await dm.getByText('Waiting for Jo.').waitFor()
+  await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
+  await rope(jo).getByRole('button', { name: 'Buy' }).tap()
+  await jo.getByText('Turn saved to room.').waitFor()
+  await dm.getByText('1 pending').waitFor(soon)
+  await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
+  await jo.getByRole('button', { name: 'Submit changes & end turn' }).tap()
+  await dm.getByText('Your turn.', { exact: true }).waitFor(soon)
+  await dm.getByRole('link', { name: 'Desk' }).click()
+  await rope(dm).getByText('4 left').waitFor()
+
+  // Between sessions players look on.
+  await dm.getByRole('link', { name: /Your turn .* Open Campaign/ }).click()
+  await dm.getByRole('button', { name: 'End play & keep room online' }).click()
+  await answer(dm, 'End play and keep room online?', 'End play & keep room online')
+  await jo.getByText('Session ended · Room remains online').waitFor(soon)
+  await dm.getByRole('button', { name: 'Resume play' }).click()
+  await dm.getByText('Play resumed.').waitFor()
+  await jo.getByText('Session ended · Room remains online').waitFor({ state: 'detached', ...soon })
+})
+
+test.runIf(isInNetwork)('a DM at the server’s own machine invites the phones in the network', async () => {
+  const [site = ''] = await startServers('0.0.0.0')
+  const ownName = site.replace(new URL(site).hostname, 'localhost')
+  const dm = await hostCampaign(ownName, 'dm@example.org')
+  const link = await readLink(dm)
+  expect(link).toContain(`${site}/share?join=`)
+
+  // There, browsers keep the clipboard and the share sheet from pages.
+  const { page: jo } = await travel(link, { viewport: phone, before: skipOpening })
+  await jo.getByLabel('Your name').fill('Jo')
+  await jo.getByRole('button', { name: 'Join room' }).click()
+  await jo.getByRole('link', { name: 'Campaign', exact: true }).click()
+  await jo.getByRole('button', { name: 'Share join link' }).click()
+  await jo.getByText('Join link copied.').waitFor()
+})
