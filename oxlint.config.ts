@@ -7,6 +7,8 @@ const secureOnly = [
   { object: 'navigator', property: 'locks', message: 'Let a database transaction guard what windows share.' },
 ]
 
+const immer = { name: 'immer', message: 'Import drafts from #model/base/draft.ts, which sets them up first.' }
+
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
   jsPlugins: ['./tools/import-order.ts'],
@@ -29,6 +31,7 @@ export default defineConfig({
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
     'eslint/no-restricted-properties': ['error', ...secureOnly],
+    'eslint/no-restricted-imports': ['error', { paths: [immer] }],
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',
     // <output> is no good home for a screen that loads.
@@ -40,17 +43,19 @@ export default defineConfig({
     {
       files: ['src/model/**'],
       rules: {
-        'no-restricted-imports': [
+        'eslint/no-restricted-imports': [
           'error',
           {
             paths: [
+              immer,
               { name: 'zod', message: 'Import z from #model/base/schema.ts, which sets it up first.' },
               { name: 'react', message: 'The model knows no screen.' },
             ],
           },
         ],
-        'no-restricted-properties': [
+        'eslint/no-restricted-properties': [
           'error',
+          ...secureOnly,
           {
             object: 'Math',
             property: 'random',
@@ -63,9 +68,10 @@ export default defineConfig({
       files: ['src/**'],
       excludeFiles: ['src/model/**', 'src/contract/**'],
       rules: {
-        'no-restricted-imports': [
+        'eslint/no-restricted-imports': [
           'error',
           {
+            paths: [immer],
             patterns: [
               {
                 group: ['#contract/operation.ts', '#contract/server-functions.ts', '#contract/accounts/*'],
@@ -77,7 +83,7 @@ export default defineConfig({
         ],
       },
     },
-    { files: ['src/model/base/schema.ts'], rules: { 'no-restricted-imports': 'off' } },
+    { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },
   ],

@@ -1,5 +1,5 @@
-import { produce } from 'immer'
 import { expect, test } from 'vitest'
+import { createDraft, finishDraft } from '../../base/draft.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import { parseOrRefuse } from '../../base/refusal.ts'
 import { largeCampaign } from '../../testing/large-campaign.ts'
@@ -95,9 +95,9 @@ test('a world is filled up with its defaults, and a missing one is empty', () =>
 test('a whole world stays the very same when it is read, after a change too', () => {
   const world = readWorld(largeCampaign().journal.world)
   expect(readWorld(world)).toBe(world)
-  const moved = produce(world, (draft) => {
-    for (const each of draft.maps[3]?.tokens?.slice(0, 1) ?? []) each.column = 7
-  })
+  const draft = createDraft(world)
+  for (const each of draft.maps[3]?.tokens?.slice(0, 1) ?? []) each.column = 7
+  const moved = finishDraft(draft)
   expect(moved).not.toBe(world)
   expect(readWorld(moved)).toBe(moved)
 })
