@@ -9,13 +9,14 @@ import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { applyCommand } from './apply-command.ts'
+import { vocabulary } from './vocabulary.ts'
 
 const allMoney = (table: CampaignTable) => table.purses.reduce((sum, purse) => sum + coinsToCopper(purse.coins), 0)
 
-/** What the ledger says came in and went out. */
-function booked(before: CampaignTable, after: CampaignTable): number {
+/** What the ledger tells of one command. */
+function newLines(before: CampaignTable, after: CampaignTable) {
   const old = new Set(before.ledger)
-  return after.ledger.reduce((sum, line) => sum + (old.has(line) ? 0 : line.copper), 0)
+  return after.ledger.filter((line) => !old.has(line))
 }
 
 const makers = [...randomCommands, ...randomImports]
@@ -25,7 +26,7 @@ const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan'
 
 /** What players may do; all else is the DM's. */
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
-const forPlayers = `${moneyForPlayers} character portrait message journal-note item-attune item-use property-details`
+const forPlayers = `${moneyForPlayers} character portrait message journal-note sheet item-attune item-use property-details`
 
 /** What others own, in copper and in pieces: no player takes from it. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
@@ -36,7 +37,7 @@ const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =
       holdings.reduce((sum, holding) => sum + (holding.purseId === id ? holding.quantity : 0), 0),
     ])
 
-const outcomes = new Map<string, { applied: number; refused: number }>()
+const applied = new Set<string>()
 
 test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
   const chance = new Chance(seed * 7919)
@@ -44,17 +45,18 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
   for (let round = 0; round < 2500; round += 1) {
     const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
-    let kind = ''
     try {
       const actor = chance.below(3) ? dm : player('ana', 'fund')
       // Players mostly ask for what is theirs, or they would only be refused.
       const purses = table.purses.filter(
         ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
       )
-      const command = { ...maker?.({ ...table, purses }, chance), id: `r${round}` }
-      kind = String(command.kind)
+      const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
+      const { kind } = command
       const after = applyCommand(table, actor, command, { source: 'local' })
-      expect(allMoney(after) - allMoney(table)).toBe(booked(table, after))
+      const lines = newLines(table, after)
+      expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
+      expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
       if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
       if (actor.role === 'player') {
         expect(forPlayers.split(' ')).toContain(kind)
@@ -63,26 +65,17 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       }
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
-      count(kind, 'applied')
+      applied.add(kind)
       if (text) expect(canonicalJson(table)).toBe(text)
       table = after
     } catch (error) {
       // Whatever goes wrong with a command, it goes wrong in words.
       if (!(error instanceof Refusal)) throw error
       if (text) expect(canonicalJson(table)).toBe(text)
-      count(kind, 'refused')
     }
   }
-  expect(JSON.stringify([table.notes, table.ledger.map((line) => line.summary)])).not.toContain('Relic of Doom')
 })
 
-test('every kind of command succeeded in some of these runs, or they would prove nothing about it', () => {
-  const neverApplied = [...outcomes].filter(([kind, { applied }]) => kind && applied === 0)
-  expect(neverApplied).toEqual([])
+test('every kind of command has a maker and succeeded in some of these runs, or they would prove nothing about it', () => {
+  expect([...vocabulary.keys()].filter((kind) => !applied.has(kind))).toEqual([])
 })
-
-function count(kind: string, outcome: 'applied' | 'refused') {
-  const counts = outcomes.get(kind) ?? { applied: 0, refused: 0 }
-  counts[outcome] += 1
-  outcomes.set(kind, counts)
-}

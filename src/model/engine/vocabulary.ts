@@ -39,7 +39,7 @@ function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<string, Com
   return kinds
 }
 
-const vocabulary = byKind(definitions)
+export const vocabulary = byKind(definitions)
 
 /** What carries out a command, told by its kind alone. */
 export function commandDefinition(command: unknown): CommandDefinition | undefined {

@@ -1,6 +1,7 @@
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import type { CommandMaker } from './command-maker.ts'
 import { someCharacters } from './some-characters.ts'
 
@@ -16,6 +17,11 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
       .map((line) => ({ ...line, equipped: chance.below(2) === 0 }))
     const sheet = { ...before, notes: `Round ${chance.below(99)}`, ...(chance.below(2) && { equipment }) }
     return { kind: 'character', purseId: purse?.id, before, sheet }
+  },
+  (table, chance) => {
+    const purseId = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))?.id ?? ''
+    const sheet = { edition: '2014', purseId, race: 'Elf', background: `Chapter ${chance.below(9)}` }
+    return { kind: 'sheet', sheet, before: importedSheetOf(table, purseId) }
   },
   ({ purses }, chance) => ({
     kind: 'character-editing',
@@ -44,6 +50,18 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
     visibility: chance.pick(['party', 'player', 'dm'] as const),
     purseId: chance.pick(purses)?.id,
   }),
+  // Whoever left the party is the next to come back, or soon nobody would be there to trade. Hidden ones stay hidden.
+  (table, chance) => {
+    const places = table.purses
+      .filter(({ id, kind }) => kind === 'character' && !isExchangeTreasury(table, id))
+      .map((purse) => characterPlacement(table, purse))
+      .filter(({ visible, downtime }) => visible && !downtime)
+    const left = places.find(({ inParty }) => !inParty)
+    const before = left ?? chance.pick(places)
+    const sheetVisible = chance.below(2) === 0
+    const place = { inParty: left !== undefined, locationId: null, visible: true, sheetVisible }
+    return { kind: 'character-position', purseId: before?.purseId, before, ...place }
+  },
   // Whoever is away takes part in little else, so there is one at a time.
   (table, chance) => {
     const away = table.purses.find((purse) => characterPlacement(table, purse).downtime)

@@ -19,6 +19,10 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
     loanId: chance.pick(journal.finance?.loans ?? [])?.id ?? 'none',
     copper: 1 + chance.below(500),
   }),
+  ({ journal }, chance) => {
+    const { id: loanId, ...terms } = { ...chance.pick(journal.finance?.loans ?? []) }
+    return { kind: 'finance-terms', loanId, terms: { ...terms, rateBps: chance.below(900) } }
+  },
   ({ purses }, chance) => ({
     kind: 'finance-rule',
     rule: {
@@ -31,7 +35,19 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
       active: chance.below(3) > 0,
     },
   }),
-  (_, chance) => ({ kind: 'downtime-preference', days: chance.below(9) }),
+  ({ holdings }, chance) => ({
+    kind: 'property-plan',
+    holdingId: chance.pick(holdings.filter(({ kind }) => kind === 'property'))?.id,
+    income: chance.below(90),
+    upkeep: chance.below(90),
+    periodDays: 7,
+    active: chance.below(3) > 0,
+  }),
+  // Each evening leaves a copy of the whole campaign behind, so there are few.
+  (_, chance) =>
+    chance.below(8)
+      ? { kind: 'downtime-preference', days: chance.below(9) }
+      : { kind: 'session', name: 'An evening', end: chance.below(3) === 0 },
   (_, chance) => ({ kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(40) }),
   ({ journal }, chance) => {
     const downtimeId = journal.finance?.downtime.findLast((receipt) => receipt.status === 'pending')?.id ?? 'none'

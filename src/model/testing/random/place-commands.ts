@@ -3,6 +3,8 @@ import { type MarketLocation, marketLocationKinds } from '../../records/places/m
 import { readMarket } from '../../records/places/market-state.ts'
 import { referencePolicyOrDefault } from '../../records/library/reference-policy.ts'
 import { resourceLibraryFingerprint } from '../../records/library/resource-library.ts'
+import { markupModeSchema } from '../../records/shops/markup-mode.ts'
+import { blackMarketMarkupMode } from '../../rules/prices/black-market.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** Places made here: others may be secret, and going there would tell of them. */
@@ -58,6 +60,16 @@ export const randomPlaceCommands: readonly CommandMaker[] = [
   ({ journal }, chance) => {
     const before = journal.world?.blackMarketActive ?? false
     return { kind: 'black-market', before, active: chance.below(2) === 0 }
+  },
+  ({ journal }, chance) => ({
+    kind: 'black-market-markup',
+    before: blackMarketMarkupMode(journal),
+    display: chance.pick(markupModeSchema.options),
+  }),
+  ({ shops }, chance) => {
+    const before = shops.find(({ id }) => id === chance.pick(openShops))
+    const after = { ...before, notes: `Closed ${chance.below(9)} days a year` }
+    return { kind: 'patch', changes: [{ store: 'shops', id: before?.id, before, after }] }
   },
   ({ listings }, chance) => {
     const before = listings.find(({ id }) => id === 'farm')

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { randomId } from '#contract/cryptography.ts'
 import { parseArchivedSnapshot } from '#model/checks/archive/parse-archived-snapshot.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -51,7 +52,7 @@ async function keepAsStored({ settings: realm, ...stored }: CampaignBackup): Pro
     const meta = transaction.objectStore('meta')
     meta.put({ id: 'seeded' })
     // Without a stamp of its own, it would pass for the campaign before it.
-    meta.put({ id: 'revision', stamp: crypto.randomUUID() })
+    meta.put({ id: 'revision', stamp: randomId() })
   })
 }
 
