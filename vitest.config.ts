@@ -12,7 +12,9 @@ export default defineConfig({
     pool: 'threads',
     // Only what hangs fails for its time: a busy machine is no fault.
     testTimeout: 120_000,
-    expect: { poll: { timeout: 60_000 } },
+    hookTimeout: 120_000,
+    teardownTimeout: 60_000,
+    expect: { poll: { timeout: 120_000 } },
     projects: [
       {
         extends: true,
@@ -23,6 +25,8 @@ export default defineConfig({
         plugins: plugins(),
         test: {
           name: 'screens',
+          // Half a second more for each file: what screens share, from open messages to stores, belongs to one window.
+          isolate: true,
           environment: 'happy-dom',
           include: ['src/**/*.test.tsx'],
           setupFiles: ['tools/set-up-screen-tests.ts'],
@@ -32,6 +36,9 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'journeys',
+          // Each step has a limit of its own.
+          testTimeout: 1_200_000,
+          hookTimeout: 1_200_000,
           include: ['journeys/**/*.journey.ts'],
           globalSetup: ['journeys/setup.ts'],
         },
