@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { pageHeads, publicPageHeads } from '#contract/page-heads.ts'
-import { createDmAccount, dmStorage } from '../journeys/dm-account.ts'
+import { createDmAccount, moveIn } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
 import { middleOf, ms, report } from './measure.ts'
@@ -56,8 +56,8 @@ async function visit(): Promise<Visit> {
     baseURL: server.site,
     viewport: phone,
     serviceWorkers: 'block',
-    storageState: dmStorage(server.site, dm),
   })
+  await context.addInitScript(moveIn, dm)
   const page = await context.newPage()
   const { scriptBytes, settled } = await onSlowPhone(page)
   await page.goto('/', { waitUntil: 'commit' })

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
-import { createDmAccount, dmStorage, skipOpening } from '../journeys/dm-account.ts'
+import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 
 /** The Desk in a real browser with years of play behind it. */
@@ -11,8 +11,8 @@ export async function openLargeCampaign() {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
   const server = await startServer(data)
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-  const storageState = dmStorage(server.site, await createDmAccount(server.site))
-  const page = await browser.newPage({ baseURL: server.site, storageState })
+  const page = await browser.newPage({ baseURL: server.site })
+  await page.addInitScript(moveIn, await createDmAccount(server.site))
   await page.addInitScript(skipOpening)
 
   await page.goto('/')

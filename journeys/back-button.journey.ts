@@ -68,6 +68,8 @@ test('the phone’s Back button does what a thumb expects', async () => {
 test('it leaves a campaign at the second press only', async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+  // The second press counts for two seconds, which a busy machine may need itself.
+  await page.clock.setFixedTime(new Date())
   await page.evaluate('pressBack()')
   await page.getByText('Press back again to exit').waitFor()
   expect(await page.evaluate('window.hasExited')).toBeUndefined()

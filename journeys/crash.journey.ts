@@ -10,7 +10,8 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { dmStorage, skipOpening } from './dm-account.ts'
+import { browserOptions } from './browser-options.ts'
+import { moveIn, skipOpening } from './dm-account.ts'
 
 const crashes = 3
 
@@ -35,18 +36,14 @@ interface Opened {
 }
 
 async function openAndRead(profile: string): Promise<Opened> {
-  const site = inject('site')
   const context = await chromium.launchPersistentContext(profile, {
-    executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
-    baseURL: site,
+    ...browserOptions,
+    baseURL: inject('site'),
     serviceWorkers: 'block',
   })
   onTestFinished(() => context.close())
-  const [{ localStorage: values } = { localStorage: [] }] = dmStorage(site, inject('dm')).origins
+  await context.addInitScript(moveIn, inject('dm'))
   await context.addInitScript(skipOpening)
-  await context.addInitScript((kept) => {
-    if (window.origin !== 'null') for (const { name, value } of kept) window.localStorage.setItem(name, value)
-  }, values)
   const [page = await context.newPage()] = context.pages()
   await page.goto('/')
   await page.getByText('Hempen rope').waitFor()
@@ -83,6 +80,7 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   })
   await second.getByRole('link', { name: 'New character' }).nth(newCharacters(stored).length).waitFor()
   await bought.promise
+  // Any moment will do, the more different ones the better.
   await page.waitForTimeout(Math.random() * 300)
   const browser = await page.context().browser()?.newBrowserCDPSession()
   const gone = page.context().waitForEvent('close')
@@ -136,7 +134,9 @@ function newCharacters({ purses }: Stored): string[] {
 function expectWhole(before: Stored, after: Stored): void {
   const lines = after.ledger.filter(({ id }) => !before.ledger.some((line) => line.id === id))
   expect(balance(after) - balance(before)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
-  expect(after.holdings.length - before.holdings.length).toBe(lines.length)
+  const services = before.stock.filter(({ service }) => service)
+  const goods = lines.filter(({ summary }) => !services.some(({ name }) => summary.includes(name)))
+  expect(after.holdings.length - before.holdings.length).toBe(goods.length)
   expect(after.receipts.map(({ id }) => id).toSorted()).toEqual(after.ledger.map(({ id }) => id).toSorted())
   expect(after.events.map(({ purseId }) => purseId).toSorted()).toEqual(newCharacters(after).toSorted())
   for (const { id, name, quantity } of before.stock) {

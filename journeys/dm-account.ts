@@ -17,19 +17,24 @@ export async function createDmAccount(site: string, email = 'dm@example.org'): P
   return { id: user.id, token }
 }
 
-/** What the DM's own device keeps: who is signed in, and whose its campaign is. */
-export function dmStorage(site: string, { id, token }: DmAccount) {
-  const localStorage = [
-    { name: 'coinreckon.account.token.v1', value: token },
-    { name: 'velto.owner.main', value: id },
-  ]
-  return { cookies: [], origins: [{ origin: site, localStorage }] }
+/** Runs in every page before the application: an empty device becomes the DM's own, with the DM signed in. */
+export function moveIn({ id, token }: DmAccount) {
+  // An empty window keeps nothing.
+  if (window.origin === 'null' || window.localStorage.length > 0) return
+  window.localStorage.setItem('coinreckon.account.token.v1', token)
+  window.localStorage.setItem('velto.owner.main', id)
 }
 
 /** Runs in every page before the application: it takes the page for one that it loaded itself, without an opening. */
 export function skipOpening() {
-  // An empty window keeps nothing.
   if (window.origin === 'null') return
-  const resume = { path: window.location.pathname, at: Date.now() }
-  window.sessionStorage.setItem('coinreckon.navigation.resume.v1', JSON.stringify(resume))
+  const key = 'coinreckon.navigation.resume.v1'
+  const resume = () =>
+    window.sessionStorage.setItem(key, JSON.stringify({ path: window.location.pathname, at: Date.now() }))
+  resume()
+  // It believes only what is fresh, and may take long to start.
+  const renewal = setInterval(() => {
+    if (window.sessionStorage.getItem(key)) resume()
+    else clearInterval(renewal)
+  }, 2000)
 }

@@ -1,5 +1,4 @@
 import { expect, inject, test } from 'vitest'
-import { dmStorage } from './dm-account.ts'
 import { travel } from './travel.ts'
 
 test('the website opens at once; the application behind it asks for one tap, and only one', async () => {
@@ -17,7 +16,7 @@ test('the website opens at once; the application behind it asks for one tap, and
 })
 
 test('a visit that begins at the account has passed the opening', async () => {
-  const { page } = await travel('/account', { storageState: dmStorage(inject('site'), inject('dm')) })
+  const { page } = await travel('/account', { account: inject('dm') })
   await page.getByRole('link', { name: 'Continue on this device' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
   expect(await page.evaluate(() => sessionStorage.getItem('velto.dawn.v1'))).toBe('1')

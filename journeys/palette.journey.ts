@@ -1,5 +1,5 @@
 import { expect, inject, test } from 'vitest'
-import { createDmAccount, dmStorage } from './dm-account.ts'
+import { createDmAccount } from './dm-account.ts'
 import { phone, travel } from './travel.ts'
 
 test('the DM goes everywhere by keyboard alone', async () => {
@@ -50,9 +50,8 @@ test('the DM goes everywhere by keyboard alone', async () => {
 
 test('the pins that the DM chooses on a phone stand on every device', async () => {
   // Pins show wherever the account is signed in, so they need one that no other journey uses.
-  const site = inject('site')
-  const storageState = dmStorage(site, await createDmAccount(site, 'pins@example.org'))
-  const { page, openWindow } = await travel('/', { asDm: true, storageState, viewport: phone, hasTouch: true })
+  const account = await createDmAccount(inject('site'), 'pins@example.org')
+  const { page, openWindow } = await travel('/', { asDm: true, account, viewport: phone, hasTouch: true })
   await page.getByRole('button', { name: 'Search (Ctrl+K)' }).tap()
   await page.getByRole('option', { name: /^Customize shortcuts/ }).tap()
   await page.getByRole('combobox', { name: 'Button 1', exact: true }).selectOption('Party sheets')

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
-import { createDmAccount, dmStorage, skipOpening } from './dm-account.ts'
+import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { isInNetwork, startServer } from './start-server.ts'
 import { phone, travel } from './travel.ts'
@@ -27,8 +27,8 @@ async function startServers(...hosts: string[]): Promise<string[]> {
 }
 
 async function hostCampaign(site: string, email: string): Promise<Page> {
-  const storageState = dmStorage(site, await createDmAccount(site, email))
-  const { page } = await travel('/share', { asDm: true, baseURL: site, storageState })
+  const account = await createDmAccount(site, email)
+  const { page } = await travel('/share', { asDm: true, baseURL: site, account })
   await page.getByRole('button', { name: 'Start a room' }).click()
   await page.getByRole('button', { name: 'Create room' }).click()
   await page.getByText('Everyone can make changes.').waitFor()

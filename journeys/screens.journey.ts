@@ -1,33 +1,90 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hasScreen } from '#app/has-screen.ts'
+import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
+import { featureRegistry } from '#shell/links/feature-registry.ts'
+import { pageTitle } from '#shell/links/page-title.ts'
 import { findBarriers } from './find-barriers.ts'
 import { phone, travel, wide } from './travel.ts'
 
-const screens = [
-  '/',
-  '/party',
-  '/party?section=funds',
+const sizes = [wide, phone, { width: phone.height, height: phone.width }]
+
+/** Every screen and page there is. Those of single records come last: by then, others have shown links to some. */
+const addresses = [
+  ...Object.keys(featureRegistry).map((id) => `/features/${id}`),
   '/party?action=split',
-  '/share',
-  '/settings',
-  '/features/quests',
-  '/account',
+  ...Object.keys(pageHeads)
+    .filter((path) => path !== '/features/$feature')
+    .toSorted((one, other) => Number(one.includes('$')) - Number(other.includes('$'))),
 ]
 
-test.each([
-  ['at a desk', wide],
-  ['on a phone', phone],
-  ['on a phone on its side', { width: 740, height: 360 }],
-])('every screen can be used by everybody %s', async (_, viewport) => {
-  const { page } = await travel('/', { asDm: true, viewport })
+/** What isn't built yet looks alike everywhere: one stands for all. */
+const unbuilt = addresses.find((address) => !hasScreen(address))
+
+test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
+  const { page, openWindow } = await travel('/', { asDm: true })
+  const windows = [page, await openWindow(), await openWindow(), await openWindow()]
+  const links = new Set<string>()
   const faults: unknown[] = []
-  for (const screen of screens) {
-    await page.goto(screen)
-    // An open dialog hides the screen's title from everybody but the eye.
-    await page.getByRole('heading', { level: 1, includeHidden: true }).waitFor({ state: 'attached' })
-    await page.waitForLoadState('networkidle')
-    for (const barrier of await findBarriers(page)) faults.push([screen, ...barrier])
-    const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
-    if (overflow > 0) faults.push([screen, `is ${overflow} px too wide`])
-  }
+  // Each window takes the next address that is left.
+  const left = addresses.values()
+  await Promise.all(
+    windows.map(async (window) => {
+      for (const address of left) {
+        const [start = '', record] = address.split('$')
+        const known = links.values().find((link) => link.startsWith(start))
+        const path = record === undefined ? address : (known ?? `${start}a1`)
+        await open(window, path)
+        if (!hasScreen(path) && path !== unbuilt) continue
+        for (const fault of await faultsAtEverySize(window)) faults.push([path, ...fault])
+        for (const link of await window.locator('a').evaluateAll((all) => all.map((a) => a.getAttribute('href'))))
+          if (link) links.add(link)
+      }
+    }),
+  )
   expect(faults).toEqual([])
+})
+
+async function open(page: Page, path: string) {
+  const { title = '', robots } = pageHeadAt(new URL(path, 'http://site').pathname) ?? {}
+  const served = await page.goto(path)
+  expect({ path, status: served?.status() }).toEqual({ path, status: 200 })
+  expect(await served?.text()).toContain(`<title>${title.replaceAll('&', '&#38;')}</title>`)
+  // An open dialog hides the screen's title from everybody but the eye.
+  await page.getByRole('heading', { level: 1, includeHidden: true }).waitFor()
+  if (path.includes('action=')) await page.getByRole('dialog').waitFor()
+  // The application names its windows after the screens, so that several can be told apart.
+  expect([title, `${pageTitle(path, true)} · Coinreckoner`]).toContain(await page.title())
+  expect(await page.getByText('Page not found').count()).toBe(0)
+  expect(await page.locator('meta[name=robots]').count()).toBe(robots ? 1 : 0)
+}
+
+/** What is wrong with the screen, and with each of its tabs. */
+async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
+  const faults: unknown[][] = []
+  const loaded = () => page.locator('[role=status]').filter({ hasText: /…$/ }).first().waitFor({ state: 'detached' })
+  await loaded()
+  const others = await page.getByRole('main').getByRole('tab', { selected: false }).allTextContents()
+  for (const tab of [undefined, ...others]) {
+    if (tab !== undefined) await page.getByRole('tab', { name: tab, exact: true }).click()
+    await loaded()
+    for (const size of sizes) {
+      await page.setViewportSize(size)
+      // Drawn once at this size.
+      await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+      const where = [tab, `${size.width} px`]
+      for (const barrier of await findBarriers(page)) faults.push([...where, ...barrier])
+      const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
+      if (overflow > 0) faults.push([...where, `is ${overflow} px too wide`])
+    }
+    await page.setViewportSize(wide)
+  }
+  return faults
+}
+
+test('an unknown address says so, to people and to search engines', async () => {
+  const { page } = await travel('/nowhere/at/all', { expectedFault: /404/ })
+  await page.getByRole('heading', { name: 'Page not found' }).waitFor()
+  expect(await page.title()).toBe('Page not found · Coinreckoner')
+  expect(await page.locator('meta[name=robots]').getAttribute('content')).toBe('noindex')
 })

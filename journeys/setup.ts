@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
+import { browserOptions } from './browser-options.ts'
 import { createDmAccount, type DmAccount } from './dm-account.ts'
 import { startServer } from './start-server.ts'
 
@@ -18,7 +19,7 @@ declare module 'vitest' {
 export default async function setup(project: TestProject) {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-journeys-'))
   const { site, stop } = await startServer(data)
-  const browser = await chromium.launchServer({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
+  const browser = await chromium.launchServer(browserOptions)
   project.provide('site', site)
   project.provide('dm', await createDmAccount(site))
   project.provide('browser', browser.wsEndpoint())

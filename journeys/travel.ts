@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { inject, onTestFinished } from 'vitest'
-import { dmStorage, skipOpening } from './dm-account.ts'
+import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 
 /** Widths that every screen is used at. */
 export const wide = { width: 1440, height: 900 }
@@ -10,7 +10,9 @@ export const phone = { width: 360, height: 740 }
 let browser: Promise<Browser> | undefined
 
 interface TravelOptions extends BrowserContextOptions {
-  /** Signed in, at the device's own campaign with its sample content, and past the opening screen. */
+  /** Signed in, at the device's own campaign with its sample content. */
+  account?: DmAccount
+  /** The same with the account that the journeys share, and past the opening screen. */
   asDm?: boolean
   /** An error that belongs to the journey. */
   expectedFault?: RegExp
@@ -30,7 +32,7 @@ interface Traveller {
  */
 export async function travel(
   path = '/',
-  { asDm = false, expectedFault, before, ...options }: TravelOptions = {},
+  { asDm = false, account = asDm ? inject('dm') : undefined, expectedFault, before, ...options }: TravelOptions = {},
 ): Promise<Traveller> {
   browser ??= chromium.connect(inject('browser'))
   const context = await (
@@ -41,13 +43,14 @@ export async function travel(
     reducedMotion: 'reduce',
     // It would answer for the server: only journeys without a connection want it.
     serviceWorkers: 'block',
-    ...(asDm && { storageState: dmStorage(inject('site'), inject('dm')) }),
     ...options,
   })
+  await context.addInitScript(keepMessages)
+  if (account) await context.addInitScript(moveIn, account)
   if (asDm) await context.addInitScript(skipOpening)
   if (before) await context.addInitScript(before)
   // Only what hangs fails for its time: a busy machine is no fault.
-  context.setDefaultTimeout(60_000)
+  context.setDefaultTimeout(120_000)
   const faults: string[] = []
   context.on('page', (page) => {
     page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
@@ -65,6 +68,14 @@ export async function travel(
     if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
   })
   return { page: await openWindow(), openWindow }
+}
+
+/** Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets there. */
+function keepMessages() {
+  const setTimer = window.setTimeout.bind(window)
+  // The timer of a message is the one that tells of `onAutoClose`. Others, such as the next look at a room, keep their time.
+  window.setTimeout = ((run: () => void, delay = 0, ...values: []) =>
+    setTimer(run, String(run).includes('onAutoClose') ? 600_000 : delay, ...values)) as typeof setTimeout
 }
 
 async function takePictures(context: BrowserContext, journey: string) {
