@@ -13,5 +13,6 @@ const built = new Set([
 
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
-  return built.has(readAppUrl(href).pathname)
+  const { pathname } = readAppUrl(href)
+  return built.has(pathname) || pathname.startsWith('/shop/')
 }

@@ -1,42 +1,30 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
-import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
-import { useLedger } from '#ledger/whole-ledger.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
-import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewInboxLink } from '#shell/review/review-inbox-link.tsx'
 import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
-import { ShopCounter } from './shop-counter.tsx'
 
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
-/** Where everybody begins: the campaign's first shop, and for the DM the pins and what happened lately. */
+/** Where everybody begins: the way to the shops, and for the DM the pins and what happened lately. */
 export function StartPage() {
-  const { fault } = useLedgerState()
-  const { ready, purses: all, shops } = useLedger()
-  const seat = useSeat()
-  const isDm = seat.role === 'dm'
+  const { ready, fault } = useLedgerState()
+  const isDm = useSeat().role === 'dm'
   const waiting = useReviewCount(isDm)
-  const purses = all.filter(({ id }) => isDm || seat.purseIds.includes(id))
-  const [shop] = shops
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [isCustomizing, setCustomizing] = useState(isAsked)
   if (isAsked && !isCustomizing) setCustomizing(true)
-  const [chosen, setChosen] = useState<string>()
-  const wanted = chosen ?? (shop ? readShopPayer(getActiveCampaignId(), shop.id) : '')
-  const payerId = pickPayer(purses, wanted)
-  const payer = purses.find(({ id }) => id === payerId)
 
   return (
     <AppShell>
@@ -50,27 +38,7 @@ export function StartPage() {
           </p>
         )}
         {isDm && <DeskPinnedRow />}
-        {ready && (!shop || !payer) && <p>This campaign has no shop yet.</p>}
-        {shop && payer && (
-          <>
-            <FormField label="Who pays">
-              <Select
-                value={payer.id}
-                onChange={({ currentTarget: { value } }) => {
-                  setChosen(value)
-                  writeShopPayer(getActiveCampaignId(), shop.id, value)
-                }}
-              >
-                {purses.map((purse) => (
-                  <option key={purse.id} value={purse.id}>
-                    {purse.name}: {formatCopper(coinsToCopper(purse.coins))}
-                  </option>
-                ))}
-              </Select>
-            </FormField>
-            <ShopCounter shop={shop} payer={payer} />
-          </>
-        )}
+        {ready && <WayToShops />}
         {isDm && (
           <div id="since-last-session" className="mt-8 scroll-mt-24">
             <SinceLastSession />
@@ -88,5 +56,42 @@ export function StartPage() {
         )}
       </div>
     </AppShell>
+  )
+}
+
+function WayToShops() {
+  const { hasScreen } = useShellSlots()
+  const { role, shopIds } = useSeat()
+  const shops = useLedgerValue((table) => table.shops) ?? []
+  if (hasScreen('/market'))
+    return (
+      <AppLink href="/market" className="link">
+        Go to the market
+      </AppLink>
+    )
+  const open = shops.filter(({ id }) => role === 'dm' || shopIds.includes(id))
+  return (
+    <section aria-labelledby="shops">
+      <h2 id="shops" className="heading">
+        Shops
+      </h2>
+      {open.length === 0 && <p className="hint">This campaign has no shop yet.</p>}
+      <ul>
+        {open.map(({ id, name, category, keeper, place }) => (
+          <li key={id}>
+            <AppLink
+              href={`/shop/${encodeURIComponent(id)}`}
+              className="flex min-h-14 items-center gap-3 border-b border-line no-underline"
+            >
+              <FantasyIcon entry={{ name, category }} size={40} />
+              <span>
+                <span className="font-semibold">{name}</span>
+                <span className="small hint block">{[keeper, place].filter(Boolean).join(' · ')}</span>
+              </span>
+            </AppLink>
+          </li>
+        ))}
+      </ul>
+    </section>
   )
 }
