@@ -6,12 +6,10 @@ import { expect, inject, onTestFinished, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { isInNetwork, startServer } from './start-server.ts'
-import { phone, travel } from './travel.ts'
+import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 15_000 }
-
-const rope = (page: Page) => page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
 
 /** Servers that could each serve everybody: they share one database. */
 async function startServers(...hosts: string[]): Promise<string[]> {
@@ -68,11 +66,13 @@ test.each([
   await dm.getByText('Joined participants (2)').waitFor(soon)
   await dm.getByRole('button', { name: 'Room settings' }).click()
   await dm.getByRole('checkbox', { name: 'Allow party fund' }).check()
-  await jo.getByLabel('Who pays').selectOption({ label: 'Party fund: 47 gp, 1 sp' }, soon)
-  await rope(jo).getByRole('button', { name: 'Buy' }).tap()
-  await rope(jo).getByText('5 left').waitFor()
+  await goToShop(jo)
+  await jo.getByLabel('Paying from').selectOption({ label: 'Party · Party fund · 47 gp, 1 sp' }, soon)
+  await ropeIn(jo).getByRole('button', { name: 'Buy' }).tap()
+  await ropeIn(jo).getByText('5 left').waitFor()
   await dm.getByRole('link', { name: 'Desk' }).click()
-  await rope(dm).getByText('5 left').waitFor(soon)
+  await goToShop(dm)
+  await ropeIn(dm).getByText('5 left').waitFor(soon)
 
   // In turns, others see what was done when the turn ends.
   await dm.getByRole('link', { name: /Live .* Open Campaign/ }).click()
@@ -81,14 +81,15 @@ test.each([
   await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
   await dm.getByText('Waiting for Jo.').waitFor()
   await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
-  await rope(jo).getByRole('button', { name: 'Buy' }).tap()
+  await ropeIn(jo).getByRole('button', { name: 'Buy' }).tap()
   await jo.getByText('Turn saved to room.').waitFor()
   await dm.getByText('1 pending').waitFor(soon)
   await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
   await jo.getByRole('button', { name: 'Submit changes & end turn' }).tap()
   await dm.getByText('Your turn.', { exact: true }).waitFor(soon)
   await dm.getByRole('link', { name: 'Desk' }).click()
-  await rope(dm).getByText('4 left').waitFor()
+  await goToShop(dm)
+  await ropeIn(dm).getByText('4 left').waitFor()
 
   // Between sessions players look on.
   await dm.getByRole('link', { name: /Your turn .* Open Campaign/ }).click()

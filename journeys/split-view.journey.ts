@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest'
-import { travel, wide } from './travel.ts'
+import { goToShop, ropeIn, travel, wide } from './travel.ts'
 
 test('two screens stand beside each other, and no draft is lost between them', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide })
   await page.getByRole('button', { name: 'Split view' }).click()
   const left = page.getByRole('group', { name: 'Left pane: Party' })
-  const right = page.getByRole('group', { name: 'Right pane: DM Desk' })
+  const right = page.getByRole('group', { name: /^Right pane/ })
   await right.getByRole('heading', { name: 'Desk' }).waitFor()
+  await goToShop(right)
 
   // What is bought on one side arrives on the other.
-  await right.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button').click()
+  await ropeIn(right).getByRole('button', { name: 'Buy' }).click()
   await left.getByText('Hempen rope, 50 ft').waitFor()
 
   await page.getByRole('button', { name: 'Swap panes' }).first().click()

@@ -1,5 +1,13 @@
-import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Locator,
+  type Page,
+} from 'playwright-core'
 import { inject, onTestFinished } from 'vitest'
+import { hasScreen } from '#app/has-screen.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 
 /** Widths that every screen is used at. */
@@ -68,6 +76,18 @@ export async function travel(
     if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
   })
   return { page: await openWindow(), openWindow }
+}
+
+/** From the Desk to the shop that every new campaign has. */
+export async function goToShop(page: Page | Locator): Promise<void> {
+  if (hasScreen('/market')) await page.getByRole('main').getByRole('link', { name: 'Go to the market' }).click()
+  await page.getByRole('main').getByRole('link', { name: 'Hearth & Nail' }).first().click()
+  await page.getByRole('heading', { name: 'Shop inventory' }).waitFor()
+}
+
+/** What it sells, with the button that buys one. */
+export function ropeIn(page: Page | Locator) {
+  return page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
 }
 
 /** Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets there. */

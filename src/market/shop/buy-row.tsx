@@ -1,4 +1,4 @@
-import { memo, type SubmitEvent, useState } from 'react'
+import { memo, type SubmitEvent, useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { failureText } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -48,6 +48,7 @@ const tapPause = 700
 export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate }: BuyRowProps) {
   const { payerId, sellTo, isDm, estimate } = counter
   const isSale = sellTo !== undefined
+  const nameId = useId()
   const { buy, undoPurchase } = useLedgerActions()
   const [typed, setTyped] = useState('1')
   const quantity = isSale ? 1 : wholeNumberIn(typed, 1)
@@ -92,15 +93,18 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         size={40}
       />
       <div className="min-w-0">
-        <p className="name">{line.name}</p>
+        <p className="name">
+          <span id={nameId}>{line.name}</span>
+          {price && <small>{estimate(price.unit)}</small>}
+        </p>
         <p className="meta">
-          {factsOf(line, price, estimate).map((fact) => (
+          {factsOf(line, price).map((fact) => (
             <span key={fact}>{fact} · </span>
           ))}
           {why.toggle ?? fault}
         </p>
       </div>
-      {price ? <Worth copper={price.unit} ruled /> : <span />}
+      {price ? <Worth copper={price.unit} ruled /> : <span className="cash" />}
       {isSale ? (
         <span />
       ) : (
@@ -122,10 +126,14 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         />
       )}
       {/* It keeps the focus when the last coin is spent, and says why it can't buy. */}
-      <Button type="submit" variant={isActive ? 'primary' : 'outline'} aria-disabled={obstacle !== ''}>
+      <Button
+        type="submit"
+        variant={isActive ? 'primary' : 'outline'}
+        aria-disabled={obstacle !== ''}
+        aria-describedby={nameId}
+      >
         {isSale ? 'Sell 1 · ' : 'Buy '}
         {price && formatCopper(price.total)}
-        <span className="read-aloud">, {line.name}</span>
       </Button>
       {(why.panel || (hasBill && !isSale)) && (
         <div className="bill slip" data-tone="paper">

@@ -39,16 +39,11 @@ export function quantityFault({ quantity: left }: StockLine, quantity: number | 
 }
 
 /** What stands under a line's name. */
-export function factsOf(
-  { quantity }: StockLine,
-  price: PriceBreakdown | undefined,
-  estimate: (copper: number) => string | undefined,
-): string[] {
+export function factsOf({ quantity }: StockLine, price: PriceBreakdown | undefined): string[] {
   const discount = price?.factors.find(({ key }) => key === 'charisma')?.copper
   return [
     price && discount && `${price.negotiator?.percent}% off`,
     price && discount && `was ${formatCopper(price.unit - discount)}`,
     quantity !== null && `${quantity} left`,
-    price && estimate(price.unit),
   ].filter((fact) => typeof fact === 'string')
 }

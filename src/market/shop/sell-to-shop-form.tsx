@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -32,9 +33,11 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const { sell } = useLedgerActions()
   const { role } = useSeat()
   const isDm = role === 'dm'
-  const { lots, options } = useLots()
+  const { lots, options } = useLots(shopId)
   const [chosenId, setChosenId] = useState(initialHoldingId)
   const lot = findById(lots, chosenId) ?? lots[0]
+  // What comes in meanwhile must not take its place.
+  if (lot && lot.id !== chosenId) setChosenId(lot.id)
   const [typed, setTyped] = useState('1')
   const quantity = wholeNumberIn(typed, 1)
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, role }))
@@ -119,23 +122,26 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
 
 const none: readonly never[] = []
 
-/** What this seat can offer, by name. Sorting thousands of lots waits until the screen shows what changed. */
-function useLots() {
+/** What this seat can offer, by name and first what the shop buys. Sorting thousands of lots waits until the screen shows what changed. */
+function useLots(shopId: string) {
   const { role, purseIds } = useSeat()
   const holdings = useDeferredValue(useLedgerValue((table) => table.holdings) ?? none)
+  const shop = useDeferredValue(useLedgerValue(({ shops }) => findById(shops, shopId)))
   const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
   return useMemo(() => {
     const lots = holdings
       .filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
       .toSorted((a, b) => names.compare(a.name, b.name))
+    const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
+    const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const optionOf = ({ id, name, quantity, purseId }: Holding) => ({
       value: id,
       label: `${name} × ${quantity}`,
       detail: hasHolders ? holders?.get(purseId) : undefined,
     })
-    return { lots, options: lots.map(optionOf) }
-  }, [holdings, role, purseIds, holders])
+    return { lots: sorted, options: sorted.map(optionOf) }
+  }, [holdings, shop, role, purseIds, holders])
 }
 
 /** A link that offers a lot leads to the form, which stands below the shelves on a phone. */

@@ -7,7 +7,6 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { columnsFor } from '#ui/money/worth.tsx'
 import { BuyRow, type Counter } from './buy-row.tsx'
 
 interface StockFilter {
@@ -48,10 +47,9 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
     setWasSale(isSale)
     setHandled(none)
   }
-  const dearest = lines.reduce((most, { copper }) => Math.max(most, copper), 0)
 
   return (
-    <section aria-labelledby="shop-inventory" style={columnsFor(dearest)}>
+    <section aria-labelledby="shop-inventory">
       <div className="section-head">
         <h2 className="heading" id="shop-inventory">
           Shop inventory
