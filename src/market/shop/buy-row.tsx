@@ -132,8 +132,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         aria-disabled={obstacle !== ''}
         aria-describedby={nameId}
       >
-        {isSale ? 'Sell 1 · ' : 'Buy '}
-        {price && formatCopper(price.total)}
+        {[isSale ? 'Sell 1' : 'Buy', price && formatCopper(price.total)].filter(Boolean).join(isSale ? ' · ' : ' ')}
       </Button>
       {(why.panel || (hasBill && !isSale)) && (
         <div className="bill slip" data-tone="paper">

@@ -73,6 +73,7 @@ describe('what a seat finds', () => {
     expect(records(defaultSeat).map(({ label, hint }) => `${label}: ${hint}`)).toEqual([
       'Ana: Character',
       'Bó: Character',
+      'The Full Sack: Shop',
       'Rope: Item · Ana',
       'Rope: Item · Party fund',
       'Moon gem: Item · Bó',
@@ -95,8 +96,8 @@ describe('what a seat finds', () => {
     expect([offered(table), offered(playing)]).toEqual([['Start session'], ['End session']])
   })
 
-  test('only what has a screen is offered', () => {
-    const entries = paletteEntries(table, defaultSeat, (href) => href.startsWith('/party'))
+  test('only screens that are there are offered', () => {
+    const entries = paletteEntries(undefined, defaultSeat, (href) => href.startsWith('/party'))
     expect(entries.filter(({ href }) => !href.startsWith('/party'))).toEqual([])
   })
 
