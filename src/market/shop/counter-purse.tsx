@@ -32,7 +32,15 @@ export function CounterPurse(props: CounterPurseProps) {
         ) : (
           <FantasyIcon entry={{ name: 'chest' }} size={40} />
         )}
-        <FormField label={isForCharacter ? 'Sell to' : 'Paying from'}>
+        <FormField
+          label={
+            <span className="payer-label">
+              {isForCharacter ? 'Sell to' : 'Paying from'}
+              {/* A phone cuts the choice off before its end. */}
+              <span aria-hidden>{payer && formatCopper(coinsToCopper(payer.coins))}</span>
+            </span>
+          }
+        >
           <Select value={payer?.id ?? ''} onChange={({ currentTarget }) => onPayer(currentTarget.value)}>
             {accounts.map((purse) => (
               <option key={purse.id} value={purse.id}>
