@@ -5,6 +5,7 @@ import { featureContents } from './feature-contents.ts'
 const built = new Set([
   '/',
   '/party',
+  '/market',
   '/share',
   '/settings',
   '/account',
