@@ -82,7 +82,7 @@ export function MarketScreen({ slots = {} }: { slots?: MarketSlots }) {
                 </nav>
               )}
               <Slot parts={slots.registers} />
-              <div className="mt-8">
+              <div className="mt-8 empty:hidden">
                 <BlackMarketPanel />
               </div>
             </div>

@@ -1,4 +1,4 @@
-import { MapPin } from 'lucide-react'
+import { ChevronRight, MapPin } from 'lucide-react'
 import { memo } from 'react'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarkupMode } from '#model/records/shops/markup-mode.ts'
@@ -71,8 +71,9 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
             <OpenButton shop={shop} />
           </>
         ) : (
-          <AppLink href={href} className={buttonClass('outline')} aria-label={`Visit ${name}`}>
-            Visit
+          <AppLink href={href} className={buttonClass('outline', 'shop-tile-visit')} aria-label={`Visit ${name}`}>
+            <span>Visit</span>
+            <ChevronRight className="ico" aria-hidden />
           </AppLink>
         )}
       </div>

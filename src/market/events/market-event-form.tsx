@@ -83,16 +83,6 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
             onChange={(typed) => set({ name: typed.currentTarget.value })}
           />
         </FormField>
-        <FormField label="Items">
-          <Select value={values.category} onChange={(chosen) => set({ category: chosen.currentTarget.value })}>
-            <option value="">All items</option>
-            {shopCategoryOptions.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </Select>
-        </FormField>
         <FormField label="Where">
           <Select
             value={values.where}
@@ -132,6 +122,16 @@ export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEven
             />
           </FormField>
         )}
+        <FormField label="Items">
+          <Select value={values.category} onChange={(chosen) => set({ category: chosen.currentTarget.value })}>
+            <option value="">All items</option>
+            {shopCategoryOptions.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </Select>
+        </FormField>
         <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
           <TextInput
             inputMode="decimal"
