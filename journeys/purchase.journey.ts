@@ -1,7 +1,6 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { seatKey } from '#storage/device/seat.ts'
-import { goToShop, phone, ropeIn, travel, wide } from './travel.ts'
+import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
 
 const payer = (page: Page) => page.getByLabel('Paying from').locator('option:checked')
 
@@ -32,19 +31,6 @@ test('two windows that buy at once both get theirs, and a double press buys once
   for (const window of [page, second])
     await window.getByRole('listitem').filter({ hasText: 'Iron pot' }).getByText('1 left').waitFor()
 })
-
-/** Goes on from the element with the focus until another one has it, as somebody without a mouse does. */
-async function tabTo(target: Locator) {
-  const hasFocus = () => target.evaluate((element) => element === document.activeElement)
-  for (let steps = 0; steps < 100 && !(await hasFocus()); steps += 1) await target.page().keyboard.press('Tab')
-  expect(await hasFocus()).toBe(true)
-}
-
-const byMouse = (target: Locator) => target.click()
-const byKeyboard = async (target: Locator) => {
-  await tabTo(target)
-  await target.page().keyboard.press('Enter')
-}
 
 test.each([
   ['the DM with a mouse', { viewport: wide }, true, byMouse],
@@ -96,15 +82,3 @@ test.each([
   await page.getByText('Sale recorded.').first().waitFor()
   expect(await payer(page).textContent()).toBe(`Party · Party fund · ${isDm ? '46 gp, 6 sp' : '46 gp'}`)
 })
-
-/** The device becomes a player's, with the party's fund and the shop that is open. */
-async function sitDownAsPlayer(page: Page) {
-  const purseId = await page.getByLabel('Paying from').inputValue()
-  const seat = { role: 'player', purseIds: [purseId], shopIds: [new URL(page.url()).pathname.split('/').at(-1)] }
-  await page.evaluate(([key, value]) => window.localStorage.setItem(key, value), [
-    seatKey('main'),
-    JSON.stringify(seat),
-  ] as const)
-  await page.reload()
-  await page.getByText('Only the dungeon master can change prices.').waitFor()
-}

@@ -6,8 +6,9 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core'
-import { inject, onTestFinished } from 'vitest'
+import { expect, inject, onTestFinished } from 'vitest'
 import { hasScreen } from '#app/has-screen.ts'
+import { seatKey } from '#storage/device/seat.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 
 /** Widths that every screen is used at. */
@@ -88,6 +89,31 @@ export async function goToShop(page: Page | Locator): Promise<void> {
 /** What it sells, with the button that buys one. */
 export function ropeIn(page: Page | Locator) {
   return page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
+}
+
+/** Goes on from the element with the focus until another one has it, as somebody without a mouse does. */
+export async function tabTo(target: Locator) {
+  const hasFocus = () => target.evaluate((element) => element === document.activeElement)
+  for (let steps = 0; steps < 100 && !(await hasFocus()); steps += 1) await target.page().keyboard.press('Tab')
+  expect(await hasFocus()).toBe(true)
+}
+
+export const byMouse = (target: Locator) => target.click()
+export const byKeyboard = async (target: Locator) => {
+  await tabTo(target)
+  await target.page().keyboard.press('Enter')
+}
+
+/** The device becomes a player's, with the party's fund and the shop that is open. */
+export async function sitDownAsPlayer(page: Page) {
+  const purseId = await page.getByLabel('Paying from').inputValue()
+  const seat = { role: 'player', purseIds: [purseId], shopIds: [new URL(page.url()).pathname.split('/').at(-1)] }
+  await page.evaluate(([key, value]) => window.localStorage.setItem(key, value), [
+    seatKey('main'),
+    JSON.stringify(seat),
+  ] as const)
+  await page.reload()
+  await page.getByText('Only the dungeon master can change prices.').waitFor()
 }
 
 /** Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets there. */

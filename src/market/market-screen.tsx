@@ -41,7 +41,7 @@ const links = [
 ]
 
 /** The shops within reach, and what moves their prices. */
-export function MarketScreen({ slots = {} }: { slots?: MarketSlots }) {
+export function MarketScreen({ slots }: { slots: MarketSlots }) {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
   const { hasScreen } = useShellSlots()

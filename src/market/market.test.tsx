@@ -53,7 +53,7 @@ describe('market events', () => {
     // The next one begins anew, and is another event.
     expect(field(form, 'Name')).toHaveProperty('value', '')
 
-    await press('Edit Midsummer')
+    await press('Edit: Midsummer')
     const edit = await screen.findByRole('form', { name: 'Edit Midsummer' })
     expect(filled().map((button) => button.textContent)).toEqual(['Save event'])
     await type(edit, 'Lasts', '3')
@@ -62,13 +62,13 @@ describe('market events', () => {
     expect(await events()).toMatchObject([{ name: 'Midsummer', endDay: 3 }])
     expect(filled().map((button) => button.textContent)).toEqual(['Add event'])
 
-    await press('End Midsummer now')
+    await press('End now: Midsummer')
     await screen.findByText('Ended on its start day (day 0)')
   })
 
   test('a change over somebody else’s is refused, and stays in the form', async () => {
     await open(MarketEventsManager, campaign({ journal: { marketEvents: [marketEvent()] } }))
-    await press('Edit Fair')
+    await press('Edit: Fair')
     const edit = await screen.findByRole('form', { name: 'Edit Fair' })
     await type(edit, 'Name', 'Great fair')
     const changed = marketEvent({ permille: 2000 })

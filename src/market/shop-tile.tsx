@@ -41,7 +41,7 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
       {image ? (
         <img src={image} alt="" loading="lazy" className="shop-tile-picture" />
       ) : (
-        <FantasyIcon entry={{ category }} categoryOnly size={40} />
+        <FantasyIcon entry={{ name, category }} size={40} />
       )}
       <div>
         <p className="shop-tile-name">

@@ -58,12 +58,12 @@ export function MarketEventRow({ event, today, names, isInHand, onHand }: Market
       {marketEventStatus(event, today) !== 'ended' && (
         <>
           <div className="event-actions">
-            <Button variant="ghost" aria-label={`End ${event.name} now`} disabled={isBusy} onClick={() => void end()}>
+            <Button variant="ghost" aria-label={`End now: ${event.name}`} disabled={isBusy} onClick={() => void end()}>
               {isBusy ? 'Ending…' : 'End now'}
             </Button>
             <Button
               variant="ghost"
-              aria-label={`${isEditing ? 'Close edit of' : 'Edit'} ${event.name}`}
+              aria-label={`${isEditing ? 'Close edit' : 'Edit'}: ${event.name}`}
               aria-pressed={isEditing}
               onClick={() => void toggle()}
             >
