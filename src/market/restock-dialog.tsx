@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -16,6 +16,8 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 const usualAmount = '5'
@@ -31,6 +33,7 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
   const { hasScreen } = useShellSlots()
   const shop = useLedgerValue((table) => findById(table.shops, shopId))
   const lines = useLedgerValue((table) => stockOfShop(table.stock, shopId)) ?? []
+  const [preview, setPreview] = useState<HTMLElement | null>(null)
   const [amount, setAmount] = useState(usualAmount)
   const { commandId } = useCommandId(`${shopId} ${amount}`)
   const { isBusy, error, send } = useCommandForm({
@@ -76,24 +79,25 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
           />
         </FormField>
         <Disclosure variant="inline" summary="Manual add-units preview" open>
-          <ul className="small">
-            {lines.map(({ id, name, quantity: stock }) => (
-              <li key={id}>
-                {name}:{' '}
-                {stock === null ? (
-                  'Unlimited; unchanged'
-                ) : (
-                  <>
-                    {stock} <span className="arrow">→</span> {stock + added}
-                  </>
-                )}
-              </li>
-            ))}
-          </ul>
+          <div ref={setPreview}>
+            <ScrollBoxContext value={preview?.closest('.modal-body') ?? null}>
+              {preview && (
+                <LongList items={lines} keyOf={({ id }) => id} rowHeight={20} label="Stock">
+                  {({ name, quantity: stock }) => (
+                    <span className="small">
+                      {name}: {stock === null ? 'Unlimited; unchanged' : <Step from={stock} to={stock + added} />}
+                    </span>
+                  )}
+                </LongList>
+              )}
+            </ScrollBoxContext>
+          </div>
         </Disclosure>
-        {shop && <PurseLine shop={shop} />}
-        <FormMessages error={error} notice="" />
         <DialogFoot>
+          <div className="grid basis-full gap-2">
+            {shop && <PurseLine shop={shop} />}
+            <FormMessages error={error} notice="" />
+          </div>
           {hasScreen('/features/shops') && (
             <AppLink href="/features/shops" className="link mr-auto">
               Review scheduled top-up settings
@@ -108,6 +112,14 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
   )
 }
 
+function Step({ from, to }: { from: ReactNode; to: ReactNode }) {
+  return (
+    <>
+      {from} <span className="arrow">→</span> {to}
+    </>
+  )
+}
+
 function PurseLine({ shop }: { shop: Shop }) {
   if (!hasMerchantPurse(shop)) return null
   const purse = formatCopper(shop.merchantPurse)
@@ -115,9 +127,8 @@ function PurseLine({ shop }: { shop: Shop }) {
     return <p className="small">Merchant purse: {purse}; no refill amount set</p>
   return (
     <p className="small">
-      Merchant purse: {purse} <span className="arrow">→</span>{' '}
-      {formatCopper(merchantRefillStep(shop)?.after ?? shop.merchantPurse)} (tops up to{' '}
-      {formatCopper(shop.merchantPurseRefill)}, never reduces)
+      Merchant purse: <Step from={purse} to={formatCopper(merchantRefillStep(shop)?.after ?? shop.merchantPurse)} />{' '}
+      (tops up to {formatCopper(shop.merchantPurseRefill)}, never reduces)
     </p>
   )
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import type { MarketEvent } from '#model/records/trade/market-event.ts'
 import { marketEventScopeText, permilleText, type ScopeNames } from '#model/rules/prices/market-event-text.ts'
@@ -16,16 +16,19 @@ interface MarketEventRowProps {
   /** Its form is the one being filled in. */
   isInHand: boolean
   onHand: (isInHand: boolean) => void
+  onEnded: () => void
 }
 
-export function MarketEventRow({ event, today, names, isInHand, onHand }: MarketEventRowProps) {
+export function MarketEventRow({ event, today, names, isInHand, onHand, onEnded }: MarketEventRowProps) {
   const [isEditing, setEditing] = useState(false)
   const [isDirty, setDirty] = useState(false)
   const { commandId, renew } = useCommandId(JSON.stringify(event))
   const { isBusy, error, send } = useCommandForm({ done: '', failed: "The event wasn't ended." })
+  const editButton = useRef<HTMLButtonElement>(null)
   const close = () => {
     setEditing(false)
     onHand(false)
+    editButton.current?.focus()
   }
   const toggle = async () => {
     if (!isEditing) {
@@ -38,7 +41,7 @@ export function MarketEventRow({ event, today, names, isInHand, onHand }: Market
       () => ({ id: commandId, kind: 'market-event-end', eventId: event.id, before: event }),
       () => {
         renew()
-        onHand(false)
+        onEnded()
       },
     )
 
@@ -62,6 +65,7 @@ export function MarketEventRow({ event, today, names, isInHand, onHand }: Market
               {isBusy ? 'Ending…' : 'End now'}
             </Button>
             <Button
+              ref={editButton}
               variant="ghost"
               aria-label={`${isEditing ? 'Close edit' : 'Edit'}: ${event.name}`}
               aria-pressed={isEditing}

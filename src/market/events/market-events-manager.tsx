@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { marketEventStatus } from '#model/rules/prices/market-events.ts'
 import { MarketEventForm } from './market-event-form.tsx'
@@ -20,6 +20,7 @@ export function MarketEventsManager() {
   const isDm = useSeat().role === 'dm'
   const { events, today, names } = useMarketEventData()
   const [inHand, setInHand] = useState(newEvent)
+  const endedHeading = useRef<HTMLHeadingElement>(null)
   if (!isDm) return null
   return (
     <div className="grid gap-6">
@@ -34,7 +35,7 @@ export function MarketEventsManager() {
           .toSorted((a, b) => (status === 'ended' ? b.endDay - a.endDay : a.startDay - b.startDay))
         return (
           <section key={status} aria-label={`${label} market events`}>
-            <h3 className="caps event-group">
+            <h3 ref={status === 'ended' ? endedHeading : undefined} tabIndex={-1} className="caps event-group">
               {label} ({shown.length})
             </h3>
             {shown.length === 0 && <p className="small hint py-2">None.</p>}
@@ -47,6 +48,11 @@ export function MarketEventsManager() {
                   names={names}
                   isInHand={inHand === event.id}
                   onHand={(isTaken) => setInHand(isTaken ? event.id : newEvent)}
+                  onEnded={() => {
+                    setInHand(newEvent)
+                    // The event goes there, and takes the button that was pressed with it.
+                    endedHeading.current?.focus({ preventScroll: true })
+                  }}
                 />
               ))}
             </ul>
