@@ -83,5 +83,5 @@ test('a campaign that can’t be read any more makes room for its copy', async (
   await next.getByRole('button', { name: 'Load backup', exact: true }).click()
   await next.getByText('Copy restored on this device.').waitFor()
   await next.getByRole('link', { name: 'Desk' }).click()
-  await next.getByText('Hearth & Nail').waitFor()
+  await goToShop(next)
 })

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { goToShop, ropeIn, travel, wide } from './travel.ts'
+import { openShop, ropeIn, travel, wide } from './travel.ts'
 
 test('two screens stand beside each other, and no draft is lost between them', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide })
   await page.getByRole('button', { name: 'Split view' }).click()
   const left = page.getByRole('group', { name: 'Left pane: Party' })
   const right = page.getByRole('group', { name: /^Right pane/ })
-  await right.getByRole('heading', { name: 'Desk' }).waitFor()
-  await goToShop(right)
+  await right.getByRole('heading', { name: 'Market', exact: true }).waitFor()
+  await openShop(right)
 
   // What is bought on one side arrives on the other.
   await ropeIn(right).getByRole('button', { name: 'Buy' }).click()

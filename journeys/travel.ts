@@ -7,7 +7,6 @@ import {
   type Page,
 } from 'playwright-core'
 import { expect, inject, onTestFinished } from 'vitest'
-import { hasScreen } from '#app/has-screen.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 
@@ -81,7 +80,12 @@ export async function travel(
 
 /** From the Desk to the shop that every new campaign has. */
 export async function goToShop(page: Page | Locator): Promise<void> {
-  if (hasScreen('/market')) await page.getByRole('main').getByRole('link', { name: 'Go to the market' }).click()
+  await page.getByRole('main').getByRole('link', { name: 'Go to the market' }).click()
+  await openShop(page)
+}
+
+/** From the market to that shop. */
+export async function openShop(page: Page | Locator): Promise<void> {
   await page.getByRole('main').getByRole('link', { name: 'Hearth & Nail' }).first().click()
   await page.getByRole('heading', { name: 'Shop inventory' }).waitFor()
 }

@@ -1,16 +1,14 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewInboxLink } from '#shell/review/review-inbox-link.tsx'
 import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
 
@@ -38,7 +36,11 @@ export function StartPage() {
           </p>
         )}
         {isDm && <DeskPinnedRow />}
-        {ready && <WayToShops />}
+        {ready && (
+          <AppLink href="/market" className="link">
+            Go to the market
+          </AppLink>
+        )}
         {isDm && (
           <div id="since-last-session" className="mt-8 scroll-mt-24">
             <SinceLastSession />
@@ -56,42 +58,5 @@ export function StartPage() {
         )}
       </div>
     </AppShell>
-  )
-}
-
-function WayToShops() {
-  const { hasScreen } = useShellSlots()
-  const { role, shopIds } = useSeat()
-  const shops = useLedgerValue((table) => table.shops) ?? []
-  if (hasScreen('/market'))
-    return (
-      <AppLink href="/market" className="link">
-        Go to the market
-      </AppLink>
-    )
-  const open = shops.filter(({ id }) => role === 'dm' || shopIds.includes(id))
-  return (
-    <section aria-labelledby="shops">
-      <h2 id="shops" className="heading">
-        Shops
-      </h2>
-      {open.length === 0 && <p className="hint">This campaign has no shop yet.</p>}
-      <ul>
-        {open.map(({ id, name, category, keeper, place }) => (
-          <li key={id}>
-            <AppLink
-              href={`/shop/${encodeURIComponent(id)}`}
-              className="flex min-h-14 items-center gap-3 border-b border-line no-underline"
-            >
-              <FantasyIcon entry={{ name, category }} size={40} />
-              <span>
-                <span className="font-semibold">{name}</span>
-                <span className="small hint block">{[keeper, place].filter(Boolean).join(' · ')}</span>
-              </span>
-            </AppLink>
-          </li>
-        ))}
-      </ul>
-    </section>
   )
 }
