@@ -53,3 +53,14 @@ test.each([
   expect(await page.getByRole('main').getByRole('button').count()).toBe(0)
   expect(await findBarriers(page)).toEqual([])
 })
+
+test('on a phone, a shop is restocked from its menu, and the focus comes back there', async () => {
+  const { page } = await travel('/market', { asDm: true, viewport: phone })
+  const menu = page.getByRole('button', { name: 'Actions for Hearth & Nail' })
+  await menu.click()
+  await page.getByRole('menuitem', { name: 'Restock' }).click()
+  await page.getByRole('dialog').getByText('Iron pot: 3 → 8').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('listitem').getByText('Manual restock recorded.').waitFor()
+  await expect.poll(() => menu.evaluate((button) => button === document.activeElement)).toBe(true)
+})

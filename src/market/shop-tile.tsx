@@ -1,4 +1,5 @@
 import { ChevronRight, MapPin } from 'lucide-react'
+import { DropdownMenu } from 'radix-ui'
 import { memo } from 'react'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarkupMode } from '#model/records/shops/markup-mode.ts'
@@ -8,6 +9,7 @@ import { markupTextForDm, shopBlackMarketPremium } from '#model/rules/prices/bla
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import type { ListedShop } from './find-shops.ts'
 import { openByHand } from './open-by-hand.ts'
 
@@ -59,34 +61,53 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
           </p>
         )}
       </div>
-      <div className="shop-tile-actions">
-        {isDm ? (
-          <>
-            <AppLink href={href} className={buttonClass('ghost')} aria-label={`Edit ${name}`}>
-              Edit
-            </AppLink>
-            <Button variant="ghost" aria-label={`Restock ${name}`} onClick={() => onRestock(shop.id)}>
-              Restock
-            </Button>
-            <OpenButton shop={shop} />
-          </>
-        ) : (
-          <AppLink href={href} className={buttonClass('outline', 'shop-tile-visit')} aria-label={`Visit ${name}`}>
-            <span>Visit</span>
-            <ChevronRight className="ico" aria-hidden />
-          </AppLink>
-        )}
-      </div>
+      {isDm ? (
+        <DmActions shop={shop} href={href} onRestock={() => onRestock(shop.id)} />
+      ) : (
+        <AppLink href={href} className={buttonClass('outline', 'shop-tile-visit')} aria-label={`Visit ${name}`}>
+          <span>Visit</span>
+          <ChevronRight className="ico" aria-hidden />
+        </AppLink>
+      )}
     </div>
   )
 })
 
-function OpenButton({ shop }: { shop: Shop }) {
-  const label = shop.closed ? 'Open' : 'Close'
+interface DmActionsProps {
+  shop: Shop
+  href: string
+  onRestock: () => void
+}
+
+/** Side by side where there is room, else in a menu: a phone then shows twice as many shops. */
+function DmActions({ shop, href, onRestock }: DmActionsProps) {
+  const { name, closed } = shop
+  const flip = { label: closed ? 'Open' : 'Close', act: () => void openByHand(shop) }
   return (
-    <Button variant="ghost" aria-label={`${label} ${shop.name}`} onClick={() => void openByHand(shop)}>
-      {label}
-    </Button>
+    <>
+      <div className="shop-tile-actions">
+        <AppLink href={href} className={buttonClass('ghost')} aria-label={`Edit ${name}`}>
+          Edit
+        </AppLink>
+        <Button variant="ghost" aria-label={`Restock ${name}`} onClick={onRestock}>
+          Restock
+        </Button>
+        <Button variant="ghost" aria-label={`${flip.label} ${name}`} onClick={flip.act}>
+          {flip.label}
+        </Button>
+      </div>
+      <div className="shop-tile-menu">
+        <ActionMenu label={`Actions for ${name}`}>
+          <DropdownMenu.Item asChild>
+            <AppLink href={href} className="menu-item">
+              Edit
+            </AppLink>
+          </DropdownMenu.Item>
+          <MenuItem label="Restock" onSelect={onRestock} />
+          <MenuItem label={flip.label} onSelect={flip.act} />
+        </ActionMenu>
+      </div>
+    </>
   )
 }
 
