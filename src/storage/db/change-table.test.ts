@@ -62,7 +62,7 @@ test('two windows that write in turn know at any time what the database holds', 
     ({ purses }, round) => ({ purses: purses.map((purse) => ({ ...purse, name: `Ana ${round}` })) }),
     ({ realm }, round) => ({ realm: { ...realm, season: round % 5 } }),
     ({ journal }, round) => ({ journal: { ...journal, quests: round } }),
-    ({ journal: { quests: _, ...journal } }, round) => ({ journal: { ...journal, shopLists: [round] } }),
+    ({ journal: { quests: _, ...journal } }, round) => ({ journal: { ...journal, blacksmith: [round] } }),
     ({ journal }, round) => ({ journal: { ...journal, reports: [report(`${round}`), ...(journal.reports ?? [])] } }),
   ]
   for (let round = 0; round < 80; round += 1) {
@@ -89,7 +89,7 @@ describe("the journal's sections", () => {
   test('are written one by one, and moved out of a journal that holds them all', async () => {
     const db = await openCampaignDb()
     const meta = db.transaction('meta', 'readwrite').objectStore('meta')
-    const { journal } = campaign({ journal: { quests: { open: ['q'] }, shopLists: [] } })
+    const { journal } = campaign({ journal: { quests: { open: ['q'] }, blacksmith: [] } })
     await idbRequest(meta.put({ id: 'journal', value: journal }))
     await changeCampaign(addEvent)
 
@@ -100,11 +100,11 @@ describe("the journal's sections", () => {
     expect(written).toEqual(['journal:events', 'revision'])
 
     await changeCampaign((table) => {
-      const { shopLists: _, ...rest } = table.journal
+      const { blacksmith: _, ...rest } = table.journal
       return deepFreeze({ ...table, journal: rest })
     })
     const other = await otherWindow()
-    const { shopLists: _, ...left } = journal
+    const { blacksmith: _, ...left } = journal
     expect((await other.readCampaign()).journal).toEqual({ ...left, events: [event, event] })
     await other.close()
   })

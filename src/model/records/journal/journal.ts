@@ -13,6 +13,7 @@ import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { readSettlements } from '../places/settlements.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
+import { readShopLists } from '../shops/shop-lists.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
@@ -56,7 +57,7 @@ const sections = {
   factions: readFactions,
   factionAdjustments: readFactionAdjustments,
   settlements: readSettlements,
-  shopLists: keptAsItIs,
+  shopLists: readShopLists,
   finance: parseFinance,
   reports: listReader(campaignReportSchema),
   entries: listReader(journalEntrySchema),

@@ -8,6 +8,7 @@ import {
   hiddenTrade,
   merchantPurse,
   priceSecrets,
+  shopLists,
   unidentifiedItems,
 } from './trade-secrets.ts'
 
@@ -26,6 +27,7 @@ export const secrets: readonly Secret[] = [
   hiddenShops,
   hiddenListings,
   merchantPurse,
+  shopLists,
   unidentifiedItems,
   hiddenTrade,
   hiddenPeople,
