@@ -13,8 +13,15 @@ export interface CommandForm {
   isBusy: boolean
   error: string
   notice: string
-  /** Sends what `build` makes of the draft; `onDone` follows a success. While something is on its way, nothing happens. */
-  send: (build: () => DeviceCommand | Promise<DeviceCommand>, onDone?: (notice: string) => void) => Promise<void>
+  /**
+   * Sends what `build` makes of the draft; `onDone` follows a success. True when it worked. While something is on its
+   * way, nothing happens.
+   */
+  send: (
+    build: () => DeviceCommand | Promise<DeviceCommand>,
+    onDone?: (notice: string) => void,
+    doneText?: string,
+  ) => Promise<boolean>
 }
 
 const silence = { error: '', notice: '' }
@@ -35,18 +42,20 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     current.focus({ preventScroll: true })
   }, [isBusy])
 
-  const send: CommandForm['send'] = async (build, onDone) => {
-    if (running.current) return
+  const send: CommandForm['send'] = async (build, onDone, doneText = done) => {
+    if (running.current) return false
     running.current = true
     focused.current = document.activeElement
     setBusy(true)
     setMessages(silence)
     try {
-      const notice = outcomeMessage(await runCommand(await build()), done)
+      const notice = outcomeMessage(await runCommand(await build()), doneText)
       setMessages({ error: '', notice })
       onDone?.(notice)
+      return true
     } catch (error) {
       setMessages((last) => ({ ...last, error: failureText(error, failed) }))
+      return false
     } finally {
       running.current = false
       setBusy(false)
