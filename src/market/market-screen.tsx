@@ -15,6 +15,7 @@ import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { BlackMarketPanel } from './events/black-market-panel.tsx'
 import { MarketConditions } from './market-conditions.tsx'
 import { MarketShops } from './market-shops.tsx'
+import { MarketLocationsSection } from './places/market-locations-section.tsx'
 import './market.css'
 
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
@@ -82,6 +83,7 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
                 </nav>
               )}
               <Slot parts={slots.registers} />
+              <MarketLocationsSection />
               <div className="mt-8 empty:hidden">
                 <BlackMarketPanel />
               </div>
