@@ -30,7 +30,6 @@ async function hostCampaign(site: string, email: string): Promise<Page> {
   const account = await createDmAccount(site, email)
   const { page } = await travel('/share', { asDm: true, baseURL: site, account })
   await page.getByRole('button', { name: 'Start a room' }).click()
-  await page.getByRole('button', { name: 'Create room' }).click()
   await page.getByText('Everyone can make changes.').waitFor()
   return page
 }
@@ -82,7 +81,10 @@ test.each([
   await dm.getByText('Waiting for Jo.').waitFor()
   await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
   await rope(jo).getByRole('button', { name: 'Buy' }).tap()
+  const notice = jo.getByRole('button', { name: 'Your turn · 1 unfinished turn action' })
+  await notice.tap()
   await jo.getByText('Turn saved to room.').waitFor()
+  await notice.tap()
   await dm.getByText('1 pending').waitFor(soon)
   await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
   await jo.getByRole('button', { name: 'Submit changes & end turn' }).tap()

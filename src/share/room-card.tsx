@@ -26,11 +26,11 @@ export function RoomCard() {
         </div>
       </dl>
       <div className="actions">
-        <Button disabled={isLocked} onClick={() => void reportFailure(() => copySessionCode(room))}>
-          Copy session code
-        </Button>
-        <Button variant="secondary" disabled={isLocked} onClick={() => void reportFailure(() => shareJoinLink(room))}>
+        <Button disabled={isLocked} onClick={() => void reportFailure(() => shareJoinLink(room))}>
           Share join link
+        </Button>
+        <Button variant="secondary" disabled={isLocked} onClick={() => void reportFailure(() => copySessionCode(room))}>
+          Copy session code
         </Button>
       </div>
       <p className="say hint">

@@ -7,4 +7,4 @@ export { discardPendingOnServer, exportPendingActions, importRecoveryFile } from
 export { discardRecoveryCopy, exportRecoveryCopy } from './recoveries.ts'
 export { setRoomMode } from './room-mode.ts'
 export { saveMembershipLink } from './save-membership.ts'
-export { endTurn, submitPending } from './submit.ts'
+export { endTurn, isRefusedByRoom, submitPending } from './submit.ts'

@@ -25,6 +25,8 @@ export interface RoomSeat {
   pending: readonly Command[]
   /** What they are sent under, so that the room takes them once. */
   batchId: string
+  /** Ids of what a player's window had pending when it was reloaded: gone, unless the room has it. */
+  unsent?: readonly string[]
 }
 
 /** Lets a player's window return to its seat after a reload. */
@@ -49,8 +51,9 @@ export function saveRoomSeat(seat: RoomSeat): void {
 
 function savePlayerSeat(seat: RoomSeat): boolean {
   playerSeat = seat
-  const { code, sessionId, token, seatId, role, purseIds, userId } = seat
-  const subset = { code, sessionId, token, seatId, role, purseIds, userId }
+  const { code, sessionId, token, seatId, role, purseIds, userId, pending } = seat
+  const unsent = [...(seat.unsent ?? []), ...pending.map(({ id }) => id)]
+  const subset = { code, sessionId, token, seatId, role, purseIds, userId, unsent }
   return keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
 }
 
