@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
+import { createPostgres } from '../server/testing/create-postgres.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { isInNetwork, startServer } from './start-server.ts'
@@ -13,13 +14,16 @@ const soon = { timeout: 15_000 }
 
 const rope = (page: Page) => page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
 
-/** Servers that could each serve everybody: they share one database. */
+/** Servers that could each serve everybody: they share one database, on PostgreSQL where a setting names one. */
 async function startServers(...hosts: string[]): Promise<string[]> {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-rooms-'))
   onTestFinished(() => rm(data, { recursive: true }))
+  const address = process.env['TEST_DATABASE_URL']
+  const database = address ? await createPostgres(address) : undefined
+  if (database) onTestFinished(database.drop)
   const sites: string[] = []
   for (const host of hosts) {
-    const { site, stop } = await startServer(data, host)
+    const { site, stop } = await startServer(data, host, database?.url)
     onTestFinished(stop)
     sites.push(site)
   }
