@@ -78,7 +78,13 @@ export function StartPanel({ onBack, onCreate }: StartPanelProps) {
         </Button>
         <h2 className="join-name">Start a room</h2>
       </div>
-      <p>Create a new shared room from this device’s current campaign.</p>
+      <p>
+        Create a new shared room from this device’s current campaign. To continue a campaign from another device, resume
+        it from My account.{' '}
+        <AppLink href="/account" className="link">
+          Resume a saved campaign
+        </AppLink>
+      </p>
       {isRunning && <p role="status">Checking your saved campaigns…</p>}
       {!isRunning && !library && (
         <p>

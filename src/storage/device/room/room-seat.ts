@@ -36,8 +36,8 @@ const formerKey = 'velto.cloud.v1'
 
 let playerSeat: RoomSeat | undefined
 
-export function roomSeatKey(): string {
-  return `velto.cloud.v2.${getActiveCampaignId()}`
+export function roomSeatKey(campaignId = getActiveCampaignId()): string {
+  return `velto.cloud.v2.${campaignId}`
 }
 
 /**
@@ -75,6 +75,12 @@ export function readRoomSeat(): RoomSeat | null {
   return text === null ? takeOverFormerSeat() : readKeptSeat(text)
 }
 
+/** The DM's seat that the device keeps for another campaign than this window's. */
+export function readRoomSeatOf(campaignId: string): RoomSeat | null {
+  const text = readValue(roomSeatKey(campaignId))
+  return text === null ? null : readKeptSeat(text, campaignId)
+}
+
 export function expectRoomSeat(): RoomSeat {
   return readRoomSeat() ?? refuse('Join a campaign first.')
 }
@@ -97,17 +103,17 @@ function takeOverFormerSeat(): RoomSeat | null {
   return withOwner(seat)
 }
 
-function readKeptSeat(text: string): RoomSeat | null {
+function readKeptSeat(text: string, campaignId = getActiveCampaignId()): RoomSeat | null {
   const kept = parseValue(text)
   if (!isSeat(kept) || !Array.isArray(kept.pending)) return null
   const pending = kept.pending.map((command) => splitJournalPatch(command))
-  if (pending.every((command, index) => command === kept.pending[index])) return withOwner(kept)
+  if (pending.every((command, index) => command === kept.pending[index])) return withOwner(kept, campaignId)
   const seat = { ...kept, pending }
-  keepValue(roomSeatKey(), JSON.stringify(seat))
-  return withOwner(seat)
+  keepValue(roomSeatKey(campaignId), JSON.stringify(seat))
+  return withOwner(seat, campaignId)
 }
 
-function withOwner(seat: RoomSeat): RoomSeat {
-  const owner = seat.role === 'dm' && !seat.userId ? readValue(ownerKey(getActiveCampaignId())) : null
+function withOwner(seat: RoomSeat, campaignId = getActiveCampaignId()): RoomSeat {
+  const owner = seat.role === 'dm' && !seat.userId ? readValue(ownerKey(campaignId)) : null
   return owner ? { ...seat, userId: owner } : seat
 }
