@@ -25,7 +25,7 @@ export function SavedCampaigns({ library: { members, hosting }, account }: Saved
           <p className="caps hint">HOSTED AND JOINED</p>
           <h2 className="heading">My campaigns</h2>
         </div>
-        {hosting.hosted > 0 && <p className="small hint">{hostingLimitText(hosting)}</p>}
+        {hosting.hosted > 0 && <p className="small hint ml-auto">{hostingLimitText(hosting)}</p>}
       </div>
       {shown.length === 0 && (
         <p>

@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { CampaignChooser } from './campaign-chooser.tsx'
@@ -18,7 +18,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const kind = pageKindAt(path)
   const { access, mayProceed, isSeated, recheck, own } = useCampaignAccess()
   const isHub = path.replace(/\/$/, '') === '/share'
-  useWayOut(isSeated, isHub)
+  const isLeaving = useWayOut(isSeated, isHub)
   const [dismissed, setDismissed] = useState(false)
   // A visit that begins on the website gets that page at once; until the next page, nothing else is needed.
   const [firstPage, setFirstPage] = useState(() => (isOpenToAll(kind) ? path : undefined))
@@ -32,7 +32,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
         Checking campaign access…
       </div>
     )
-  const passes = kind !== 'campaign' || mayProceed || isHub
+  const passes = kind !== 'campaign' || mayProceed || isHub || isLeaving
   if (!passes) return <CampaignChooser access={access} onRetry={recheck} onOwn={own} />
   return (
     <>
@@ -44,14 +44,19 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   )
 }
 
-/** Whoever loses a seat in a room reads why in the hub, where the next one is found. */
-function useWayOut(isSeated: boolean, isHub: boolean): void {
+/**
+ * Whoever loses a seat in a room reads why in the hub, where the next one is found. True on the way there: what showed
+ * until then goes on showing.
+ */
+function useWayOut(isSeated: boolean, isHub: boolean): boolean {
   const navigate = useNavigate()
-  const wasSeated = useRef(false)
+  const [hadSeat, setHadSeat] = useState(isSeated)
+  if (hadSeat !== isSeated && (isSeated || isHub)) setHadSeat(isSeated)
+  const isLeaving = hadSeat && !isSeated && !isHub
   useEffect(() => {
-    if (wasSeated.current && !isSeated && !isHub) void navigate({ to: '/share', replace: true })
-    wasSeated.current = isSeated
-  }, [isSeated, isHub, navigate])
+    if (isLeaving) void navigate({ to: '/share', replace: true })
+  }, [isLeaving, navigate])
+  return isLeaving
 }
 
 function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {

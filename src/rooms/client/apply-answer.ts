@@ -128,7 +128,7 @@ function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): voi
   toast.warning(
     `${what} didn’t reach the room before this page was reloaded. Do ${again} again if you still want to.`,
     {
-      duration: Infinity,
+      duration: 20_000,
     },
   )
 }

@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue } from '#platform/device-values.ts'
+import { continueLargeLoad } from '#platform/large-load.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { selectAccountCampaign } from '#storage/device/campaign-registry.ts'
@@ -31,6 +32,8 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
   must(userId === verifiedAccountId(), 'Sign in to the account that owns this saved campaign.')
   const current = readRoomSeat()
   assertMayLeave(current, { code, token, seatId })
+  // Whoever stopped loading this campaign wants it now.
+  continueLargeLoad()
   const answer = validateRoomResponse(await sectionedRoomRead({ code, token }))
   const { remote } = answer
   const role = remote.seats.find(({ id }) => id === remote.seatId)?.role ?? refuse(changedText)

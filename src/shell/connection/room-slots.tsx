@@ -1,5 +1,6 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { getLargeLoadState, subscribeLargeLoad } from '#platform/large-load.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 
 /*
@@ -26,7 +27,8 @@ export function SyncNoticeSlot() {
 /** How far a large campaign has come on its way here. */
 export function RoomLoadingSlot() {
   const { joined } = useRoomState()
-  return <Suspense>{joined && <CampaignLoadingPill refreshRoom={refreshRoom} />}</Suspense>
+  const isLoading = useSyncExternalStore(subscribeLargeLoad, () => getLargeLoadState().loading !== null)
+  return <Suspense>{(joined || isLoading) && <CampaignLoadingPill refreshRoom={refreshRoom} />}</Suspense>
 }
 
 const refreshRoom = async () => (await loadRoomClient()).refreshRoom()
