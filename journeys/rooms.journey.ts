@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
+import { createPostgres } from '../server/testing/create-postgres.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { isInNetwork, startServer } from './start-server.ts'
@@ -11,13 +12,16 @@ import { goToShop, phone, ropeIn, travel } from './travel.ts'
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 15_000 }
 
-/** Servers that could each serve everybody: they share one database. */
+/** Servers that could each serve everybody: they share one database, on PostgreSQL where a setting names one. */
 async function startServers(...hosts: string[]): Promise<string[]> {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-rooms-'))
   onTestFinished(() => rm(data, { recursive: true }))
+  const address = process.env['TEST_DATABASE_URL']
+  const database = address ? await createPostgres(address) : undefined
+  if (database) onTestFinished(database.drop)
   const sites: string[] = []
   for (const host of hosts) {
-    const { site, stop } = await startServer(data, host)
+    const { site, stop } = await startServer(data, host, database?.url)
     onTestFinished(stop)
     sites.push(site)
   }
@@ -28,7 +32,6 @@ async function hostCampaign(site: string, email: string): Promise<Page> {
   const account = await createDmAccount(site, email)
   const { page } = await travel('/share', { asDm: true, baseURL: site, account })
   await page.getByRole('button', { name: 'Start a room' }).click()
-  await page.getByRole('button', { name: 'Create room' }).click()
   await page.getByText('Everyone can make changes.').waitFor()
   return page
 }
@@ -82,7 +85,10 @@ test.each([
   await dm.getByText('Waiting for Jo.').waitFor()
   await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
   await ropeIn(jo).getByRole('button', { name: 'Buy' }).tap()
+  const notice = jo.getByRole('button', { name: 'Your turn · 1 unfinished turn action' })
+  await notice.tap()
   await jo.getByText('Turn saved to room.').waitFor()
+  await notice.tap()
   await dm.getByText('1 pending').waitFor(soon)
   await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
   await jo.getByRole('button', { name: 'Submit changes & end turn' }).tap()

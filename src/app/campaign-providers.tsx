@@ -9,6 +9,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
+import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
@@ -31,6 +32,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <SceneAmbience />
       <DiceOverlayHost />
       <RouteToaster />
+      <RoomLoadingSlot />
       <ShellSlotsContext value={shellSlots}>
         <ReviewCardsContext value={reviewCards}>
           <SplitViewProvider>

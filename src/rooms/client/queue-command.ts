@@ -15,8 +15,8 @@ import { assertNotPreviewing } from '#storage/state/preview.ts'
 import type { CommandOutcome } from '../command-outcome.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { previewActor, syncStatus } from './apply-answer.ts'
-import { refreshRoomState } from './refresh-room.ts'
-import { isRefusedByRoom, mostPending, sendPending, submitAlone, withNewBatch } from './submit.ts'
+import { refreshRoom, refreshRoomState } from './refresh-room.ts'
+import { isRefusedByRoom, mostPending, sendPending, submitAlone, submitPending, withNewBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /*
@@ -148,6 +148,8 @@ async function queue(command: Command, { before, after, check }: Previewed): Pro
     // The room has all the others already, so it is this one that it refuses. Left here, it would block the next ones.
     if (isRefusedByRoom(error) && getRoomState().staged >= others.length) {
       await takeBack(others, before)
+      // What it failed at shows here at once, such as an empty shelf. Nobody waits for that to hear the reason.
+      void (others.length > 0 ? submitPending() : refreshRoom()).catch(() => undefined)
       throw error
     }
   }

@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
@@ -77,6 +78,8 @@ test('what the room refuses in Live mode is taken back at once, with its reason'
   }
   await expect(buy(ben, 'sword', 'ben')).rejects.toThrow('Not enough stock.')
   expect(state(ben)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  // The shelf shows empty without another question.
+  await expect.poll(async () => (await tableOf(ben)).stock.find(({ id }) => id === 'sword')?.quantity).toBe(0)
   expect(money(await tableOf(ben), 'ben')).toBe(2000)
   expect(await buy(ben, 'torch', 'ben')).toEqual({ status: 'committed' })
 })
@@ -108,6 +111,30 @@ test.each(['cut', 'answer lost'] as const)('with the line %s, an action waits an
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
   expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+})
+
+test('whoever reloads the page too early hears what was lost with it, and nothing else', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const buyThrough = (line: Line, id: string) => {
+    ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
+    return buy(ana, 'torch', 'ana', id)
+  }
+  await buyThrough('answer lost', 'arrived')
+  await buyThrough('cut', 'never')
+  const returned = async () => {
+    await ana.reload()
+    await ana.run(({ setGuestSession, resumeRoomOnLoad }) => {
+      setGuestSession(true)
+      return resumeRoomOnLoad()
+    })
+    const told = toast.getToasts().map((message) => 'title' in message && message.title)
+    toast.dismiss()
+    return told
+  }
+  expect(await returned()).toEqual([expect.stringMatching(/^1 action didn’t reach the room/)])
+  expect([state(ana).pending, money(await tableOf(ana), 'ana')]).toEqual([0, 1999])
+  expect(await returned()).toEqual([])
 })
 
 test('in turns, actions wait for the end of the turn', async () => {
@@ -144,6 +171,8 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   await buy(ana, 'torch', 'fund')
   await allow(false)
   await expect(buy(ana, 'torch', 'fund', 'late')).rejects.toThrow('permission')
+  // What was done before fits no more either: that is told before the turn ends.
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 1, error: expect.stringMatching('permission') })
   await allow(true)
   expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'pending' })
   expect(state(ana)).toMatchObject({ pending: 2, staged: 2, status: 'pending', error: '' })

@@ -1,11 +1,13 @@
 import { useRouter } from '@tanstack/react-router'
-import { Check, CircleAlert, X } from 'lucide-react'
+import { Check, CircleAlert, Clock, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
 import { toast, Toaster, useSonner } from 'sonner'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 
 const icons = {
   success: <Check className="ico" aria-hidden />,
+  info: <Clock className="ico" aria-hidden />,
+  warning: <CircleAlert className="ico" aria-hidden />,
   error: <CircleAlert className="ico" aria-hidden />,
   close: <X className="ico" aria-hidden />,
 }
