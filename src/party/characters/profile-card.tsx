@@ -7,8 +7,8 @@ import { characterSheetView } from '#model/rules/characters/character-sheet-view
 import { parseLegacyExperience, readyLevel, xpProgressText } from '#model/rules/characters/experience.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { HitPointMeter } from './hit-point-meter.tsx'
 
 interface ProfileCardProps {
   purse: Purse
