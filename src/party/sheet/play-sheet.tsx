@@ -1,0 +1,116 @@
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { SaveBar } from '#shell/drafts/save-bar.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import type { EditSection } from './edit/edit-sections.ts'
+import { EditView } from './edit/edit-view.tsx'
+import { PlayView } from './play/play-view.tsx'
+import { SheetHead, type SheetMode } from './sheet-head.tsx'
+import { RollingContext } from './sheet-roll.tsx'
+import { SheetTools } from './sheet-tools.tsx'
+import './sheet.css'
+
+interface SheetViewProps {
+  open: OpenSheet
+  crumbs?: ReactNode
+  onLibrary?: (() => void) | undefined
+}
+
+const unsavedText = 'Unsaved changes — save before rolling'
+
+/** One character's sheet: what is played from at the table, and all its fields. */
+export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
+  const { sheet, isEditable, isDirty, isSaving, error, notice, change, save } = open
+  const [mode, setMode] = useState<SheetMode>('play')
+  const [section, setSection] = useState<EditSection>('combat')
+  const [hasTools, showTools] = useState(false)
+  const [lastRoll, setLastRoll] = useState('')
+  useDraftGuard(isDirty, 'character')
+
+  // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
+  const [isAsking, setAsking] = useState(false)
+  if (!isSaving && isAsking !== isDirty) setAsking(isDirty)
+  const savedText = isEditable ? 'Saved character' : 'DM read-only view'
+
+  const edit = useCallback((at: EditSection) => {
+    setSection(at)
+    setMode('edit')
+  }, [])
+  const setLevel = useCallback(
+    (level: number) => {
+      change({ level })
+      edit('details')
+    },
+    [change, edit],
+  )
+  const openTools = useCallback(() => showTools(true), [])
+
+  const tray = useRef<HTMLElement>(null)
+  const goToTray = useCallback(() => {
+    tray.current?.focus({ preventScroll: true })
+    const isStill = window.matchMedia('(prefers-reduced-motion: reduce)').matches
+    tray.current?.scrollIntoView({ behavior: isStill ? 'instant' : 'smooth', block: 'start' })
+  }, [])
+  useAddressed('dice')
+  const rolling = useMemo(() => ({ open, onRoll: setLastRoll }), [open])
+  const diceTray = <section ref={tray} id="dice" tabIndex={-1} aria-label="Dice tray" />
+  const rollLog = null
+
+  return (
+    <RollingContext value={rolling}>
+      <SheetHead
+        crumbs={crumbs}
+        name={sheet.name}
+        portrait={sheet.portrait}
+        level={sheet.level}
+        xp={sheet.xp}
+        milestoneLevel={sheet.milestoneLevel}
+        edition={sheet.edition}
+        species={sheet.species}
+        classes={sheet.classes}
+        background={sheet.background}
+        isEditable={isEditable}
+        isLocked={open.isLocked}
+        canEditLevel={open.mayChange('level')}
+        mode={mode}
+        status={isAsking ? '' : savedText}
+        onMode={setMode}
+        onLevel={setLevel}
+        onTools={openTools}
+      />
+      <p role="status" className="read-aloud">
+        {isAsking ? unsavedText : savedText}
+      </p>
+      {isAsking && (
+        <SaveBar status={unsavedText} label="Save character" isSaving={isSaving} onSave={() => void save()} />
+      )}
+      {(error || notice) && (
+        <div className="sheet-messages">
+          <ErrorLine>{error}</ErrorLine>
+          {notice && <p role="status">{notice}</p>}
+        </div>
+      )}
+      {mode === 'play' ? (
+        <PlayView
+          open={open}
+          lastRoll={lastRoll}
+          tray={diceTray}
+          log={rollLog}
+          onEdit={edit}
+          onTray={goToTray}
+        />
+      ) : (
+        <div className="content edit">
+          <EditView open={open} section={section} onSection={setSection} />
+          <div className="edit-columns edit-dice">
+            {diceTray}
+            {rollLog}
+          </div>
+        </div>
+      )}
+      <SheetTools open={open} isShown={hasTools} onShow={showTools} onLibrary={onLibrary} />
+    </RollingContext>
+  )
+}
