@@ -5,6 +5,7 @@ import { featureContents } from './feature-contents.ts'
 const built = new Set([
   '/',
   '/party',
+  '/characters',
   '/share',
   '/settings',
   '/account',

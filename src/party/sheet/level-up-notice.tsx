@@ -14,8 +14,7 @@ export function LevelUpNotice({ sheet, canEditLevel, onLevel }: LevelUpNoticePro
   const { level, xp = 0, milestoneLevel = 0 } = sheet
   const ready = readyLevel(sheet)
   if (ready === null) return null
-  const reason =
-    milestoneLevel >= ready ? 'A milestone was reached.' : `${formatCount(xp)} XP reaches level ${ready}.`
+  const reason = milestoneLevel >= ready ? 'A milestone was reached.' : `${formatCount(xp)} XP reaches level ${ready}.`
   return (
     <div role="status" className="level-up-notice">
       <p>

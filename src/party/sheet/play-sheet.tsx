@@ -1,8 +1,8 @@
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import type { EditSection } from './edit/edit-sections.ts'
 import { EditView } from './edit/edit-view.tsx'
@@ -22,7 +22,7 @@ const unsavedText = 'Unsaved changes — save before rolling'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
 export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
-  const { sheet, isEditable, isDirty, isSaving, error, notice, change, save } = open
+  const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
   const [mode, setMode] = useState<SheetMode>('play')
   const [section, setSection] = useState<EditSection>('combat')
   const [hasTools, showTools] = useState(false)
@@ -32,6 +32,14 @@ export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
   const [isAsking, setAsking] = useState(false)
   if (!isSaving && isAsking !== isDirty) setAsking(isDirty)
+  const [isTold, setTold] = useState(false)
+  const tap = useCallback(
+    (by: 1 | -1) => {
+      setTold(false)
+      changeHitPoints(by)
+    },
+    [changeHitPoints],
+  )
   const savedText = isEditable ? 'Saved character' : 'DM read-only view'
 
   const edit = useCallback((at: EditSection) => {
@@ -84,20 +92,27 @@ export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
         {isAsking ? unsavedText : savedText}
       </p>
       {isAsking && (
-        <SaveBar status={unsavedText} label="Save character" isSaving={isSaving} onSave={() => void save()} />
+        <SaveBar
+          status={unsavedText}
+          label="Save character"
+          isSaving={isSaving}
+          error={error}
+          onSave={() => {
+            setTold(true)
+            void save()
+          }}
+        />
       )}
-      {(error || notice) && (
-        <div className="sheet-messages">
-          <ErrorLine>{error}</ErrorLine>
-          {notice && <p role="status">{notice}</p>}
-        </div>
-      )}
+      <p role="status" className="sheet-notice">
+        {isTold && notice}
+      </p>
       {mode === 'play' ? (
         <PlayView
           open={open}
           lastRoll={lastRoll}
           tray={diceTray}
           log={rollLog}
+          onHitPoints={tap}
           onEdit={edit}
           onTray={goToTray}
         />
@@ -113,4 +128,13 @@ export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
       <SheetTools open={open} isShown={hasTools} onShow={showTools} onLibrary={onLibrary} />
     </RollingContext>
   )
+}
+
+interface PlaySheetProps extends Omit<SheetViewProps, 'open'> {
+  purseId: string
+}
+
+export function PlaySheet({ purseId, ...rest }: PlaySheetProps) {
+  const open = useOpenSheet(purseId)
+  return open && <SheetView open={open} {...rest} />
 }

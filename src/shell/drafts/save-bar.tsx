@@ -1,4 +1,5 @@
 import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import './save-bar.css'
 
 interface SaveBarProps {
@@ -6,14 +7,19 @@ interface SaveBarProps {
   status: string
   label: string
   isSaving: boolean
+  /** Why the last try failed. */
+  error: string
   onSave: () => void
 }
 
 /** Unsaved changes, and the way to save them, in reach for as long as there are any. */
-export function SaveBar({ status, label, isSaving, onSave }: SaveBarProps) {
+export function SaveBar({ status, label, isSaving, error, onSave }: SaveBarProps) {
   return (
     <div className="save-bar">
-      <p>{status}</p>
+      <div>
+        <p>{status}</p>
+        <ErrorLine>{error}</ErrorLine>
+      </div>
       <Button disabled={isSaving} onClick={onSave}>
         {isSaving ? 'Saving…' : label}
       </Button>

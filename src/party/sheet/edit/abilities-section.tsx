@@ -1,5 +1,11 @@
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { abilityKeys, abilityModifier, signedNumber, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
+import {
+  abilityKeys,
+  abilityModifier,
+  signedNumber,
+  skillAbilities,
+  skillNames,
+} from '#model/records/characters/abilities.ts'
 import type { TrainingEntry } from '#model/records/characters/character-sheet.ts'
 import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
 import { Select } from '#ui/controls/select.tsx'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
-import { afterDamage, afterHealing } from '#model/rules/characters/health.ts'
+import { afterDamage, afterHealing } from '#model/rules/characters/hit-points.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SheetRoll } from '../sheet-roll.tsx'
@@ -30,7 +30,12 @@ export function CombatSection({ open }: { open: OpenSheet }) {
             disabled={!isEditable}
             onChange={(tempHp) => change({ tempHp })}
           />
-          <NumberField label="Armor class" value={sheet.ac} disabled={!mayChange('ac')} onChange={(ac) => change({ ac })} />
+          <NumberField
+            label="Armor class"
+            value={sheet.ac}
+            disabled={!mayChange('ac')}
+            onChange={(ac) => change({ ac })}
+          />
         </div>
         <DamageHealControl sheet={sheet} change={change} disabled={!isEditable} />
         <TextField

@@ -17,4 +17,3 @@ export function EditGroup({ title, children }: EditGroupProps) {
     </section>
   )
 }
-

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import type { SheetResource } from '#model/records/characters/character-sheet.ts'
-import { afterLongRest, afterShortRest } from '#model/rules/characters/health.ts'
+import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -105,9 +105,7 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
           Add resource
         </Button>
       )}
-      <p className="small hint">
-        Hit dice, conditions and custom rules are managed manually. Save after resting.
-      </p>
+      <p className="small hint">Hit dice, conditions and custom rules are managed manually. Save after resting.</p>
     </>
   )
 }

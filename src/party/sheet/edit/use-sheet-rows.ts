@@ -29,7 +29,10 @@ export function useSheetRows<Entry extends object>(
   return {
     keys,
     add: useCallback((entry) => replace((now) => [...now, entry]), [replace]),
-    change: useCallback((index, changes) => replace((now) => now.with(index, { ...now[index], ...changes } as Entry)), [replace]),
+    change: useCallback(
+      (index, changes) => replace((now) => now.with(index, { ...now[index], ...changes } as Entry)),
+      [replace],
+    ),
     remove: useCallback(
       (index) => {
         setKeys((now) => now.toSpliced(index, 1))

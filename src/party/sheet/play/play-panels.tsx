@@ -71,9 +71,7 @@ export const SpellsPanel = memo(function SpellsPanel({ spells }: Pick<CharacterS
   )
 })
 
-export const SkillsPanel = memo(function SkillsPanel(
-  sheet: Pick<CharacterSheet, 'scores' | 'proficiency' | 'skills'>,
-) {
+export const SkillsPanel = memo(function SkillsPanel(sheet: Pick<CharacterSheet, 'scores' | 'proficiency' | 'skills'>) {
   return (
     <div className="play-skills">
       {skillNames.map((skill) => {

@@ -22,23 +22,27 @@ interface PlayViewProps {
   lastRoll: string
   tray: ReactNode
   log: ReactNode
+  onHitPoints: (by: 1 | -1) => void
   onEdit: (section: EditSection) => void
   onTray: () => void
 }
 
 /** The sheet at the table. Each part is given only what it shows, so that a hit point draws only hit points again. */
-export function PlayView({ open, lastRoll, tray, log, onEdit, onTray }: PlayViewProps) {
-  const { sheet, isEditable, isDirty, isSaving, change, changeHitPoints } = open
+export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTray }: PlayViewProps) {
+  const { sheet, isEditable, isDirty, isSaving, change } = open
   const { resources, slots, scores } = sheet
   const [section, setSection] = useState<PlaySection>('actions')
   const id = useId()
   const use = useCallback(
     (index: number) =>
-      change({ resources: resources.map((store, at) => (at === index ? { ...store, current: store.current - 1 } : store)) }),
+      change({
+        resources: resources.map((store, at) => (at === index ? { ...store, current: store.current - 1 } : store)),
+      }),
     [change, resources],
   )
   const cast = useCallback(
-    (index: number) => change({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
+    (index: number) =>
+      change({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
     [change, slots],
   )
   return (
@@ -52,7 +56,7 @@ export function PlayView({ open, lastRoll, tray, log, onEdit, onTray }: PlayView
         conditions={sheet.conditions}
         isEditable={isEditable}
         isDirty={isDirty && !isSaving}
-        onHitPoints={changeHitPoints}
+        onHitPoints={onHitPoints}
         onEdit={onEdit}
       />
       <div className="play-columns">

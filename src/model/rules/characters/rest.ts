@@ -1,16 +1,5 @@
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 
-type Health = Pick<CharacterSheet, 'hp' | 'maxHp' | 'tempHp'>
-
-/** Temporary hit points are lost first. */
-export function afterDamage({ hp, tempHp }: Health, amount: number): Pick<Health, 'hp' | 'tempHp'> {
-  return { hp: Math.max(0, hp - Math.max(0, amount - tempHp)), tempHp: Math.max(0, tempHp - amount) }
-}
-
-export function afterHealing({ hp, maxHp }: Health, amount: number): Pick<Health, 'hp'> {
-  return { hp: Math.min(maxHp, hp + amount) }
-}
-
 export function afterShortRest({ resources }: CharacterSheet): Pick<CharacterSheet, 'resources'> {
   return { resources: recovered(resources, (recovery) => recovery === 'short') }
 }
