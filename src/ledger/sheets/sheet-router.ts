@@ -1,0 +1,47 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
+import { getSeat } from '#storage/device/seat.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { runCommand } from '../run.ts'
+import { getSnapshot } from '../snapshot.ts'
+import type { SheetRequests } from './sheet-requests.ts'
+
+type Operation = keyof SheetRequests
+type Answers = {
+  [Asked in Operation]: (
+    purseId: string,
+    request: SheetRequests[Asked]['request'],
+    isOwn: boolean,
+  ) => Promise<SheetRequests[Asked]['answer']>
+}
+
+const answers: Answers = {
+  'sheets/save': async (purseId, { id, sheet, before }, isOwn) => {
+    must(isOwn, 'Only the DM can edit this NPC sheet.')
+    parseOrRefuse(characterSheetSchema, sheet)
+    const { status } = await runCommand({ kind: 'character', purseId, before, sheet })
+    return { id, status }
+  },
+  'sheets/roll': () => refuse('Only the DM can roll for this NPC.'),
+  'sheets/log': async () => ({ rolls: [], more: false }),
+}
+
+/** The one door for all that is asked of a character's sheet, wherever the character is kept. */
+export async function SheetRouter<Asked extends Operation>(
+  operation: Asked,
+  request: SheetRequests[Asked]['request'],
+): Promise<SheetRequests[Asked]['answer']> {
+  if (operation !== 'sheets/log') assertNotPreviewing()
+  must(request.id.startsWith('party:'), 'Only characters of the open campaign can be used here.')
+  const purseId = request.id.slice('party:'.length)
+  const seat = getSeat()
+  const { table } = getSnapshot()
+  const purse = table && findById(table.purses, purseId)
+  must(
+    table && purse?.kind === 'character' && canViewSheet(table, purse, seat),
+    'This character is not controlled by your campaign seat.',
+  )
+  return answers[operation](purseId, request, seat.role === 'dm' || seat.purseIds.includes(purseId))
+}
