@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
-import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
@@ -21,11 +22,23 @@ const answers: Answers = {
   'sheets/save': async (purseId, { id, sheet, before }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     parseOrRefuse(characterSheetSchema, sheet)
-    const { status } = await runCommand({ kind: 'character', purseId, before, sheet })
+    const { status } = await runCommand({ kind: 'character', purseId, ...withoutWeight(before, sheet) })
     return { id, status }
   },
   'sheets/roll': () => refuse('Only the DM can roll for this NPC.'),
   'sheets/log': async () => ({ rolls: [], more: false }),
+}
+
+/**
+ * Leaves out what is large and stays as it is: whatever is the same in both counts as left alone. With a portrait on
+ * board, each hit point would be fifty times the size.
+ */
+function withoutWeight(before: CharacterSheet, sheet: CharacterSheet): Record<'before' | 'sheet', CharacterSheet> {
+  const left = {
+    ...(sameParts(before.portrait, sheet.portrait) && { portrait: '' }),
+    ...(sameParts(before.equipment, sheet.equipment) && { equipment: [] }),
+  }
+  return { before: { ...before, ...left }, sheet: { ...sheet, ...left } }
 }
 
 /** The one door for all that is asked of a character's sheet, wherever the character is kept. */
