@@ -55,7 +55,12 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
 
   const worker = await inTime(starting)
   try {
-    await worker.setParameters({ tessedit_pageseg_mode: PSM.AUTO, preserve_interword_spaces: '1' })
+    await worker.setParameters({
+      tessedit_pageseg_mode: PSM.AUTO,
+      preserve_interword_spaces: '1',
+      // Pictures don't tell theirs, and each guess would be reported as an error.
+      user_defined_dpi: '300',
+    })
   } catch (error) {
     await close()
     throw error

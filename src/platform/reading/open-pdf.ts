@@ -1,6 +1,9 @@
+import type * as PdfEngine from 'pdfjs-dist'
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+/* oxlint-disable import/default -- the build answers with the addresses of these files */
 import engineUrl from 'pdfjs-dist/build/pdf.min.mjs?url'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+/* oxlint-enable import/default */
 import scanUrl from 'pdfjs-dist/wasm/jbig2.wasm?url'
 import photoUrl from 'pdfjs-dist/wasm/openjpeg.wasm?url'
 import { must, Refusal, refuse } from '#model/base/refusal.ts'
@@ -20,10 +23,10 @@ class DecoderFiles {
   }
 }
 
-async function ensurePdfWorker(): Promise<typeof import('pdfjs-dist')> {
+async function ensurePdfWorker(): Promise<typeof PdfEngine> {
   await loadEngineFiles([engineUrl, workerUrl], 'Reading PDF files')
   // As a file of its own it stays the same from build to build, and on the device.
-  const engine = (await import(/* @vite-ignore */ engineUrl)) as typeof import('pdfjs-dist')
+  const engine = (await import(/* @vite-ignore */ engineUrl)) as typeof PdfEngine
   engine.GlobalWorkerOptions.workerSrc = workerUrl
   return engine
 }

@@ -1,6 +1,6 @@
 import { coinNames } from '../../base/money/coins.ts'
 import { abilityKeys, isSkillName } from '../../records/characters/abilities.ts'
-import type { SheetReading } from '../../records/characters/imported-sheet.ts'
+import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
 import { boundedIntegerText, levelFromClasses } from './sheet-from-legacy.ts'
 import { legacyListsToSheet } from './sheet-lists.ts'
 
@@ -11,7 +11,7 @@ import { legacyListsToSheet } from './sheet-lists.ts'
 export function legacySheetFields(reading: SheetReading): string[] {
   const isBonus = (text: string) => boundedIntegerText(text, -100, 100) !== undefined
   const { attacks, equipment, spells, resources } = legacyListsToSheet(reading)
-  const hasText = (...fields: (keyof SheetReading)[]) => fields.some((field) => String(reading[field]).trim())
+  const hasText = (...fields: SheetTextField[]) => fields.some((field) => reading[field].trim())
   const found: Record<string, boolean> = {
     name: hasText('name'),
     species: hasText('race'),
