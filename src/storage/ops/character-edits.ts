@@ -10,9 +10,9 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { characterSheetView, sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
 import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
+import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import { blankSheetFields } from '../rules/blank-sheet-fields.ts'
 import { newPurseTemplate } from './purse-edits.ts'
 
 /** Adds a character with what its sheet says it owns, and gives its purse's id. */
@@ -89,8 +89,11 @@ export function importSheet(imported: ImportedSheet, priced?: EquipmentValuer): 
     const { purseId } = imported
     applyLegacySheet(context.before, context.draft, context.actor, imported, undefined)
     if (context.actor.role === 'dm') takePossessions(context, imported, priced)
-    context.writeEvent({ summary: `Imported character sheet: ${context.find('purses', purseId)?.name}`, purseId })
-    return blankSheetFields(imported)
+    const purse = context.find('purses', purseId)
+    context.writeEvent({ summary: `Imported character sheet: ${purse?.name}`, purseId })
+    return purse?.sheet
+      ? blankSheetFields(imported, { ...purse.sheet, name: purse.name }).map(({ label }) => label)
+      : []
   }
 }
 

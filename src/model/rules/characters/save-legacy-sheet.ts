@@ -2,20 +2,15 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
-import { type AbilityKey, abilityKeys, isSkillName, skillAbilities } from '../../records/characters/abilities.ts'
-import {
-  type CharacterSheet,
-  characterSheetSchema,
-  longSheetText,
-  type TrainingEntry,
-} from '../../records/characters/character-sheet.ts'
+import { abilityKeys, isSkillName, skillAbilities } from '../../records/characters/abilities.ts'
+import { type CharacterSheet, characterSheetSchema, longSheetText } from '../../records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '../../records/characters/imported-sheet.ts'
 import { boundedIntegerText, levelFromClasses, sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { controlledCharacter } from './save-character.ts'
 import { checkPlayerSheetLocks } from './sheet-locks.ts'
-import { trainedBonus } from './trained-bonus.ts'
+import { entryWithBonus, trainedBonus } from './trained-bonus.ts'
 
 const changedElsewhere = 'This character changed elsewhere. Reload before editing.'
 
@@ -87,7 +82,7 @@ export function applyLegacySheet(
     if (!(baseline ? baseline.saves[ability] !== sent.saves[ability] : sent.saves[ability].trim())) continue
     const shown = (sheet: CharacterSheet) => trainedBonus(sheet, sheet.saves[ability], ability)
     must(!old || shown(old) === shown(current), changedElsewhere)
-    next.saves[ability] = withBonus(next, next.saves[ability], ability, shown(incoming))
+    next.saves[ability] = entryWithBonus(next, next.saves[ability], ability, shown(incoming))
   }
   if (isChanged('skills')) takeSkills(next, current, sent, before, baseline)
 
@@ -127,12 +122,8 @@ function takeSkills(
     const seen =
       before && boundedIntegerText(before.skills.find((skill) => skill.name === name)?.bonus ?? '', -100, 100)
     must(seen === undefined || trainedBonus(current, entry, ability) === seen, changedElsewhere)
-    next.skills[name] = withBonus(next, entry, ability, bonus)
+    next.skills[name] = entryWithBonus(next, entry, ability, bonus)
   }
-}
-
-function withBonus(sheet: CharacterSheet, { rank }: TrainingEntry, ability: AbilityKey, bonus: number): TrainingEntry {
-  return { rank, extra: bonus - trainedBonus(sheet, { rank, extra: 0 }, ability) }
 }
 
 function structuredCopy(sheet: CharacterSheet): CharacterSheet {
