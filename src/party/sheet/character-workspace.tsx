@@ -1,6 +1,8 @@
 import { useCallback, useRef, useState } from 'react'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { failureText } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
@@ -16,6 +18,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { SheetImport } from './import/sheet-import.tsx'
 import { PlaySheet } from './play-sheet.tsx'
 import { type CharacterChoice, useChosenCharacter } from './use-chosen-character.ts'
 
@@ -138,48 +141,57 @@ interface LibraryProps {
 
 function Library({ characters, chosen, isDm, isOpen, onToggle, onChoose }: LibraryProps) {
   const { joined, mine } = useRoomLink()
-  const { createPurse } = useLedgerActions()
+  const { createCharacter } = useLedgerActions()
   const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
   const side = usePaneSide()
   const mayLeave = async (question: ConfirmOptions) =>
     draftSubjects(side).length === 0 || (await askConfirm({ ...question, tone: 'discard' }))
   const choose = async (purseId: string) => {
     if (purseId && (await mayLeave({ title: 'Discard unsaved changes and switch characters?' }))) onChoose(purseId)
   }
-  const create = async () => {
+  const create = async (sheet?: CharacterSheet) => {
     if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
+    onChoose(await createCharacter(sheet))
+  }
+  const createBlank = async () => {
     setBusy(true)
-    const purseId = await createPurse('character')
-    if (purseId) onChoose(purseId)
+    setError('')
+    await create().catch((failure: unknown) => setError(failureText(failure, 'Unable to complete the request.')))
     setBusy(false)
   }
+  const isOff = isBusy || (joined && !mine)
   return (
-    <Disclosure
-      variant="inline"
-      summary={<span className="caps">My characters · select, create or import</span>}
-      open={isOpen}
-      onToggle={({ currentTarget }) => onToggle(currentTarget.open)}
-      bodyClassName="character-choice"
-    >
-      <FormField label="Character">
-        <Select
-          aria-label="Choose character"
-          value={chosen?.id ?? ''}
-          onChange={({ currentTarget }) => void choose(currentTarget.value)}
-        >
-          <option value="">Choose a character</option>
-          {characters.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </Select>
-      </FormField>
-      {isDm && (
-        <Button variant="secondary" disabled={isBusy || (joined && !mine)} onClick={() => void create()}>
-          Create character
-        </Button>
-      )}
-    </Disclosure>
+    <>
+      {isDm && <SheetImport label="Import a new character" disabled={isOff} onImport={(sheet) => create(sheet)} />}
+      <Disclosure
+        variant="inline"
+        summary={<span className="caps">My characters · select, create or import</span>}
+        open={isOpen}
+        onToggle={({ currentTarget }) => onToggle(currentTarget.open)}
+        bodyClassName="character-choice"
+      >
+        <FormField label="Character">
+          <Select
+            aria-label="Choose character"
+            value={chosen?.id ?? ''}
+            onChange={({ currentTarget }) => void choose(currentTarget.value)}
+          >
+            <option value="">Choose a character</option>
+            {characters.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        {isDm && (
+          <Button variant="secondary" disabled={isOff} onClick={() => void createBlank()}>
+            Create character
+          </Button>
+        )}
+      </Disclosure>
+      <ErrorLine>{error}</ErrorLine>
+    </>
   )
 }

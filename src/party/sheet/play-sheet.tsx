@@ -2,8 +2,11 @@ import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { RollLog } from '#shell/dice/roll-log.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
+import { DiceTray } from '../rolls/dice-tray.tsx'
+import { SheetRolls } from '../rolls/sheet-rolls.tsx'
 import type { EditSection } from './edit/edit-sections.ts'
 import { EditView } from './edit/edit-view.tsx'
 import { PlayView } from './play/play-view.tsx'
@@ -26,7 +29,6 @@ export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
   const [mode, setMode] = useState<SheetMode>('play')
   const [section, setSection] = useState<EditSection>('combat')
   const [hasTools, showTools] = useState(false)
-  const [lastRoll, setLastRoll] = useState('')
   useDraftGuard(isDirty, 'character')
 
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
@@ -62,71 +64,83 @@ export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
     tray.current?.scrollIntoView({ behavior: isStill ? 'instant' : 'smooth', block: 'start' })
   }, [])
   useAddressed('dice')
-  const rolling = useMemo(() => ({ open, onRoll: setLastRoll }), [open])
-  const diceTray = <section ref={tray} id="dice" tabIndex={-1} aria-label="Dice tray" />
-  const rollLog = null
+  const [rolls, setRolls] = useState({ count: 0, last: '' })
+  const rolling = {
+    open,
+    isDisabled: isDirty || isSaving,
+    onRoll: useCallback((last: string) => setRolls(({ count }) => ({ count: count + 1, last })), []),
+  }
+  const diceTray = (
+    <section ref={tray} id="dice" tabIndex={-1} aria-label="Dice tray" className="edit-group sheet-dice">
+      <h3 className="caps">Dice tray</h3>
+      <DiceTray {...rolling} />
+    </section>
+  )
+  const rollLog = useMemo(() => <RollLog id={open.id} refresh={rolls.count} />, [open.id, rolls.count])
 
   return (
-    <RollingContext value={rolling}>
-      <SheetHead
-        crumbs={crumbs}
-        name={sheet.name}
-        portrait={sheet.portrait}
-        level={sheet.level}
-        xp={sheet.xp}
-        milestoneLevel={sheet.milestoneLevel}
-        edition={sheet.edition}
-        species={sheet.species}
-        classes={sheet.classes}
-        background={sheet.background}
-        isEditable={isEditable}
-        isLocked={open.isLocked}
-        canEditLevel={open.mayChange('level')}
-        mode={mode}
-        status={isAsking ? '' : savedText}
-        onMode={setMode}
-        onLevel={setLevel}
-        onTools={openTools}
-      />
-      <p role="status" className="read-aloud">
-        {isAsking ? unsavedText : savedText}
-      </p>
-      {isAsking && (
-        <SaveBar
-          status={unsavedText}
-          label="Save character"
-          isSaving={isSaving}
-          error={error}
-          onSave={() => {
-            setTold(true)
-            void save()
-          }}
+    <SheetRolls>
+      <RollingContext value={rolling}>
+        <SheetHead
+          crumbs={crumbs}
+          name={sheet.name}
+          portrait={sheet.portrait}
+          level={sheet.level}
+          xp={sheet.xp}
+          milestoneLevel={sheet.milestoneLevel}
+          edition={sheet.edition}
+          species={sheet.species}
+          classes={sheet.classes}
+          background={sheet.background}
+          isEditable={isEditable}
+          isLocked={open.isLocked}
+          canEditLevel={open.mayChange('level')}
+          mode={mode}
+          status={isAsking ? '' : savedText}
+          onMode={setMode}
+          onLevel={setLevel}
+          onTools={openTools}
         />
-      )}
-      <p role="status" className="sheet-notice">
-        {isTold && notice}
-      </p>
-      {mode === 'play' ? (
-        <PlayView
-          open={open}
-          lastRoll={lastRoll}
-          tray={diceTray}
-          log={rollLog}
-          onHitPoints={tap}
-          onEdit={edit}
-          onTray={goToTray}
-        />
-      ) : (
-        <div className="content edit">
-          <EditView open={open} section={section} onSection={setSection} />
-          <div className="edit-columns edit-dice">
-            {diceTray}
-            {rollLog}
+        <p role="status" className="read-aloud">
+          {isAsking ? unsavedText : savedText}
+        </p>
+        {isAsking && (
+          <SaveBar
+            status={unsavedText}
+            label="Save character"
+            isSaving={isSaving}
+            error={error}
+            onSave={() => {
+              setTold(true)
+              void save()
+            }}
+          />
+        )}
+        <p role="status" className="sheet-notice">
+          {isTold && notice}
+        </p>
+        {mode === 'play' ? (
+          <PlayView
+            open={open}
+            lastRoll={rolls.last}
+            tray={diceTray}
+            log={rollLog}
+            onHitPoints={tap}
+            onEdit={edit}
+            onTray={goToTray}
+          />
+        ) : (
+          <div className="content edit">
+            <EditView open={open} section={section} onSection={setSection} />
+            <div className="edit-columns edit-dice">
+              {diceTray}
+              {rollLog}
+            </div>
           </div>
-        </div>
-      )}
-      <SheetTools open={open} isShown={hasTools} onShow={showTools} onLibrary={onLibrary} />
-    </RollingContext>
+        )}
+        <SheetTools open={open} isShown={hasTools} onShow={showTools} onLibrary={onLibrary} />
+      </RollingContext>
+    </SheetRolls>
   )
 }
 

@@ -1,25 +1,28 @@
-import { createContext, useContext } from 'react'
+import { createContext, use } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import type { RollRequest } from '#model/records/characters/character-roll.ts'
-import { Button } from '#ui/controls/button.tsx'
+import { QuickRoll } from '../rolls/quick-roll.tsx'
 
-/** The sheet that is rolled from, and what is told of each roll. */
-export const RollingContext = createContext<{ open: OpenSheet; onRoll: (text: string) => void } | undefined>(undefined)
+interface Rolling {
+  open: OpenSheet
+  /** What waits to be saved would be missing in a roll. */
+  isDisabled: boolean
+  onRoll: (text: string) => void
+}
+
+/** The sheet that is rolled from. */
+export const RollingContext = createContext<Rolling | null>(null)
 
 interface SheetRollProps {
   label: string
   kind: RollRequest['kind']
   /** Which ability, skill or row is meant. */
   of?: string | number
-  /** In a list: the modifier stands in a column before the name. */
-  line?: boolean
+  isLine?: boolean
 }
 
-export function SheetRoll({ label }: SheetRollProps) {
-  const { open } = useContext(RollingContext) ?? {}
-  return (
-    <Button variant="secondary" disabled={!open || open.isDirty || open.isSaving}>
-      {label}
-    </Button>
-  )
+/** A quick roll of the sheet around it. */
+export function SheetRoll({ of, ...rest }: SheetRollProps) {
+  const rolling = use(RollingContext)
+  return rolling && <QuickRoll {...rolling} {...rest} {...(of !== undefined && { rollKey: String(of) })} />
 }

@@ -1,9 +1,11 @@
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { mergeImportedSheet } from '#model/rules/sheet-import/merge-imported-sheet.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { SheetImport } from './import/sheet-import.tsx'
 
 interface SheetToolsProps {
   open: OpenSheet
@@ -14,7 +16,7 @@ interface SheetToolsProps {
 }
 
 export function SheetTools({ open, isShown, onShow, onLibrary }: SheetToolsProps) {
-  const { sheet, isDirty, isSaving, discard } = open
+  const { sheet, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
   const download = () => downloadJson(`${sheet.name.replace(/[^\w-]/g, '_')}-character.json`, sheet)
   const reload = async () => {
     if (isDirty) {
@@ -33,6 +35,14 @@ export function SheetTools({ open, isShown, onShow, onLibrary }: SheetToolsProps
         <Button variant="secondary" onClick={() => void reportFailure(download)}>
           Export sheet / draft
         </Button>
+        <SheetImport
+          label="Import into this character"
+          disabled={!isEditable || isLocked || isDirty || isSaving}
+          onImport={(imported, supplied) => {
+            change(mergeImportedSheet(sheet, imported, supplied, mayChange))
+            onShow(false)
+          }}
+        />
         {onLibrary && (
           <Button
             variant="secondary"

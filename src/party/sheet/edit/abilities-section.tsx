@@ -50,7 +50,7 @@ export function AbilitiesSection({ open }: { open: OpenSheet }) {
           {abilityKeys.map((ability) => (
             <li key={ability} className="edit-training">
               <SheetRoll
-                line
+                isLine
                 kind="save"
                 of={ability}
                 label={`${ability.toUpperCase()} ${signedNumber(trainedBonus(sheet, saves[ability], ability))}`}
@@ -74,7 +74,7 @@ export function AbilitiesSection({ open }: { open: OpenSheet }) {
             return (
               <li key={skill} className="edit-training">
                 <SheetRoll
-                  line
+                  isLine
                   kind="skill"
                   of={skill}
                   label={`${skill} ${signedNumber(trainedBonus(sheet, training, skillAbilities[skill]))}`}

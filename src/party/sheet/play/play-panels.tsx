@@ -13,7 +13,7 @@ interface ActionsPanelProps extends Pick<CharacterSheet, 'attacks'> {
 export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative }: ActionsPanelProps) {
   return (
     <>
-      <SheetRoll line kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
+      <SheetRoll isLine kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
       {attacks.length === 0 && (
         <p className="small hint mt-3">
           Add your attacks in Edit sheet <span className="arrow">→</span> Combat.
@@ -59,9 +59,11 @@ export const SpellsPanel = memo(function SpellsPanel({ spells }: Pick<CharacterS
               <p className="small hint">
                 Level {level} · {prepared ? 'Prepared' : 'Not prepared'}
               </p>
-              <Disclosure variant="inline" summary="Spell description">
-                <p className="small whitespace-pre-line">{description}</p>
-              </Disclosure>
+              {description && (
+                <Disclosure variant="inline" summary="Spell description">
+                  <p className="small whitespace-pre-line">{description}</p>
+                </Disclosure>
+              )}
             </div>
           </div>
           {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
@@ -77,7 +79,7 @@ export const SkillsPanel = memo(function SkillsPanel(sheet: Pick<CharacterSheet,
       {skillNames.map((skill) => {
         const training = sheet.skills[skill] ?? { rank: 0, extra: 0 }
         const bonus = trainedBonus(sheet, training, skillAbilities[skill])
-        return <SheetRoll key={skill} line kind="skill" of={skill} label={`${skill} ${signedNumber(bonus)}`} />
+        return <SheetRoll key={skill} isLine kind="skill" of={skill} label={`${skill} ${signedNumber(bonus)}`} />
       })}
     </div>
   )
