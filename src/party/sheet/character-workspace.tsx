@@ -63,6 +63,7 @@ export function CharacterWorkspace() {
       <section aria-label="Interactive characters">
         {isDm ? (
           <FeatureHeader
+            className="character-head"
             eyebrow="YOUR ADVENTURER, EVERYWHERE"
             title="Character sheets"
             subtitle="Your sheet, funds and inventory — on phone or computer."

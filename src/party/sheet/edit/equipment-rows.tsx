@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
@@ -110,12 +111,14 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         disabled={!isEditable}
         onChange={(isEquipped) => change({ equipped: isEquipped })}
       />
-      {(mayEdit || unitCopper !== undefined) && (
+      {!mayEdit && unitCopper !== undefined && unitCopper > 0 && (
+        <p className="small hint">Value each: {formatCopper(unitCopper)}</p>
+      )}
+      {mayEdit && (
         <div className="edit-item-value">
           <CoinAmountField
             label={`${name} value each (cp)`}
             required={false}
-            disabled={!mayEdit}
             value={unitCopper === undefined ? '' : String(unitCopper)}
             onChange={(text) => change({ unitCopper: copperOf(text) })}
           />
