@@ -23,8 +23,9 @@ const loadRolls = () => import('./campaign-roll-request.ts')
 const answers: Answers = {
   'sheets/save': async (purseId, { id, sheet, before }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
-    parseOrRefuse(characterSheetSchema, sheet)
-    const { status } = await runCommand({ kind: 'character', purseId, ...withoutWeight(before, sheet) })
+    const changed = withoutWeight(before, sheet)
+    parseOrRefuse(characterSheetSchema, changed.sheet)
+    const { status } = await runCommand({ kind: 'character', purseId, ...changed })
     return { id, status }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {

@@ -12,7 +12,7 @@ import { followCampaign, getSnapshot } from '../snapshot.ts'
 import type { OpenSheet } from './sheet-requests.ts'
 import { useOpenSheet } from './use-open-sheet.ts'
 
-const sheet = { ...blankCharacterSheet(), name: 'Ana', hp: 20, maxHp: 25, tempHp: 2 }
+const sheet = { ...blankCharacterSheet(), name: 'Ana', hp: 20, maxHp: 25, tempHp: 2, portrait: '/art/elf.webp' }
 const start = campaign({ purses: [purse({ sheet })] })
 
 let close: () => void
@@ -37,7 +37,7 @@ test('presses during a save count too, and the next one takes them together', as
   expect(shown.current?.sheet).toMatchObject({ hp: 12, tempHp: 0 })
   await finished()
   expect(shown.current?.sheet).toMatchObject({ hp: 12, tempHp: 0 })
-  expect(await saved()).toMatchObject({ sheetRevision: 2, sheet: { hp: 12, tempHp: 0 } })
+  expect(await saved()).toMatchObject({ sheetRevision: 2, sheet: { hp: 12, tempHp: 0, portrait: '/art/elf.webp' } })
 })
 
 test('presses count from what somebody else made of the hit points at that moment', async () => {

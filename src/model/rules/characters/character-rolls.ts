@@ -9,7 +9,7 @@ import {
 } from '../../records/characters/character-roll.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { listIn } from '../../records/lists/stored-list.ts'
+import { firstOfEach, listIn } from '../../records/lists/stored-list.ts'
 import type { Random32 } from '../dice/roll-die.ts'
 import { parseDiceFormula, rollFormula } from '../dice/roll-formula.ts'
 import { sheetRollFormula } from '../dice/sheet-roll-formula.ts'
@@ -65,6 +65,12 @@ const isRoll = remembered((record: object) => rollSchema.safeParse(record).succe
 /** A character's rolls as its purse keeps them, oldest first. No check of the campaign looks into them. */
 export function rollsOf({ rolls }: Pick<Purse, 'rolls'>): CharacterRoll[] {
   return listIn(rolls, 'rolls').filter(isRoll) as unknown as CharacterRoll[]
+}
+
+/** What two devices rolled for one character, in the order in which it happened. */
+export function joinedRolls(...purses: readonly Pick<Purse, 'rolls'>[]): CharacterRoll[] {
+  const rolls = firstOfEach(purses.flatMap(rollsOf), 'id')
+  return rolls.toSorted((a, b) => a.at - b.at).map((roll, index) => ({ ...roll, seq: index + 1 }))
 }
 
 /** How many rolls a log gives at a time. */
