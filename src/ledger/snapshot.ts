@@ -70,6 +70,11 @@ export function publishTable(table: CampaignTable): void {
   broadcastWorkspaceEvent()
 }
 
+/** Shows what the device has by now, such as what others at the table did. */
+export async function showNewest(): Promise<void> {
+  await present(await readCampaign())
+}
+
 /** A campaign that shows already goes on showing; without one, its place tells what is wrong. */
 function tellFault(error: unknown): void {
   const fault = error instanceof Error ? error.message : ''

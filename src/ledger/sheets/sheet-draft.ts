@@ -24,6 +24,10 @@ export function hasEdits({ to }: SheetDraft): boolean {
   return Object.keys(to).length > 0
 }
 
+export function isEmpty(draft: SheetDraft): boolean {
+  return draft.taps.length === 0 && !hasEdits(draft)
+}
+
 /** Takes up what the user changed; a field that is back where it began is no change. */
 export function edited(draft: SheetDraft, sheet: CharacterSheet, changes: SheetPart): SheetDraft {
   let { from, to, taps } = draft

@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
@@ -18,15 +18,22 @@ type Answers = {
   ) => Promise<SheetRequests[Asked]['answer']>
 }
 
+const loadRolls = () => import('./campaign-roll-request.ts')
+
 const answers: Answers = {
   'sheets/save': async (purseId, { id, sheet, before }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
-    parseOrRefuse(characterSheetSchema, sheet)
-    const { status } = await runCommand({ kind: 'character', purseId, ...withoutWeight(before, sheet) })
+    const changed = withoutWeight(before, sheet)
+    parseOrRefuse(characterSheetSchema, changed.sheet)
+    const { status } = await runCommand({ kind: 'character', purseId, ...changed })
     return { id, status }
   },
-  'sheets/roll': () => refuse('Only the DM can roll for this NPC.'),
-  'sheets/log': async () => ({ rolls: [], more: false }),
+  'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {
+    must(isOwn, 'Only the DM can roll for this NPC.')
+    return (await loadRolls()).rollForSheet(purseId, request)
+  },
+  'sheets/log': async (purseId, { before }, isOwn) =>
+    isOwn ? (await loadRolls()).readSheetLog(purseId, before) : { rolls: [], more: false },
 }
 
 /**

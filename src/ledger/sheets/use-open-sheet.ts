@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -25,6 +25,13 @@ function storedSheet(table: CampaignTable, purseId: string): StoredSheet | undef
   return { purse, sheet: characterSheetView(purse, table.holdings, importedSheetOf(table, purseId)) }
 }
 
+function keeperOf(purseId: string) {
+  return keepSheet(purseId, () => {
+    const { table } = getSnapshot()
+    return table && storedSheet(table, purseId)?.sheet
+  })
+}
+
 /**
  * A character's sheet for a screen to play from; undefined for what this seat may not see. Call it once for a screen and
  * hand it on: each call keeps changes of its own. The screen guards them with `useDraftGuard(isDirty, 'character')`.
@@ -40,14 +47,9 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
       [purseId, seat],
     ),
   )
-  const keeper = useMemo(
-    () =>
-      keepSheet(purseId, () => {
-        const { table } = getSnapshot()
-        return table && storedSheet(table, purseId)?.sheet
-      }),
-    [purseId],
-  )
+  const [kept, setKept] = useState(() => keeperOf(purseId))
+  const keeper = kept.purseId === purseId ? kept : keeperOf(purseId)
+  if (keeper !== kept) setKept(keeper)
   const { draft, sent, isSaving, error, notice } = useSyncExternalStore(keeper.subscribe, keeper.current)
   if (!stored) return undefined
   const { purse } = stored
@@ -62,7 +64,7 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
     isLocked: isEditable && !sheetPermissionKeys.some(mayChange),
     mayChange,
     // Presses of the quick buttons save themselves, unless that failed.
-    isDirty: hasEdits(draft) || (sent ? hasEdits(sent.draft) : draft.taps.length > 0),
+    isDirty: hasEdits(draft) || (sent && hasEdits(sent.draft)) || (draft.taps.length > 0 && !isSaving),
     isSaving,
     error,
     notice,

@@ -153,6 +153,12 @@ describe('two people who loaded the same sheet', () => {
   })
 })
 
+test('a hit point leaves the rest of the sheet the very same objects', () => {
+  const table = campaign({ purses: [ana()] })
+  const { sheet } = save(table, dm, () => ({ hp: 9 })).purses[0] ?? {}
+  expect(sheet?.skills).toBe(table.purses[0]?.sheet?.skills)
+})
+
 test('putting an item on changes no other, and taking it off leaves it as it was', () => {
   const goods = [holding(), holding({ id: 'torch', name: 'Torch' })]
   const table = campaign({ purses: [ana()], holdings: goods })

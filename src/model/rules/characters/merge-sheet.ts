@@ -3,6 +3,8 @@ import { must } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 
+export const changedElsewhere = 'This character changed elsewhere. Export your draft, reload and retry.'
+
 interface SentSheet {
   /** The sheet as the client loaded it. */
   before: CharacterSheet
@@ -32,7 +34,7 @@ export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterS
 /** Refuses what was changed here and elsewhere, unless both made the same of it. */
 function isLeftAlone(before: unknown, sent: unknown, current: unknown): boolean {
   if (sameParts(before, sent) || sameParts(sent, current)) return true
-  must(sameParts(before, current), 'This character changed elsewhere. Export your draft, reload and retry.')
+  must(sameParts(before, current), changedElsewhere)
   return false
 }
 

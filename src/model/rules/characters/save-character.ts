@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
+import { settled } from '../../base/settled.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import {
@@ -100,12 +101,22 @@ export function applyCharacterCommand(
     )
 }
 
-/** The sheet as it is stored. A picture that stays is neither read again nor copied: it can be larger than all the rest. */
-function checkedSheet(purse: Purse, before: CharacterSheet, sheet: CharacterSheet): CharacterSheet {
-  const next = sheetWithoutPossessions(sheet)
-  if (sheet.portrait !== before.portrait) return parseOrRefuse(characterSheetSchema, next)
-  const portrait = purse.sheet?.portrait ?? ''
-  return { ...parseOrRefuse(characterSheetSchema, { ...next, portrait: '' }), portrait }
+/**
+ * The sheet as it is stored; what didn't change are the same objects as before. A picture that stays isn't even read
+ * again: it can be larger than all the rest.
+ */
+function checkedSheet({ sheet: stored }: Purse, before: CharacterSheet, sheet: CharacterSheet): CharacterSheet {
+  const isSamePortrait = sheet.portrait === before.portrait
+  const next = sheetWithoutPossessions(isSamePortrait ? { ...sheet, portrait: '' } : sheet)
+  const read = {
+    ...parseOrRefuse(characterSheetSchema, next),
+    ...(isSamePortrait && { portrait: stored?.portrait ?? '' }),
+  }
+  const fields = Object.entries(read).map(([field, value]) => [
+    field,
+    settled<unknown>(value, stored?.[field as keyof CharacterSheet]),
+  ])
+  return Object.fromEntries(fields) as CharacterSheet
 }
 
 function worthOf({ id, name, kind = 'item', unitCopper = 0, quantity }: SheetEquipmentLine) {

@@ -9,12 +9,16 @@ import { someCharacters } from './some-characters.ts'
 export const randomCharacterCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const purse = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))
-    const before = purse
+    const now = purse
       ? characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
       : blankCharacterSheet()
-    const equipment = before.equipment
-      .slice(chance.below(2))
-      .map((line) => ({ ...line, equipped: chance.below(2) === 0 }))
+    // Some loaded the sheet a while ago.
+    const before = { ...now, ...(chance.below(3) === 0 && { background: 'As it was' }) }
+    const torch = { name: 'Torch', quantity: 1, notes: '', weight: 1, equipped: false }
+    const equipment = [
+      ...before.equipment.slice(chance.below(2)).map((line) => ({ ...line, equipped: chance.below(2) === 0 })),
+      ...(chance.below(3) ? [] : [torch]),
+    ]
     const sheet = { ...before, notes: `Round ${chance.below(99)}`, ...(chance.below(2) && { equipment }) }
     return { kind: 'character', purseId: purse?.id, before, sheet }
   },
@@ -50,7 +54,8 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
     visibility: chance.pick(['party', 'player', 'dm'] as const),
     purseId: chance.pick(purses)?.id,
   }),
-  // Whoever left the party is the next to come back, or soon nobody would be there to trade. Hidden ones stay hidden.
+  // Whoever left the party is the next to come back, or soon nobody would be there to trade. Hidden ones stay hidden,
+  // and a sheet that players don't see stays closed.
   (table, chance) => {
     const places = table.purses
       .filter(({ id, kind }) => kind === 'character' && !isExchangeTreasury(table, id))
@@ -58,7 +63,7 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
       .filter(({ visible, downtime }) => visible && !downtime)
     const left = places.find(({ inParty }) => !inParty)
     const before = left ?? chance.pick(places)
-    const sheetVisible = chance.below(2) === 0
+    const sheetVisible = before?.sheetVisible === true && chance.below(9) > 0
     const place = { inParty: left !== undefined, locationId: null, visible: true, sheetVisible }
     return { kind: 'character-position', purseId: before?.purseId, before, ...place }
   },
