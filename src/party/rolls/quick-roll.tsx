@@ -48,9 +48,10 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
   const isLast = last === place
   const isNext = kind === 'damage' && last === `attack ${rollKey} ${label.replace(/damage$/, 'attack')}`
   const canRoll = !isDisabled && (!isManual || total !== undefined)
+  const look = [isManual && 'manual', isLine && 'line'].filter(Boolean).join('-')
 
   return (
-    <div className={clsx('quick-roll', isLine && 'quick-roll--line', isManual && 'quick-roll--manual')}>
+    <div className={clsx('quick-roll', look && `quick-roll--${look}`)}>
       {isManual && (
         <label className="contents">
           <span className="quick-roll-label">
@@ -128,7 +129,9 @@ const modeIcons = {
 function LineResult({ roll, isLast }: { roll: CharacterRoll; isLast: boolean }) {
   return (
     <>
-      <strong data-tone={isLast ? 'paper' : undefined}>{roll.total}</strong>
+      <strong className="quick-roll-total" data-tone={isLast ? 'paper' : undefined}>
+        {roll.total}
+      </strong>
       <span className="read-aloud"> · </span>
       <span className="quick-roll-made">{madeOf(roll)}</span>
     </>
