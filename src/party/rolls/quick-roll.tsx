@@ -6,7 +6,7 @@ import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { CharacterRoll, RollRequest } from '#model/records/characters/character-roll.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { parseDiceFormula, type RollMode } from '#model/rules/dice/roll-formula.ts'
-import { type SheetRoll, sheetRollFormula } from '#model/rules/dice/sheet-roll-formula.ts'
+import { sheetRollFormula } from '#model/rules/dice/sheet-roll-formula.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { RollSlip } from '#shell/dice/roll-slip.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -34,23 +34,24 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
   const [mode, setMode] = useState<RollMode>('normal')
   const [typed, setTyped] = useState('')
   const total = isManual ? readManualTotal(typed) : undefined
-  const { sheet } = open
-  const hasModes = !isManual && isSingleD20(rollOf(sheet, kind, rollKey)?.formula)
-
+  const hasModes = !isManual && isSingleD20(open.sheet, kind, rollKey)
+  // Attacks and spells may change places, so the label is part of it.
+  const place = `${kind} ${rollKey} ${label}`
   const { result, last, isRolling, fault, roll } = useSheetRoll(open, {
-    place: placeOf(sheet, kind, rollKey),
+    place,
     ask: { kind, key: rollKey, mode: hasModes ? mode : 'normal', manual: isManual, total },
     onDone: (done) => {
       setTyped('')
       onRoll(`${label.replace(/ [-+−]\d+$/, '')} ${done.total}`)
     },
   })
-  const isLast = result !== undefined && last === placeOf(sheet, kind, rollKey)
-  const isNext = kind === 'damage' && last === placeOf(sheet, 'attack', rollKey)
+  const isLast = last === place
+  const isNext = kind === 'damage' && last === `attack ${rollKey} ${label.replace(/damage$/, 'attack')}`
   const canRoll = !isDisabled && (!isManual || total !== undefined)
+  const look = [isManual && 'manual', isLine && 'line'].filter(Boolean).join('-')
 
   return (
-    <div className={clsx('quick-roll', isLine && 'quick-roll--line', isManual && 'quick-roll--manual')}>
+    <div className={clsx('quick-roll', look && `quick-roll--${look}`)}>
       {isManual && (
         <label className="contents">
           <span className="quick-roll-label">
@@ -69,7 +70,7 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
         </label>
       )}
       <Button
-        variant={isNext && !isDisabled ? 'primary' : 'secondary'}
+        variant={isNext ? 'primary' : 'secondary'}
         disabled={!canRoll}
         // Still in focus while the answer is on its way, for whoever rolls again with the keyboard.
         aria-disabled={isRolling}
@@ -128,7 +129,9 @@ const modeIcons = {
 function LineResult({ roll, isLast }: { roll: CharacterRoll; isLast: boolean }) {
   return (
     <>
-      <strong data-tone={isLast ? 'paper' : undefined}>{roll.total}</strong>
+      <strong className="quick-roll-total" data-tone={isLast ? 'paper' : undefined}>
+        {roll.total}
+      </strong>
       <span className="read-aloud"> · </span>
       <span className="quick-roll-made">{madeOf(roll)}</span>
     </>
@@ -139,22 +142,10 @@ function madeOf({ source, dice, modifier, mode }: CharacterRoll): string {
   return source === 'manual' ? 'Manual result' : `${dice.join(', ')} ${signedNumber(modifier)} · ${mode}`
 }
 
-function rollOf(sheet: CharacterSheet, kind: string, key = ''): SheetRoll | undefined {
+/** Only a single d20 has advantage. */
+function isSingleD20(sheet: CharacterSheet, kind: string, key = ''): boolean {
   try {
-    return sheetRollFormula(sheet, kind, key)
-  } catch {
-    return undefined
-  }
-}
-
-/** Names the place of a roll on its sheet. Attacks and spells may change places, so their name is part of it. */
-function placeOf(sheet: CharacterSheet, kind: string, key?: string): string {
-  return [kind, key, rollOf(sheet, kind, key)?.label].join(' ')
-}
-
-function isSingleD20(formula = ''): boolean {
-  try {
-    const { count, sides } = parseDiceFormula(formula)
+    const { count, sides } = parseDiceFormula(sheetRollFormula(sheet, kind, key).formula)
     return count === 1 && sides === 20
   } catch {
     return false

@@ -1,8 +1,8 @@
-import { createContext, type ReactNode, use, useState } from 'react'
+import { createContext, type ReactNode, use, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
-import { useCommandId } from '#ledger/use-command-id.ts'
 import { type CharacterRoll, largestManualTotal, type RollRequest } from '#model/records/characters/character-roll.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 
@@ -39,17 +39,19 @@ interface SheetRoll {
 export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll) {
   const shared = use(SheetRollsContext)
   if (!shared) throw new Error('Rolls of a sheet stand within SheetRolls.')
-  const request = { id: open.id, revision: open.revision, ...ask }
-  const { commandId: requestKey, renew } = useCommandId(JSON.stringify(request))
+  const asked = useRef({ inputs: '', requestKey: '' })
   const [isRolling, setRolling] = useState(false)
   const [fault, setFault] = useState('')
   const roll = async () => {
     if (isRolling) return
+    const request = { id: open.id, revision: open.revision, ...ask }
+    const inputs = JSON.stringify(request)
+    if (asked.current.inputs !== inputs) asked.current = { inputs, requestKey: randomId() }
     setRolling(true)
     setFault('')
     try {
-      const done = await SheetRouter('sheets/roll', { ...request, requestKey })
-      renew()
+      const done = await SheetRouter('sheets/roll', { ...request, requestKey: asked.current.requestKey })
+      asked.current.inputs = ''
       shared.keep(place, done)
       publishRoll(done)
       onDone(done)
