@@ -1,5 +1,6 @@
+import { PDFDocument, PDFHexString } from 'pdf-lib'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { filledSheet } from './filled-sheet.ts'
 import { phone, travel } from './travel.ts'
 
@@ -16,6 +17,17 @@ async function photographed(page: Page, lines: string[]): Promise<Buffer> {
     return canvas.toDataURL('image/png')
   }, lines)
   return Buffer.from(picture.replace(/^.*,/, ''), 'base64')
+}
+
+/** Says that it is encrypted, with a key that no empty password gives. */
+async function lockedPdf(): Promise<Buffer> {
+  const document = await PDFDocument.create()
+  document.addPage()
+  const { context } = document
+  const key = PDFHexString.of('7a'.repeat(32))
+  context.trailerInfo.Encrypt = context.obj({ Filter: 'Standard', V: 1, R: 2, O: key, U: key, P: -4 })
+  context.trailerInfo.ID = context.obj([key, key])
+  return Buffer.from(await document.save({ useObjectStreams: false }))
 }
 
 test('a character comes in from a filled PDF and from a picture, later without a connection too', async () => {
@@ -41,9 +53,15 @@ test('a character comes in from a filled PDF and from a picture, later without a
   await file.setInputFiles(await filledSheet({ photo }))
   await page.getByText('Character sheet imported.').waitFor()
   await page.getByText(/^Page 2: scanned text/).waitFor()
-  await page.getByRole('button', { name: '2014 character sheet' }).click()
+  await page.getByText('Fighter 4 · Hill dwarf').waitFor()
+  await page.getByRole('button', { name: /^2014 character sheet/ }).click()
   await page.getByText('The old library').waitFor()
-  expect(await page.getByText('Hill dwarf').count()).toBeGreaterThan(0)
+
+  const pdf = { name: 'hero.pdf', mimeType: 'application/pdf' }
+  await file.setInputFiles({ ...pdf, buffer: await lockedPdf() })
+  await page.getByText('This PDF is locked with a password.').waitFor()
+  await file.setInputFiles({ ...pdf, buffer: Buffer.from('%PDF-1.7\nand nothing more') })
+  await page.getByText('This PDF can’t be opened. It may be damaged.').waitFor()
 
   await page.context().setOffline(true)
   await page.reload()

@@ -217,6 +217,20 @@ describe('a sheet that came as texts', () => {
     })
   })
 
+  test('changes no number by a text that can’t be understood, and no bonus by a score that explains it', () => {
+    const skills = [{ name: 'Stealth', bonus: '+7' }]
+    const first = send(campaign(), dm, { armorClass: '17', hitPoints: '31', initiative: '+3', skills })
+    const abilities = { dex: { score: '16', modifier: '' } } as ImportedSheet['abilities']
+    const sent = { armorClass: '18 (shield)', hitPoints: '', initiative: '+3', skills, abilities }
+    expect(send(first, dm, sent, first.sheets[0]).purses[0]?.sheet).toMatchObject({
+      ac: 17,
+      maxHp: 31,
+      scores: { dex: 16 },
+      initiative: 0,
+      skills: { Stealth: { rank: 0, extra: 4 } },
+    })
+  })
+
   test('brings a player neither experience nor strength', () => {
     expect(() => send(campaign(), player('ana'), { experience: '900' })).toThrow('Ask the DM to change Experience.')
     const abilities = { str: { score: '18', modifier: '' } } as ImportedSheet['abilities']

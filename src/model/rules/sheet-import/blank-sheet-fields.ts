@@ -3,10 +3,11 @@ import { abilityKeys } from '../../records/characters/abilities.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
+import { legacySheetFields } from './legacy-sheet-fields.ts'
 import { sheetAbilities } from './sheet-fields.ts'
 import { sheetFromLegacy } from './sheet-from-legacy.ts'
 
-/** A field that an imported sheet left blank, and that nobody has filled in since. */
+/** A field that an imported sheet left blank or unclear, and that nobody has filled in since. */
 export interface BlankSheetField {
   label: string
   /** The imported sheet with this one field filled in. */
@@ -34,18 +35,19 @@ const textFields: readonly TextField[] = [
 /** What somebody still has to fill in after a character came from a file. */
 export function blankSheetFields(reading: SheetReading, sheet: CharacterSheet): BlankSheetField[] {
   const untouched = [blankCharacterSheet(), sheetFromLegacy(undefined)]
+  const found = new Set(legacySheetFields(reading))
   const isDefault = (field: keyof CharacterSheet) =>
     untouched.some((blank) => sameCanonical(blank[field], sheet[field]))
   return [
     ...textFields
-      .filter(({ source, fields }) => !reading[source].trim() && fields.every(isDefault))
+      .filter(({ fields }) => fields.every((field) => !found.has(field) && isDefault(field)))
       .map(({ label, source, now }) => ({
         label,
         now: now(sheet),
         fill: <Reading extends SheetReading>(filled: Reading, text: string) => ({ ...filled, [source]: text }),
       })),
     ...abilityKeys
-      .filter((key) => !reading.abilities[key].score.trim() && sheet.scores[key] === untouched[0]?.scores[key])
+      .filter((key) => !found.has(`scores.${key}`) && sheet.scores[key] === untouched[0]?.scores[key])
       .map((key) => ({
         label: sheetAbilities[key],
         now: String(sheet.scores[key]),

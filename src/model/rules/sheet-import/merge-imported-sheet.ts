@@ -20,12 +20,14 @@ export function mergeImportedSheet(
   const take = <F extends SheetField>(field: F) => {
     merged[field] = imported[field]
   }
-  const fields = (Object.keys(imported) as SheetField[]).filter((field) => field !== 'version' && mayChange(field))
-  for (const field of fields) if (!supplied || supplied.includes(field)) take(field)
+  const taken = (Object.keys(imported) as SheetField[]).filter(
+    (field) => field !== 'version' && mayChange(field) && (!supplied || supplied.includes(field)),
+  )
+  taken.forEach(take)
   if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
 
   // Land and ships have deeds and a history in the campaign, which no file brings back.
-  if (merged.equipment !== sheet.equipment)
+  if (taken.includes('equipment'))
     merged.equipment = [
       ...sheet.equipment.filter(({ kind }) => kind === 'property'),
       ...imported.equipment.filter(({ kind }) => kind !== 'property').map(({ id: _, ...item }) => item),

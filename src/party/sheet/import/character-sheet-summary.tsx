@@ -1,9 +1,11 @@
 import { FileUp } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { byAbility } from '#model/records/characters/abilities.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
@@ -36,9 +38,7 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const isDm = seat.role === 'dm'
   const isReadOnly = isDm ? purse.sheetReadOnlyForDm === true : !purse.editingAllowed
   const mayImport = !isReadOnly && (isDm || (!joined && seat.purseIds.includes(purseId)))
-  const imported = importedSheetOf(table, purseId)
-  const sheet = characterSheetView(purse, table.holdings, imported)
-  const blanks = imported ? blankSheetFields(imported, sheet) : []
+  const { imported, sheet, blanks } = importOf(table, purse)
   const shown = imported && shownSheet(imported, sheet, blanks)
   const href = `/characters?id=${encodeURIComponent(partySheetId(purseId))}`
   return (
@@ -57,7 +57,7 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
           <ImportedSheetReadout sheet={shown} />
         </FoldSection>
       )}
-      {imported && blanks.length > 0 && <BlankFields imported={imported} blanks={blanks} disabled={isReadOnly} />}
+      {imported && blanks.length > 0 && <BlankFields purseId={purseId} blanks={blanks} disabled={isReadOnly} />}
       {!imported && mayImport && (
         <p className="small hint">
           Import a filled PDF, scan, image or JSON export. Review extracted values against the original.
@@ -65,6 +65,12 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
       )}
     </section>
   )
+}
+
+function importOf(table: CampaignTable, purse: Purse) {
+  const imported = importedSheetOf(table, purse.id)
+  const sheet = characterSheetView(purse, table.holdings, imported)
+  return { imported, sheet, blanks: imported ? blankSheetFields(imported, sheet) : [] }
 }
 
 /** The imported sheet with what the campaign knows better; what nobody has filled in yet stays blank. */
@@ -116,25 +122,35 @@ function ImportFile({ purse }: { purse: Purse }) {
 }
 
 interface BlankFieldsProps {
-  imported: ImportedSheet
+  purseId: string
   blanks: readonly BlankSheetField[]
   disabled: boolean
 }
 
-function BlankFields({ imported, blanks, disabled }: BlankFieldsProps) {
+function BlankFields({ purseId, blanks, disabled }: BlankFieldsProps) {
   const { updateSheet } = useLedgerActions()
+  const saving = useRef(Promise.resolve())
+  const save = async (label: string, text: string) => {
+    // Read only now: the field before this one may just have been saved.
+    const { table } = getSnapshot()
+    const purse = table?.purses.find(({ id }) => id === purseId)
+    if (!table || !purse) return
+    const { imported, blanks: left } = importOf(table, purse)
+    const blank = left.find((field) => field.label === label)
+    if (imported && blank) await updateSheet(blank.fill(imported, text), blank.fill(imported, blank.now))
+  }
   return (
     <>
       <p className="small">Still blank: {blanks.map(({ label }) => label).join(', ')}.</p>
       <div className="grid grid-cols-2 gap-4">
-        {blanks.map(({ label, fill, now }) => (
+        {blanks.map(({ label }) => (
           <FormField key={label} label={label}>
             <TextInput
               disabled={disabled}
               onBlur={({ currentTarget }) => {
                 const text = currentTarget.value.trim()
                 // A refused text stays in its field; a saved one leaves with it.
-                if (text) void updateSheet(fill(imported, text), fill(imported, now))
+                if (text) saving.current = saving.current.then(() => save(label, text))
               }}
             />
           </FormField>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -20,6 +20,7 @@ interface SheetImportProps {
 
 /** Brings in a character from a filled PDF, a picture or a JSON file. */
 export function SheetImport({ onImport, disabled = false, label = 'Import character sheet' }: SheetImportProps) {
+  const id = useId()
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const [reviewed, setReviewed] = useState<ReviewedSheet>()
@@ -40,7 +41,7 @@ export function SheetImport({ onImport, disabled = false, label = 'Import charac
       setReviewed(undefined)
     }, 'Import failed')
   return (
-    <div className="grid gap-1">
+    <div id={id} className="grid gap-1">
       <FileButton
         label={label}
         accept={sheetFileTypes}
@@ -53,6 +54,8 @@ export function SheetImport({ onImport, disabled = false, label = 'Import charac
       {reviewed && (
         <SheetReview
           {...reviewed}
+          // The button lost it while the file was read.
+          returnFocus={`[id="${id}"] button`}
           isBusy={isBusy}
           error={error}
           onUse={() => void use(reviewed)}

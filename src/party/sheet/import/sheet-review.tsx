@@ -13,14 +13,21 @@ interface SheetReviewProps extends ReviewedSheet {
   error: string
   onUse: () => void
   onClose: () => void
+  returnFocus: string
 }
 
 /** Shows what a file would bring, before anything of it is taken over. */
-export function SheetReview({ sheet, supplied, warnings, isBusy, error, onUse, onClose }: SheetReviewProps) {
+export function SheetReview(props: SheetReviewProps) {
+  const { sheet, supplied, warnings, isBusy, error, onUse, onClose, returnFocus } = props
   const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources } = sheet
   const missing = supplied ? missingFields(supplied) : []
   return (
-    <ThemedDialog open title="Review imported character" onOpenChange={(open) => !open && !isBusy && onClose()}>
+    <ThemedDialog
+      open
+      title="Review imported character"
+      returnFocus={returnFocus}
+      onOpenChange={(open) => !open && !isBusy && onClose()}
+    >
       <div className="grid gap-4">
         <p className="small">
           Compare these values with your original. Scans can misread numbers; missing fields use editor defaults. You
