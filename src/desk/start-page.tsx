@@ -7,10 +7,12 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewInboxLink } from '#shell/review/review-inbox-link.tsx'
 import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -40,7 +42,17 @@ export function StartPage() {
 
   return (
     <AppShell>
-      <FeatureHeader title={isDm ? 'Desk' : 'Home'} />
+      <FeatureHeader
+        title={isDm ? 'Desk' : 'Home'}
+        primary={
+          !isDm &&
+          purses.some(({ kind }) => kind === 'character') && (
+            <AppLink href="/characters" className={buttonClass('secondary')}>
+              Open character sheet
+            </AppLink>
+          )
+        }
+      />
       <div className="content max-w-3xl">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening your campaign…</p>}

@@ -5,6 +5,8 @@ import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { parseLegacyExperience, readyLevel, xpProgressText } from '#model/rules/characters/experience.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
@@ -57,9 +59,14 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
         disabled={isLocked}
         onChange={(allowed) => void allowEditing(allowed)}
       />
-      <button type="button" className={buttonClass('secondary')} onClick={onInventory}>
-        <Backpack size={15} aria-hidden /> Inventory
-      </button>
+      <div className="profile-ways">
+        <AppLink href={characterSheetHref(purse.id)} className={buttonClass('secondary')}>
+          Open sheet
+        </AppLink>
+        <button type="button" className={buttonClass('secondary')} onClick={onInventory}>
+          <Backpack size={15} aria-hidden /> Inventory
+        </button>
+      </div>
     </li>
   )
 }

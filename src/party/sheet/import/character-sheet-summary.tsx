@@ -3,7 +3,6 @@ import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
-import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -13,6 +12,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { type BlankSheetField, blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -40,7 +40,7 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const mayImport = !isReadOnly && (isDm || (!joined && seat.purseIds.includes(purseId)))
   const { imported, sheet, blanks } = importOf(table, purse)
   const shown = imported && shownSheet(imported, sheet, blanks)
-  const href = `/characters?id=${encodeURIComponent(partySheetId(purseId))}`
+  const href = characterSheetHref(purseId)
   return (
     <section className="import-brief" aria-label="Character sheet">
       {hasScreen(href) && (
