@@ -60,6 +60,9 @@ async function ask<Name extends keyof ServerFunctions>(
   }
 }
 
+/** They name the time of a line, or since when there are groups, which is another one when all is done again. */
+const namesTimes = /^ledger-void$|^party-(?:split|merge|group)/
+
 /** What somebody at this seat might do next; players mostly ask for what is theirs. */
 function nextCommand({ table, purseIds }: Pick<RoomResponse, 'table' | 'purseIds'>, chance: Chance): object {
   const { purses = [] } = table
@@ -67,8 +70,7 @@ function nextCommand({ table, purseIds }: Pick<RoomResponse, 'table' | 'purseIds
   const makers = purseIds.length > 0 ? forPlayers : randomCommands
   try {
     const command = chance.pick(makers)?.({ ...(table as CampaignTable), purses: own }, chance)
-    // Reversing names the time of a line, which is another one when all is done again.
-    return command && command.kind !== 'ledger-void' ? command : {}
+    return command && !namesTimes.test(command.kind) ? command : {}
   } catch (error) {
     // What can't even be planned is asked for all the same.
     if (error instanceof Refusal) return { kind: 'buy' }
