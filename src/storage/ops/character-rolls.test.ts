@@ -1,13 +1,14 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { changeCampaign } from '../db/change-table.ts'
-import { setSeat } from '../device/seat.ts'
+import { defaultSeat, setSeat } from '../device/seat.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { readDeviceRolls, rollOnDevice } from './character-rolls.ts'
 import { runDeviceCommand } from './run-command.ts'
 
 beforeEach(emptyDevice)
 beforeEach(() => changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })] })))
+afterEach(() => setSeat(defaultSeat))
 
 const request = (requestKey: string) => ({ requestKey, revision: 0, kind: 'custom', formula: '40d1000' }) as const
 const [first, second] = [request('the-first-request'), request('the-second-request')]
@@ -24,7 +25,7 @@ test('a request gets one roll, however often it comes and whatever happened sinc
 })
 
 test('a player rolls for the own characters only', async () => {
-  setSeat({ role: 'player', purseIds: ['ana'], shopIds: [], openedAt: 0, elevated: false })
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   await rollOnDevice('ana', first)
   await expect(rollOnDevice('ben', first)).rejects.toThrow('You do not control this character.')
   await expect(readDeviceRolls('ben')).rejects.toThrow('You do not control this character.')
