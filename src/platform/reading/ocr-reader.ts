@@ -58,8 +58,10 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
     await worker.setParameters({
       tessedit_pageseg_mode: PSM.AUTO,
       preserve_interword_spaces: '1',
-      // Pictures don't tell theirs, and each guess would be reported as an error.
+      // Without it, the columns of a sheet are taken for one.
       user_defined_dpi: '300',
+      // What the engine notes about a picture would stand among the page's errors.
+      debug_file: '/dev/null',
     })
   } catch (error) {
     await close()
