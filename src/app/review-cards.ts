@@ -7,4 +7,5 @@ const decisionCards = () => import('../encounters/journal/decision-cards.tsx')
 export const reviewCards: ReviewCards = {
   payment: lazy(async () => ({ default: (await decisionCards()).PaymentDecisionCard })),
   loan: lazy(async () => ({ default: (await decisionCards()).LoanDecisionCard })),
+  group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
 }

@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useState } from 'react'
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -15,6 +16,7 @@ import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { SplitPartyButton } from './groups/split-party-button.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { ProfileCard } from './characters/profile-card.tsx'
 import { CombinedWealth } from './combined-wealth.tsx'
@@ -72,7 +74,14 @@ export function PartyScreen() {
     <AppShell>
       <FeatureHeader
         title={isDm ? 'Party' : 'Inventory & purse'}
-        primary={isDm && <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />}
+        primary={
+          isDm && (
+            <>
+              <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />
+              {!isLocked && <SplitPartyButton />}
+            </>
+          )
+        }
       >
         <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={setSection} />
       </FeatureHeader>
@@ -80,6 +89,7 @@ export function PartyScreen() {
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
           {!ready && !fault && <p role="status">Loading…</p>}
+          <PartyGroups isDm={isDm} section={section} />
           {table && section === 'characters' && (
             <Characters
               purses={purses}
@@ -147,6 +157,20 @@ export function PartyScreen() {
       )}
     </AppShell>
   )
+}
+
+/** Few parties are split: what tells of groups loads when one is. */
+const PartyGroupsPanel = lazy(async () => ({
+  default: (await import('./groups/party-groups-panel.tsx')).PartyGroupsPanel,
+}))
+const PlayerGroupPanel = lazy(async () => ({
+  default: (await import('./groups/player-group-panel.tsx')).PlayerGroupPanel,
+}))
+
+function PartyGroups({ isDm, section }: { isDm: boolean; section: PartySection }) {
+  const isSplit = useLedgerValue(isPartySplit)
+  if (!isSplit || (isDm && section !== 'characters')) return null
+  return <Suspense fallback={null}>{isDm ? <PartyGroupsPanel /> : <PlayerGroupPanel />}</Suspense>
 }
 
 interface WalletButtonProps {

@@ -11,6 +11,8 @@ export interface CheckOptions {
   relaxed?: boolean
   /** The table this one came from: what both share needs no second look. */
   before?: CampaignTable
+  /** The party's groups are judged later, at the end of a batch. */
+  groupsLater?: boolean
 }
 
 export type CampaignCheck = (table: CampaignTable, options: CheckOptions) => void

@@ -12,6 +12,8 @@ export interface ApplyOptions {
   staged?: boolean
   /** Collects such shortfalls over a batch instead of refusing at once. */
   merchantShortfalls?: string[]
+  /** Collects the groups that a batch empties for now instead of refusing at once: its last command may fill them. */
+  emptiedGroups?: Set<string>
   /** The client that built the command can't show these price rules: a price they change is refused. */
   marketEventsUnsupported?: boolean
   factionsUnsupported?: boolean

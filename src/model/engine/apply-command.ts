@@ -47,7 +47,7 @@ export function runCommand(
 
   // What a command wrote is read as strictly as what is stored: a section that fails later would lock the campaign.
   after = inIdOrder(withReadJournal(after), before)
-  assertCampaign(after, { relaxed: options.preview, before })
+  assertCampaign(after, { relaxed: options.preview, before, groupsLater: options.emptiedGroups !== undefined })
   return after
 }
 

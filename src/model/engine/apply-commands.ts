@@ -1,12 +1,14 @@
 import { refuse } from '../base/refusal.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
+import { assertGroupHasMembers } from '../commands/groups/group-checks.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { validatePartyGroups } from '../checks/world/validate-party-groups.ts'
 import { applyCommand } from './apply-command.ts'
 
 /**
- * Applies several commands in their order, all or none. Merchants who can't pay, and whose purse the seller may not know,
- * refuse the whole batch at its end.
+ * Applies several commands in their order, all or none. What one of them leaves wrong, a later one may put right: merchants
+ * who can't pay, and whose purse the seller may not know, and the party's groups are judged once, at the end.
  */
 export function applyCommands(
   table: CampaignTable,
@@ -15,9 +17,14 @@ export function applyCommands(
   optionsFor: (command: unknown) => ApplyOptions = () => ({}),
 ): CampaignTable {
   const merchantShortfalls: string[] = []
+  const emptiedGroups = new Set<string>()
   const after = commands.reduce<CampaignTable>(
-    (current, command) => applyCommand(current, actor, command, { ...optionsFor(command), merchantShortfalls }),
+    (current, command) =>
+      applyCommand(current, actor, command, { ...optionsFor(command), merchantShortfalls, emptiedGroups }),
     table,
   )
-  return merchantShortfalls[0] === undefined ? after : refuse(merchantShortfalls[0])
+  if (merchantShortfalls[0] !== undefined) refuse(merchantShortfalls[0])
+  for (const groupId of emptiedGroups) assertGroupHasMembers(after, groupId)
+  validatePartyGroups(after)
+  return after
 }

@@ -2,6 +2,7 @@ import { z } from '../base/schema.ts'
 import { characterCommands } from '../commands/characters/index.ts'
 import type { CommandDefinition } from '../commands/define-command.ts'
 import { financeCommands } from '../commands/finance/index.ts'
+import { groupCommands } from '../commands/groups/index.ts'
 import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { libraryCommands } from '../commands/library/index.ts'
@@ -20,6 +21,7 @@ const definitions = [
   ...financeCommands,
   ...journalCommands,
   ...placeCommands,
+  ...groupCommands,
   ...npcCommands,
   ...shopCommands,
   ...propertyCommands,

@@ -30,11 +30,14 @@ const rules: readonly WorldRule[] = [
 
 /**
  * Refuses a campaign whose maps, people and places don't fit together. `relaxed`: the table is a projection that may
- * lack records, so references to others are not followed.
+ * lack records, so references to others are not followed. `groupsLater`: a batch isn't over, which may put them right.
  */
-export function validateWorld(table: CampaignTable, { relaxed = false }: { relaxed?: boolean } = {}): void {
+export function validateWorld(
+  table: CampaignTable,
+  { relaxed = false, groupsLater = false }: { relaxed?: boolean; groupsLater?: boolean } = {},
+): void {
   const campaign = indexCampaign(table)
-  for (const check of rules) check(campaign, relaxed)
+  for (const check of rules) if (check !== assertPartyGroups || !groupsLater) check(campaign, relaxed)
 }
 
 const assertDistinctIds = remembered((world: WorldState) => {

@@ -8,6 +8,7 @@ import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
 import { defineCommand } from '../define-command.ts'
+import { moveGroup } from '../groups/move-group.ts'
 
 /** The DM moves the party to a place, or to none in particular. */
 export const partyLocation = defineCommand({
@@ -24,7 +25,14 @@ export const partyLocation = defineCommand({
   }),
   run(context, { before, locationId, beforePosition, journeyId, groupId = mainGroupId }) {
     context.assertDm()
-    must(groupId === mainGroupId, 'Groups that split off from the party can’t be moved here yet.')
+    if (groupId !== mainGroupId)
+      return moveGroup(context, {
+        groupId,
+        seenLocationId: before,
+        seenPosition: beforePosition,
+        locationId,
+        journeyId,
+      })
     const { market: stored, world } = context.before.journal
     const market = readMarket(stored)
     must(market.currentLocationId === before, 'The party moved elsewhere. Refresh before changing location.')

@@ -35,9 +35,9 @@ export function reachRefusal(table: CampaignTable, purseId: string, label: strin
   return `${label} isn't where ${name}'s group (${groupBadge(table, groupId).name}) is.`
 }
 
-/** Whether one place is the other, or lies in it. */
-export function locationsOverlap(market: MarketState, a?: string | null, b?: string | null): boolean {
-  if (!a || !b) return false
+/** Whether one place is the other, or lies in it. Those who are at no particular place are together, too. */
+export function locationsOverlap(market: MarketState, a: string | null, b: string | null): boolean {
+  if (a === null || b === null) return a === b
   const contains = (outer: string, inner: string) => locationChain(market, inner).some(({ id }) => id === outer)
   return a === b || contains(a, b) || contains(b, a)
 }

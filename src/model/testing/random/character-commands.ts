@@ -50,7 +50,8 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
     visibility: chance.pick(['party', 'player', 'dm'] as const),
     purseId: chance.pick(purses)?.id,
   }),
-  // Whoever left the party is the next to come back, or soon nobody would be there to trade. Hidden ones stay hidden.
+  // Whoever left the party is the next to come back, or soon nobody would be there to trade. Hidden ones stay hidden,
+  // and a sheet that players don't see stays closed.
   (table, chance) => {
     const places = table.purses
       .filter(({ id, kind }) => kind === 'character' && !isExchangeTreasury(table, id))
@@ -58,7 +59,7 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
       .filter(({ visible, downtime }) => visible && !downtime)
     const left = places.find(({ inParty }) => !inParty)
     const before = left ?? chance.pick(places)
-    const sheetVisible = chance.below(2) === 0
+    const sheetVisible = before?.sheetVisible === true && chance.below(9) > 0
     const place = { inParty: left !== undefined, locationId: null, visible: true, sheetVisible }
     return { kind: 'character-position', purseId: before?.purseId, before, ...place }
   },

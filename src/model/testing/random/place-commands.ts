@@ -8,7 +8,7 @@ import { blackMarketMarkupMode } from '../../rules/prices/black-market.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** Places made here: others may be secret, and going there would tell of them. */
-const ownPlaces = ({ journal }: CampaignTable) =>
+export const ownPlaces = ({ journal }: CampaignTable) =>
   readMarket(journal.market).locations.filter(({ id }) => id.startsWith('place-'))
 
 const openShops = ['shop', 'smith'] as const

@@ -1,6 +1,7 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
+import { randomGroupCommands } from './group-commands.ts'
 import { randomItemCommands } from './item-commands.ts'
 import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
@@ -14,4 +15,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFinanceCommands,
   ...randomPlaceCommands,
   ...randomMarketCommands,
+  ...randomGroupCommands,
 ]

@@ -1,0 +1,83 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { groupBadge } from '../../rules/party/group-badge.ts'
+import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { defineCommand } from '../define-command.ts'
+import { storePlacement } from '../store-placement.ts'
+import { draftGroup, draftWorld } from './draft-group.ts'
+import {
+  assertGroup,
+  assertMayArrange,
+  assertNobodyLeaves,
+  assertNoPendingDowntime,
+  assertSplit,
+  checkGroupableCharacter,
+  isAboard,
+} from './group-checks.ts'
+
+/** What a group is called, and whether the others know where it is. */
+export const partyGroupEdit = defineCommand({
+  kind: 'party-group-edit',
+  batchable: true,
+  schema: z.strictObject({
+    before: z.string().max(500_000),
+    groupId: id,
+    name: trimmed(1, 60),
+    colour: z.enum(groupColours),
+    hidden: z.boolean(),
+  }),
+  run(context, { before: layout, groupId, name, colour, hidden }) {
+    assertMayArrange(context, layout)
+    assertSplit(context.before)
+    assertGroup(context.before, groupId)
+    if (groupId === mainGroupId) {
+      must(!hidden, "The main group's place can't be hidden.")
+      draftWorld(context).mainGroup = { name, colour }
+    } else {
+      const group = draftGroup(context, groupId)
+      Object.assign(group, { name, colour } satisfies Partial<PartyGroup>)
+      if (hidden) group.hidden = true
+      else delete group.hidden
+    }
+    context.writeEvent({ dmOnly: true, summary: `Group updated: ${name}` })
+  },
+})
+
+/** Puts one character into another group. */
+export const partyGroupAssign = defineCommand({
+  kind: 'party-group-assign',
+  batchable: true,
+  schema: z.strictObject({ before: z.string().max(500_000), purseId: id, groupId: id }),
+  run(context, { before: layout, purseId, groupId }) {
+    const { before } = context
+    assertMayArrange(context, layout)
+    assertNoPendingDowntime(before)
+    assertSplit(before)
+    assertGroup(before, groupId)
+    const purse = checkGroupableCharacter(before, purseId)
+    const current = activeGroupId(before, purseGroupId(before, purseId))
+    const { name } = groupBadge(before, groupId)
+    must(current !== groupId, `${purse.name} is already in ${name}.`)
+    const both = [current, groupId]
+    must(
+      !both.some((candidate) => openGroupJourney(before, candidate)),
+      'A group on a journey keeps its travellers. Stop or finish the journey first.',
+    )
+    must(
+      !both.some((candidate) => isAboard(before, candidate)),
+      'A group aboard a ship keeps its passengers. Land the group first.',
+    )
+    assertNobodyLeaves(context, [purseId])
+    const placement = characterPlacement(before, purse)
+    storePlacement(context, { ...placement, groupId })
+    context.writeEvent({
+      summary: `${purse.name} joined ${name}.`,
+      purseId,
+      ...(!placement.visible && { dmOnly: true }),
+    })
+  },
+})

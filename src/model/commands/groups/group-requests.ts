@@ -1,0 +1,111 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { dmReasonSchema } from '../../records/party/dm-reason.ts'
+import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
+import { isCharacterVisible } from '../../rules/party/character-placement.ts'
+import { groupBadge } from '../../rules/party/group-badge.ts'
+import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
+import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { draftWorld } from './draft-group.ts'
+import { assertGroup, assertLocation, assertNoPendingDowntime, assertSplit, placeText } from './group-checks.ts'
+import { makeRoomForRequest } from './make-room.ts'
+import { setGroupLocation } from './set-group-location.ts'
+
+/** A player asks the DM to move the group that their character is in. */
+export const partyGroupRequest = defineCommand({
+  kind: 'party-group-request',
+  schema: z.strictObject({
+    requestId: id,
+    groupId: id,
+    purseId: id,
+    locationId: id,
+    message: trimmed(0, 500).optional(),
+  }),
+  run(context, { requestId, groupId, purseId, locationId, message }) {
+    const { before, actor, now } = context
+    must(actor.role === 'player', 'Players ask to move their group; the DM moves it directly.')
+    must(actor.purseIds.includes(purseId), "Ask for your own character's group.")
+    assertSplit(before)
+    const purse = findById(before.purses, purseId)
+    const own = purse && isCharacterVisible(before, purse) ? purseGroupId(before, purseId) : undefined
+    must(
+      purse && own !== undefined && activeGroupId(before, own) === groupId,
+      'You can ask to move only a group your character is in.',
+    )
+    assertGroup(before, groupId)
+    assertLocation(before, locationId)
+    must(groupPlace(before, groupId).locationId !== locationId, 'Your group is already there.')
+    const requests = before.journal.world?.groupRequests ?? []
+    must(!findById(requests, requestId), 'This request was already sent.')
+    must(
+      !requests.some((request) => request.groupId === groupId && request.status === 'pending'),
+      'Your group already has a move waiting for the DM. Withdraw it first to ask again.',
+    )
+    makeRoomForRequest(context)
+    const world = draftWorld(context)
+    world.groupRequests ??= []
+    world.groupRequests.push({
+      id: requestId,
+      groupId,
+      purseId,
+      locationId,
+      ...(message && { message }),
+      status: 'pending',
+      createdAt: now,
+    })
+    const { name } = groupBadge(before, groupId)
+    context.writeEvent({ summary: `${purse.name} asked to move ${name} to ${placeText(before, locationId)}.`, purseId })
+  },
+})
+
+export const partyGroupRequestWithdraw = defineCommand({
+  kind: 'party-group-request-withdraw',
+  schema: z.strictObject({ requestId: id }),
+  run(context, { requestId }) {
+    const { actor, before } = context
+    const request = openRequest(context, requestId)
+    must(
+      actor.role === 'dm' || actor.purseIds.includes(request.purseId),
+      'Only the player who asked (or the DM) can withdraw this request.',
+    )
+    decide(context, requestId, { status: 'withdrawn' })
+    const { name } = groupBadge(before, request.groupId)
+    context.writeEvent({ summary: `Move request for ${name} withdrawn.`, purseId: request.purseId })
+  },
+})
+
+export const partyGroupRequestReview = defineCommand({
+  kind: 'party-group-request-review',
+  schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: dmReasonSchema.optional() }),
+  run(context, { requestId, approve, reason = { text: '', showToPlayer: false } }) {
+    context.assertDm()
+    const { before } = context
+    const { groupId, locationId, purseId } = openRequest(context, requestId)
+    const { name } = groupBadge(before, groupId)
+    if (approve) {
+      must(partyGroupIds(before).includes(groupId), 'This group merged. Deny the request instead.')
+      assertNoPendingDowntime(before)
+      must(!openGroupJourney(before, groupId), `${name} is on a journey. Stop it before moving the group.`)
+      setGroupLocation(context, groupId, locationId)
+    }
+    decide(context, requestId, approve ? { status: 'approved' } : { status: 'denied', reason })
+    const outcome = approve ? 'approved' : 'denied'
+    context.writeEvent({ summary: `${name}: move to ${placeText(before, locationId)} ${outcome}.`, purseId })
+  },
+})
+
+function openRequest({ before }: CommandContext, requestId: string): PartyGroupRequest {
+  const request = findById(before.journal.world?.groupRequests ?? [], requestId)
+  if (!request) return refuse('This request no longer exists.')
+  must(request.status === 'pending', 'This request is already decided.')
+  return request
+}
+
+function decide(context: CommandContext, requestId: string, outcome: Partial<PartyGroupRequest>): void {
+  const request = draftWorld(context).groupRequests?.find(({ id: known }) => known === requestId)
+  if (request) Object.assign(request, outcome, { decidedAt: context.now })
+}

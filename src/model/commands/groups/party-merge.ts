@@ -1,0 +1,88 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
+import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { groupBadge } from '../../rules/party/group-badge.ts'
+import { groupMembers } from '../../rules/party/group-members.ts'
+import { groupPlace } from '../../rules/party/party-groups.ts'
+import { locationsOverlap } from '../../rules/party/reach.ts'
+import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { storePlacement } from '../store-placement.ts'
+import { draftGroup, draftWorld } from './draft-group.ts'
+import { assertGroup, assertMayArrange, assertNoPendingDowntime, isAboard, placeText } from './group-checks.ts'
+import { setGroupLocation } from './set-group-location.ts'
+
+/** Groups that met go on as one; once all have, the party is whole again. */
+export const partyMerge = defineCommand({
+  kind: 'party-merge',
+  schema: z.strictObject({
+    before: z.string().max(500_000),
+    groupIds: z.array(id).min(2).max(6),
+    intoLocationId: id.nullable(),
+  }),
+  run(context, { before: layout, groupIds, intoLocationId }) {
+    const { before } = context
+    assertMayArrange(context, layout)
+    assertNoPendingDowntime(before)
+    const merging = [...new Set(groupIds)]
+    must(merging.length > 1, 'Choose at least two groups to merge.')
+    for (const groupId of merging) assertGroup(before, groupId)
+    for (const groupId of merging) assertMayMeet(context, groupId)
+
+    const places = merging.map((groupId) => groupPlace(before, groupId).locationId)
+    const market = readMarket(before.journal.market)
+    must(
+      places.every((a, index) => places.slice(index + 1).every((b) => locationsOverlap(market, a, b))),
+      'Merge needs every group at the same place. Move a group or plan a journey for it first.',
+    )
+    must(places.includes(intoLocationId), "Choose one of the groups' places for the merged group.")
+
+    const survivor = merging.includes(mainGroupId) ? mainGroupId : (merging[0] ?? mainGroupId)
+    for (const groupId of merging) if (groupId !== survivor) mergeGroup(context, groupId, survivor)
+    setGroupLocation(context, survivor, intoLocationId)
+
+    const world = draftWorld(context)
+    if (world.groups?.some(({ status }) => status === 'active')) {
+      const names = merging.map((groupId) => groupBadge(before, groupId).name)
+      context.writeEvent({ summary: `Groups merged: ${names.join(' + ')}.` })
+    } else {
+      delete world.mainGroup
+      context.writeEvent({ summary: `The party regrouped at ${placeText(before, intoLocationId)}.` })
+    }
+  },
+})
+
+function assertMayMeet({ before }: CommandContext, groupId: string): void {
+  const { name } = groupBadge(before, groupId)
+  must(!openGroupJourney(before, groupId), `Merge waits: ${name} is on a journey.`)
+  must(
+    !isAboard(before, groupId),
+    `Merge waits: ${name} is aboard a ship. Land the group where the others are, then merge.`,
+  )
+  must(!groupPlace(before, groupId).position, `Merge waits: ${name} is on the road. Move the group to a place first.`)
+}
+
+/** Ends a group: everybody in it goes on with the survivor, and what it waited for is over. */
+function mergeGroup(context: CommandContext, groupId: string, survivor: string): void {
+  const { before, now } = context
+  const { journeys = [] } = readWorld(before.journal.world)
+  const isPlanned = journeys.some(
+    (journey) => journey.groupId === groupId && (journey.status === 'proposed' || journey.status === 'planned'),
+  )
+  const { name } = groupBadge(before, groupId)
+  must(!isPlanned, `${name} has a journey planned. Withdraw or deny it before merging.`)
+  for (const purse of groupMembers(before, groupId))
+    storePlacement(context, { ...characterPlacement(before, purse), groupId: survivor })
+  const merged = { status: 'merged', mergedAt: now, mergedInto: survivor } as const
+  Object.assign(draftGroup(context, groupId), merged satisfies Partial<PartyGroup>)
+  const reason = { text: 'The group merged.', showToPlayer: true }
+  for (const request of draftWorld(context).groupRequests ?? [])
+    if (request.groupId === groupId && request.status === 'pending')
+      Object.assign(request, { status: 'withdrawn', decidedAt: now, reason } satisfies Partial<PartyGroupRequest>)
+}

@@ -1,0 +1,89 @@
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { characterPlacement, isCharacterVisible, isNpcCharacter } from './character-placement.ts'
+import { type GroupBadge, groupBadge } from './group-badge.ts'
+import { actorGroupIds, groupMembers } from './group-members.ts'
+import {
+  activeGroupId,
+  groupHasMapPosition,
+  groupMarket,
+  groupPlace,
+  isPartySplit,
+  partyGroupIds,
+} from './party-groups.ts'
+
+/** One group as somebody sees it. */
+export interface GroupSummary extends GroupBadge {
+  /** Where it is, in words. */
+  where: string
+  locationId: string | null
+  /** It stands out on a map, at no place. */
+  travelling: boolean
+  members: readonly Purse[]
+  /** How many of the members only the DM sees. */
+  hiddenMembers: number
+  /** Open shops within its reach that stand somewhere. */
+  shops: number
+}
+
+/** The main group first, then those that split off. */
+export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role'>): GroupSummary[] {
+  const { blackMarketActive } = readWorld(table.journal.world)
+  const openShops = table.shops.filter(
+    ({ locationId, closed, blackMarket }) => locationId && !closed && (!blackMarket || blackMarketActive),
+  )
+  return partyGroupIds(table).map((groupId) => {
+    const all = groupMembers(table, groupId)
+    const visible = all.filter((purse) => isCharacterVisible(table, purse))
+    const [market, travelling] = [groupMarket(table, groupId), groupHasMapPosition(table, groupId)]
+    return {
+      ...groupBadge(table, groupId),
+      where: groupPlaceLabel(table, groupId),
+      locationId: groupPlace(table, groupId).locationId,
+      travelling,
+      members: role === 'dm' ? all : visible,
+      hiddenMembers: role === 'dm' ? all.length - visible.length : 0,
+      shops: openShops.filter((shop) => isAtMarketLocation(shop, market, travelling)).length,
+    }
+  })
+}
+
+/** The own groups of a seat, and those of the others. */
+export function myAndOtherGroups(table: CampaignTable, seat: Pick<Actor, 'role' | 'purseIds'>) {
+  const own = actorGroupIds(table, seat)
+  const groups = groupSummaries(table, seat)
+  return { mine: groups.filter(({ id }) => own.includes(id)), others: groups.filter(({ id }) => !own.includes(id)) }
+}
+
+export function groupPlaceLabel(table: CampaignTable, groupId: string): string {
+  const { locationId, position } = groupPlace(table, groupId)
+  if (position) return position.description || 'On the road'
+  return placePath(table, locationId) || 'No particular place'
+}
+
+/** "Stormport · Docks": the region is known to everybody who is in it. */
+export function placePath({ journal }: Pick<CampaignTable, 'journal'>, locationId: string | null): string {
+  const chain = locationChain(readMarket(journal.market), locationId)
+  const named = chain.length > 1 ? chain.filter(({ kind }) => kind !== 'region') : chain
+  return named.map(({ name }) => name).join(' · ')
+}
+
+/** Those who travel with no group: on downtime, aboard a ship, or somewhere on their own. */
+export function awayCharacters(table: CampaignTable): Purse[] {
+  return table.purses.filter((purse) => {
+    if (purse.kind !== 'character') return false
+    const { inParty, downtime, shipId } = characterPlacement(table, purse)
+    return !inParty && (!isNpcCharacter(table, purse) || downtime !== undefined || shipId !== undefined)
+  })
+}
+
+/** What somebody on downtime comes back to; empty for those who don't come back to the party. */
+export function downtimeReturnLabel(table: CampaignTable, purse: Purse): string {
+  const { downtime } = characterPlacement(table, purse)
+  if (!downtime?.returnInParty) return ''
+  return isPartySplit(table) ? groupBadge(table, activeGroupId(table, downtime.returnGroupId)).name : 'the party'
+}

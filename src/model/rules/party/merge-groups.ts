@@ -1,0 +1,37 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { locationChain } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { hasPendingDowntime } from '../finance/pending-downtime.ts'
+import { openGroupJourney } from '../places/open-group-journey.ts'
+import { groupBadge } from './group-badge.ts'
+import { placePath } from './group-summaries.ts'
+import { groupPlace } from './party-groups.ts'
+import { locationsOverlap } from './reach.ts'
+
+/** Why groups can't merge now; empty when they can. */
+export function mergeProblem(table: CampaignTable, groupIds: readonly string[]): string {
+  if (groupIds.length < 2) return 'Choose at least two groups.'
+  if (hasPendingDowntime(table)) return 'Approve or cancel pending downtime before merging groups.'
+  for (const groupId of groupIds) {
+    const { name } = groupBadge(table, groupId)
+    if (openGroupJourney(table, groupId)) return `Merge waits: ${name} is on a journey.`
+    if (groupPlace(table, groupId).position) return `Merge waits: ${name} is on the road.`
+  }
+  const market = readMarket(table.journal.market)
+  const places = groupIds.map((groupId) => groupPlace(table, groupId).locationId)
+  if (places.every((a, index) => places.slice(index + 1).every((b) => locationsOverlap(market, a, b)))) return ''
+  const whereabouts = groupIds.map((groupId, index) => {
+    const path = placePath(table, places[index] ?? null)
+    return `${groupBadge(table, groupId).name} ${path ? `is at ${path}` : 'has no place'}`
+  })
+  return `Merge needs the groups at the same place. ${whereabouts.join('; ')}.`
+}
+
+/** Where groups that merge are together: the place that contains the others. */
+export function broadestPlace(table: CampaignTable, groupIds: readonly string[]): string | null {
+  const market = readMarket(table.journal.market)
+  const depth = (locationId: string) => locationChain(market, locationId).length
+  return groupIds
+    .map((groupId) => groupPlace(table, groupId).locationId)
+    .reduce((kept, next) => (kept !== null && next !== null && depth(kept) <= depth(next) ? kept : next))
+}

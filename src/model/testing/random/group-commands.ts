@@ -1,0 +1,78 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { groupColours, mainGroupColour } from '../../records/party/party-group.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { groupBadge } from '../../rules/party/group-badge.ts'
+import { partyLayoutFingerprint } from '../../rules/party/group-members.ts'
+import { activeGroupId, activeGroups, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
+import type { Chance } from './chance.ts'
+import type { CommandMaker } from './command-maker.ts'
+import { ownPlaces } from './place-commands.ts'
+import { someCharacters } from './some-characters.ts'
+
+const somePlace = (table: CampaignTable, chance: Chance) =>
+  chance.pick(ownPlaces(table))?.id ?? readMarket(table.journal.market).currentLocationId
+
+const freeColour = (table: CampaignTable, chance: Chance) => {
+  const taken = new Set([mainGroupColour, ...activeGroups(table).map(({ colour }) => colour)])
+  return chance.pick(groupColours.filter((colour) => !taken.has(colour)))
+}
+
+/** The party splits, changes its groups and meets again. */
+export const randomGroupCommands: readonly CommandMaker[] = [
+  (table, chance) => ({
+    kind: 'party-split',
+    before: partyLayoutFingerprint(table),
+    groups: [
+      {
+        id: `group-${chance.below(1_000_000)}`,
+        name: `Scouts ${chance.below(9)}`,
+        colour: freeColour(table, chance),
+        locationId: somePlace(table, chance),
+        memberIds: someCharacters(table.purses, 2, chance),
+        hidden: chance.below(2) === 0,
+      },
+    ],
+  }),
+  (table, chance) => {
+    const groupId = chance.pick(partyGroupIds(table)) ?? ''
+    const { colour } = groupBadge(table, groupId)
+    const hidden = chance.below(2) === 0
+    const name = `Watch ${chance.below(9)}`
+    return { kind: 'party-group-edit', before: partyLayoutFingerprint(table), groupId, name, colour, hidden }
+  },
+  (table, chance) => ({
+    kind: 'party-group-assign',
+    before: partyLayoutFingerprint(table),
+    purseId: someCharacters(table.purses, 1, chance)[0],
+    groupId: chance.pick(partyGroupIds(table)),
+  }),
+  (table, chance) => {
+    const groupIds = partyGroupIds(table).filter((_, index) => index < 2 || chance.below(2))
+    const intoLocationId = groupPlace(table, chance.pick(groupIds)).locationId
+    return { kind: 'party-merge', before: partyLayoutFingerprint(table), groupIds, intoLocationId }
+  },
+  (table, chance) => {
+    const groupId = chance.pick(partyGroupIds(table))
+    const { locationId: before, position } = groupPlace(table, groupId)
+    const beforePosition = position && JSON.stringify(position)
+    return { kind: 'party-location', groupId, before, beforePosition, locationId: somePlace(table, chance) }
+  },
+  (table, chance) => ({
+    kind: 'party-group-request',
+    requestId: `ask-${chance.below(1_000_000)}`,
+    groupId: chance.below(5) ? activeGroupId(table, purseGroupId(table, 'ana')) : chance.pick(partyGroupIds(table)),
+    purseId: 'ana',
+    locationId: chance.pick(ownPlaces(table))?.id,
+    message: chance.below(2) ? 'They wait for us there.' : undefined,
+  }),
+  ({ journal }, chance) => ({
+    kind: 'party-group-request-withdraw',
+    requestId: journal.world?.groupRequests?.find(({ status }) => status === 'pending' && chance.below(2) === 0)?.id,
+  }),
+  ({ journal }, chance) => ({
+    kind: 'party-group-request-review',
+    requestId: journal.world?.groupRequests?.findLast(({ status }) => status === 'pending')?.id,
+    approve: chance.below(2) === 0,
+    reason: { text: 'Not yet', showToPlayer: true },
+  }),
+]

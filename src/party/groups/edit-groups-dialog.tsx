@@ -1,0 +1,111 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type GroupColour, mainGroupId } from '#model/records/party/party-group.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { groupSummaries } from '#model/rules/party/group-summaries.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { chainGroupCommands } from './chain-group-commands.ts'
+import { GroupEditor, GroupRow } from './group-marks.tsx'
+import { companionTag, currentGroup } from './plan-split.ts'
+import { useGroupAction } from './use-group-action.ts'
+
+interface GroupForm {
+  id: string
+  letter: string
+  name: string
+  colour: GroupColour
+  hidden: boolean
+}
+
+/** Names, colours and members of all groups, saved together. */
+export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onClose: () => void }) {
+  const { commandBatch } = useLedgerActions()
+  const { isBusy, error, run } = useGroupAction()
+  const groups = groupSummaries(table, { role: 'dm' })
+  const [batchId] = useState(randomId)
+  const [forms, setForms] = useState<readonly GroupForm[]>(() =>
+    groups.map(({ id, letter, name, colour, hidden }) => ({ id, letter, name, colour, hidden })),
+  )
+  const [chosen, setChosen] = useState<Readonly<Record<string, string>>>({})
+  const colours = forms.map(({ colour }) => colour)
+  const isSound = new Set(colours).size === forms.length && forms.every(({ name }) => name.trim())
+  const travellers = table.purses.filter(
+    (purse) => purse.kind === 'character' && characterPlacement(table, purse).inParty,
+  )
+
+  const save = () => {
+    const edits = forms.flatMap(({ id: groupId, name, colour, hidden }) => {
+      const group = groups.find(({ id }) => id === groupId)
+      const isSame = group?.name === name.trim() && group.colour === colour && group.hidden === hidden
+      return isSame ? [] : [{ kind: 'party-group-edit' as const, groupId, name: name.trim(), colour, hidden }]
+    })
+    const moves = travellers.flatMap((purse) => {
+      const groupId = chosen[purse.id]
+      const isMoving = groupId !== undefined && groupId !== currentGroup(table, purse)
+      return isMoving ? [{ kind: 'party-group-assign' as const, purseId: purse.id, groupId }] : []
+    })
+    const changes = [...edits, ...moves]
+    return run(async () => {
+      if (changes.length === 0) return { status: 'committed' }
+      return commandBatch(batchId, await chainGroupCommands(table, changes))
+    }, 'Groups saved.')
+  }
+
+  return (
+    <ThemedDialog open title="Edit groups" onOpenChange={(open) => !open && onClose()}>
+      {forms.map((form) => {
+        const change = (changes: Partial<GroupForm>) =>
+          setForms(forms.map((other) => (other === form ? { ...form, ...changes } : other)))
+        return (
+          <GroupEditor
+            key={form.id}
+            letter={form.letter}
+            name={form.name}
+            colour={form.colour}
+            taken={colours}
+            onName={(name) => change({ name })}
+            onColour={(colour) => change({ colour })}
+          >
+            {form.id !== mainGroupId && (
+              <CheckboxRow
+                label="Hide this group's place from other groups' players"
+                checked={form.hidden}
+                onChange={(hidden) => change({ hidden })}
+              />
+            )}
+          </GroupEditor>
+        )
+      })}
+      <h3 className="caps mt-4">Who is in which group</h3>
+      <ul>
+        {travellers.map((purse) => (
+          <GroupRow
+            key={purse.id}
+            purse={purse}
+            tag={companionTag(table, purse, 'Companion NPC')}
+            groups={forms}
+            groupId={chosen[purse.id] ?? currentGroup(table, purse)}
+            onChange={(groupId) => setChosen({ ...chosen, [purse.id]: groupId })}
+          />
+        ))}
+      </ul>
+      <p className="small hint mt-3">
+        Moving a character between groups is not leaving the party; that stays in each character's placement.
+      </p>
+      <ErrorLine>{error}</ErrorLine>
+      <DialogFoot>
+        <Button variant="ghost" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button disabled={isBusy || !isSound} onClick={() => void save().then((saved) => saved && onClose())}>
+          Save groups
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,44 @@
+import { useState } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { placePath } from '#model/rules/party/group-summaries.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { GroupBadge } from './group-marks.tsx'
+
+/** A group that its players want elsewhere. */
+export function GroupMoveReview(props: ReviewCardProps) {
+  const { command } = useLedgerActions()
+  const table = useLedgerValue((campaign) => campaign)
+  const [showToPlayer, setShowToPlayer] = useState(true)
+  const request = findById(table?.journal.world?.groupRequests ?? [], props.row.id)
+  if (!table || !request) return null
+  const group = groupBadge(table, request.groupId)
+  const review = { kind: 'party-group-request-review', id: `${request.id}-review`, requestId: request.id } as const
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Group move"
+      what={
+        <>
+          <GroupBadge {...group} /> Move <strong>{group.name}</strong> to{' '}
+          {placePath(table, request.locationId) || 'a place'}
+        </>
+      }
+      approveLabel="Approve move"
+      onApprove={() => command({ ...review, approve: true })}
+      denyLabel="Deny request"
+      denyReason="optional"
+      denyExtra={
+        <CheckboxRow label="Show the reason to the player" checked={showToPlayer} onChange={setShowToPlayer} />
+      }
+      onDeny={(text) => command({ ...review, approve: false, reason: { text, showToPlayer } })}
+      receiptHref="/party?section=characters"
+      receiptLabel="View groups"
+    >
+      {request.message && <p>“{request.message}”</p>}
+    </ReviewDecisionCard>
+  )
+}

@@ -1,0 +1,106 @@
+import { useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
+import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
+import { broadestPlace, mergeProblem } from '#model/rules/party/merge-groups.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { GroupChip } from './group-marks.tsx'
+import { useGroupAction } from './use-group-action.ts'
+
+interface MergeGroupsDialogProps {
+  table: CampaignTable
+  /** Ticked from the start, if they can merge. */
+  initial: readonly string[]
+  onClose: () => void
+}
+
+/** Groups that are together go on as one. */
+export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialogProps) {
+  const { command } = useLedgerActions()
+  const { isBusy, error, run } = useGroupAction()
+  const [ticked, setTicked] = useState(() => (mergeProblem(table, initial) ? initial.slice(0, 2) : initial))
+  const [place, setPlace] = useState<string | null>()
+  const groups = groupSummaries(table, { role: 'dm' })
+  const selected = ticked.filter((groupId) => groups.some(({ id }) => id === groupId))
+  const problem = mergeProblem(table, selected)
+  const places = [...new Set(selected.map((groupId) => groupPlace(table, groupId).locationId))]
+  const into = place !== undefined && places.includes(place) ? place : problem ? null : broadestPlace(table, selected)
+  const isWhole = selected.length === groups.length
+  const { commandId } = useCommandId([...selected, into].join('|'))
+  const pathOf = (locationId: string | null) => placePath(table, locationId)
+
+  const merge = async () => {
+    const before = partyLayoutFingerprint(table)
+    const fields = { kind: 'party-merge', id: commandId, before, groupIds: selected, intoLocationId: into } as const
+    if (await run(() => command(fields), isWhole ? 'The party regrouped.' : 'Groups merged.')) onClose()
+  }
+  return (
+    <ThemedDialog open title="Merge groups" onOpenChange={(open) => !open && onClose()}>
+      <fieldset>
+        <legend className="caps">Groups to merge</legend>
+        {groups.map((group) => (
+          <CheckboxRow
+            key={group.id}
+            label={<GroupChip {...group} text={group.name} />}
+            hint={`${group.members.map(({ name }) => name).join(', ')} · ${group.where}`}
+            checked={selected.includes(group.id)}
+            onChange={(isTicked) =>
+              setTicked(isTicked ? [...selected, group.id] : selected.filter((id) => id !== group.id))
+            }
+          />
+        ))}
+      </fieldset>
+      {!problem && places.length > 1 && (
+        <FormField label="Merged group is at">
+          <Select value={into ?? ''} onChange={({ currentTarget }) => setPlace(currentTarget.value || null)}>
+            {places.map((locationId) => (
+              <option key={locationId} value={locationId ?? ''}>
+                {pathOf(locationId) || 'No particular place'}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      )}
+      {problem ? (
+        <p role="status" className="mt-4">
+          {problem}
+        </p>
+      ) : (
+        <>
+          <h3 className="caps mt-4">After merging</h3>
+          <ul className="small list-disc pl-5">
+            <li>
+              {isWhole ? (
+                <>
+                  <strong>The party is whole again</strong> at {pathOf(into) || 'no particular place'}. One marker, one
+                  Here sheet.
+                </>
+              ) : (
+                `The merged group is at ${pathOf(into) || 'no particular place'}.`
+              )}
+            </li>
+            <li>Each group's journeys stay in history.</li>
+            <li>Nothing is charged; no time passes; balances, the pool and fairness don't change.</li>
+          </ul>
+        </>
+      )}
+      <ErrorLine>{error}</ErrorLine>
+      <DialogFoot>
+        <Button variant="ghost" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button disabled={isBusy || problem !== ''} onClick={() => void merge()}>
+          {isWhole ? 'Merge · regroup the party' : 'Merge groups'}
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,129 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { type GroupSummary, myAndOtherGroups, placePath } from '#model/rules/party/group-summaries.ts'
+import { activeGroupId, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
+import { LocationOptions } from '#shell/location-options.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { GroupBadge } from './group-marks.tsx'
+import { GroupMoves, WithdrawMove } from './group-moves.tsx'
+import { useGroupAction } from './use-group-action.ts'
+
+/** Where a player's character is while the party is split, and where the others are. */
+export function PlayerGroupPanel() {
+  const seat = useSeat()
+  const table = useLedgerValue((campaign) => campaign)
+  if (seat.role !== 'player' || !table || !isPartySplit(table)) return null
+  const { mine, others } = myAndOtherGroups(table, seat)
+  const [own] = mine
+  if (!own) return null
+  const namesOf = ({ members }: GroupSummary, but: readonly string[] = []) =>
+    members.flatMap(({ id, name }) => (but.includes(id) ? [] : name)).join(', ')
+  return (
+    <section aria-label="Your group" className="mb-8">
+      {mine.map((group) => {
+        const company = namesOf(group, seat.purseIds)
+        return (
+          <div key={group.id} className="group-card group-card-head">
+            <GroupBadge {...group} large />
+            <p>
+              <strong>You're with {group.name}</strong>
+              <span className="small hint block">
+                {group.where}
+                {company && ` · with ${company}`}
+              </span>
+            </p>
+          </div>
+        )
+      })}
+      <ul>
+        {others.map((group) => (
+          <li key={group.id} className="group-row">
+            <GroupBadge {...group} />
+            <span className="name">
+              {group.name}
+              <span className="small hint"> · {[group.where, namesOf(group)].filter(Boolean).join(' · ')}</span>
+            </span>
+          </li>
+        ))}
+      </ul>
+      <FoldSection title="Move your group" hint="Ask the DM.">
+        <MoveRequestForm table={table} group={own} />
+      </FoldSection>
+      <GroupMoves table={table} />
+    </section>
+  )
+}
+
+function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupSummary }) {
+  const { purseIds } = useSeat()
+  const { command } = useLedgerActions()
+  const { isBusy, error, run } = useGroupAction()
+  const [place, setPlace] = useState('')
+  const [message, setMessage] = useState('')
+  const { commandId, renew } = useCommandId([group.id, place, message].join('|'))
+  const asking = purseIds.find((purseId) => {
+    const own = purseGroupId(table, purseId)
+    return own !== undefined && activeGroupId(table, own) === group.id
+  })
+  const waiting = table.journal.world?.groupRequests?.find(
+    ({ groupId, status }) => groupId === group.id && status === 'pending',
+  )
+  const ask = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!asking || !place) return
+    const text = message.trim()
+    const fields = { requestId: commandId, groupId: group.id, purseId: asking, locationId: place }
+    const sent = await run(
+      () => command({ kind: 'party-group-request', id: commandId, ...fields, ...(text && { message: text }) }),
+      'Sent to the DM.',
+    )
+    if (!sent) return
+    renew()
+    setPlace('')
+    setMessage('')
+  }
+  return (
+    <form className="grid gap-3" onSubmit={(event) => void ask(event)}>
+      <p className="small hint">Ask the DM. Nothing moves until the DM approves.</p>
+      {waiting ? (
+        <div className="flex flex-wrap items-center gap-3">
+          <p>Request sent · waiting: move to {placePath(table, waiting.locationId) || 'a place'}.</p>
+          {purseIds.includes(waiting.purseId) && <WithdrawMove requestId={waiting.id} />}
+        </div>
+      ) : (
+        <>
+          <FormField label="Where to">
+            <Select value={place} onChange={({ currentTarget }) => setPlace(currentTarget.value)}>
+              <option value="">Choose a place</option>
+              <LocationOptions market={readMarket(table.journal.market)} />
+            </Select>
+          </FormField>
+          <FormField label="Message to the DM (optional)">
+            <TextInput
+              value={message}
+              maxLength={500}
+              onChange={({ currentTarget }) => setMessage(currentTarget.value)}
+            />
+          </FormField>
+          <Button
+            type="submit"
+            className="justify-self-start"
+            disabled={isBusy || !place || !asking || place === group.locationId}
+          >
+            Ask the DM
+          </Button>
+        </>
+      )}
+      <p className="small hint">Far places go by journey: ask the DM to plan one for {group.name}.</p>
+      <ErrorLine>{error}</ErrorLine>
+    </form>
+  )
+}

@@ -1,0 +1,37 @@
+import { lazy, Suspense, useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { mostGroups } from '#model/records/party/party-group.ts'
+import { activeGroups } from '#model/rules/party/party-groups.ts'
+import { Button } from '#ui/controls/button.tsx'
+
+const PartySplitDialog = lazy(async () => ({
+  default: (await import('./split-party-dialog.tsx')).PartySplitDialog,
+}))
+
+/** Where the DM begins to split the party. */
+export function SplitPartyButton() {
+  const { role } = useSeat()
+  const table = useLedgerValue((campaign) => campaign)
+  const [isOpen, setOpen] = useState(false)
+  if (role !== 'dm' || !table) return null
+  const groups = activeGroups(table).length
+  const isFull = groups >= mostGroups - 1
+  return (
+    <>
+      <Button
+        id="split-party-button"
+        variant="secondary"
+        disabled={isFull}
+        title={isFull ? 'At most 6 groups' : undefined}
+        onClick={() => setOpen(true)}
+      >
+        {groups > 0 ? 'Split off a group' : 'Split the party'}
+      </Button>
+      {isOpen && (
+        <Suspense fallback={null}>
+          <PartySplitDialog table={table} onClose={() => setOpen(false)} />
+        </Suspense>
+      )}
+    </>
+  )
+}

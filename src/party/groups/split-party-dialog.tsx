@@ -1,0 +1,219 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
+import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
+import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { LocationOptions } from '#shell/location-options.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { AwayCharacters } from './away-characters.tsx'
+import { GroupEditor, GroupRow } from './group-marks.tsx'
+import {
+  companionTag,
+  currentGroup,
+  type DraftGroup,
+  draftGroups,
+  firstDraft,
+  groupableCharacters,
+  mayAddGroup,
+  type PlannedGroup,
+  plannedGroup,
+  type SplitDraft,
+  splitCommand,
+  splitProblems,
+  type SplitReceipt,
+  splitReceipt,
+} from './plan-split.ts'
+import { SplitConfirmation } from './split-confirmation.tsx'
+import { SplitDone } from './split-done.tsx'
+import { useGroupAction } from './use-group-action.ts'
+
+const steps = ['Groups', 'Confirm', 'Done'] as const
+
+/** The party splits in three steps: who goes where, a look at what comes of it, and the receipt. */
+export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onClose: () => void }) {
+  const { command } = useLedgerActions()
+  const { isBusy, error, run } = useGroupAction()
+  const [draft, setDraft] = useState(() => firstDraft(table))
+  const [step, setStep] = useState<0 | 1>(0)
+  const [receipt, setReceipt] = useState<SplitReceipt>()
+  const groups = draftGroups(table, draft)
+  const input = splitCommand(table, draft, groups)
+  const { commandId } = useCommandId(step === 1 ? JSON.stringify(input) : '')
+
+  const save = async () => {
+    const at = formatCampaignMinute(campaignMinute(parseFinance(table.journal.finance)))
+    const lines = splitReceipt(table, groups)
+    if (await run(() => command({ ...input, id: commandId }), 'The party is split.'))
+      setReceipt({ id: commandId, at, lines })
+  }
+  const count = groups.length
+  const start = isPartySplit(table) ? 'Split off a group' : 'Split the party'
+  const title = receipt ? 'The party is split' : step === 1 ? `Split the party into ${count} groups?` : start
+  return (
+    <ThemedDialog open title={title} onOpenChange={(open) => !open && onClose()}>
+      <ol className="group-steps" aria-label="Steps">
+        {steps.map((name, index) => (
+          <li key={name} aria-current={index === (receipt ? 2 : step) ? 'step' : undefined}>
+            {name}
+          </li>
+        ))}
+      </ol>
+      {receipt ? (
+        <SplitDone receipt={receipt} onClose={onClose} />
+      ) : step === 1 ? (
+        <SplitConfirmation
+          table={table}
+          groups={groups}
+          isBusy={isBusy}
+          error={error}
+          onHide={(key, hidden) => setDraft(withPlanned(draft, key, { hidden }))}
+          onBack={() => setStep(0)}
+          onConfirm={() => void save()}
+        />
+      ) : (
+        <GroupsStep
+          table={table}
+          draft={draft}
+          groups={groups}
+          onChange={setDraft}
+          onReview={() => setStep(1)}
+          onClose={onClose}
+        />
+      )}
+    </ThemedDialog>
+  )
+}
+
+function withPlanned(draft: SplitDraft, key: string, changes: Partial<PlannedGroup>): SplitDraft {
+  return { ...draft, planned: draft.planned.map((group) => (group.key === key ? { ...group, ...changes } : group)) }
+}
+
+interface GroupsStepProps {
+  table: CampaignTable
+  draft: SplitDraft
+  groups: readonly DraftGroup[]
+  onChange: (draft: SplitDraft) => void
+  onReview: () => void
+  onClose: () => void
+}
+
+function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: GroupsStepProps) {
+  const { main, planned, chosen } = draft
+  const colours = groups.map(({ colour }) => colour)
+  const home = placePath(table, groupPlace(table, mainGroupId).locationId) || 'no particular place'
+  const problems = splitProblems(table, draft, groups)
+  const review = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (problems.length === 0) onReview()
+  }
+  return (
+    <form onSubmit={review}>
+      <p className="small hint">
+        Everyone stays in the party: shared balances, the treasure pool, fairness and coin splits are unchanged. Each
+        group gets its own place, shops, services and NPCs nearby.
+      </p>
+      {!isPartySplit(table) && (
+        <GroupEditor
+          letter="A"
+          {...main}
+          taken={colours}
+          onName={(name) => onChange({ ...draft, main: { ...main, name } })}
+          onColour={(colour) => onChange({ ...draft, main: { ...main, colour } })}
+        >
+          <p className="small hint">Stays here: {home}. Keeps the party's place, marker and any planned journey.</p>
+        </GroupEditor>
+      )}
+      {groups.map(({ letter, planned: group }) => {
+        if (!group) return null
+        const change = (changes: Partial<PlannedGroup>) => onChange(withPlanned(draft, group.key, changes))
+        const remove = () => onChange({ ...draft, planned: planned.filter(({ key }) => key !== group.key) })
+        return (
+          <GroupEditor
+            key={group.key}
+            letter={letter}
+            colour={group.colour}
+            name={group.name}
+            taken={colours}
+            onName={(name) => change({ name })}
+            onColour={(colour) => change({ colour })}
+            onRemove={planned.length > 1 ? remove : undefined}
+          >
+            <FormField
+              label={`Where group ${letter} is`}
+              hint="A different place moves the group at once: no time passes and nothing is charged, like Move party here. To travel with time and costs, keep them here and plan a journey for the group."
+            >
+              <Select
+                value={group.locationId}
+                onChange={({ currentTarget }) => change({ locationId: currentTarget.value })}
+              >
+                <option value="">Stays here: {home}</option>
+                <LocationOptions market={readMarket(table.journal.market)} />
+              </Select>
+            </FormField>
+          </GroupEditor>
+        )
+      })}
+      {mayAddGroup(groups) && (
+        <button
+          type="button"
+          className="text-button"
+          onClick={() => onChange({ ...draft, planned: [...planned, plannedGroup(colours)] })}
+        >
+          + Add another group (up to 6)
+        </button>
+      )}
+      <h3 className="caps mt-4">Who goes where</h3>
+      <ul>
+        {groupableCharacters(table).map((purse) => {
+          const own = chosen[purse.id] ?? currentGroup(table, purse)
+          return (
+            <GroupRow
+              key={purse.id}
+              purse={purse}
+              tag={companionTag(table, purse, 'Companion NPC')}
+              groups={groups}
+              groupId={groups.some(({ id }) => id === own) ? own : currentGroup(table, purse)}
+              onChange={(id) => onChange({ ...draft, chosen: { ...chosen, [purse.id]: id } })}
+            />
+          )
+        })}
+        <AwayCharacters table={table}>
+          {(purse, reason) => (
+            <span className="small">
+              {reason || 'Has their own position'}. Not in the split.
+              {downtimeReturnLabel(table, purse) && " Returns to the party's place when downtime ends."}
+            </span>
+          )}
+        </AwayCharacters>
+      </ul>
+      <p className="small hint mt-3">
+        Players can't split the party themselves. Once it's split, a group's own players can ask to move their group;
+        you approve it in Review Inbox.
+      </p>
+      <div role="status" className="small mt-3">
+        <ul>
+          {problems.map((problem) => (
+            <li key={problem}>{problem}</li>
+          ))}
+        </ul>
+      </div>
+      <DialogFoot>
+        <Button variant="ghost" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button type="submit" disabled={problems.length > 0}>
+          Review split…
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}
