@@ -20,3 +20,13 @@ export function byCodeUnit(a: string, b: string): number {
 export function byId(a: { readonly id: string }, b: { readonly id: string }): number {
   return byCodeUnit(a.id, b.id)
 }
+
+/** How many bytes a text takes in a file. */
+export function utf8Length(text: string): number {
+  let bytes = 0
+  for (const character of text) {
+    const code = character.codePointAt(0) ?? 0
+    bytes += code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4
+  }
+  return bytes
+}

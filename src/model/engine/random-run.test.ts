@@ -26,7 +26,7 @@ const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan'
 
 /** What players may do; all else is the DM's. */
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
-const forPlayers = `${moneyForPlayers} character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw`
+const forPlayers = `${moneyForPlayers} character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw`
 
 /** What others own, in copper and in pieces: no player takes from it. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>

@@ -1,6 +1,7 @@
 import { z } from '../base/schema.ts'
 import { characterCommands } from '../commands/characters/index.ts'
 import type { CommandDefinition } from '../commands/define-command.ts'
+import { factionCommands } from '../commands/factions/index.ts'
 import { financeCommands } from '../commands/finance/index.ts'
 import { groupCommands } from '../commands/groups/index.ts'
 import { itemCommands } from '../commands/items/index.ts'
@@ -22,6 +23,7 @@ const definitions = [
   ...journalCommands,
   ...placeCommands,
   ...groupCommands,
+  ...factionCommands,
   ...npcCommands,
   ...shopCommands,
   ...propertyCommands,

@@ -2,7 +2,7 @@ import { listReader, recordReader } from '../../base/reader.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct, between, id, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
-import { favor, favorMarketSchema, favorRequestSchema } from './favor-market.ts'
+import { favor, favorMarketSchema, favorRequestSchema, mostFavorRequests } from './favor-market.ts'
 
 export const minRenown = -1000
 export const maxRenown = 1000
@@ -29,8 +29,12 @@ const factionTiersSchema = z
 /** By tier, the percent by which prices are higher. */
 const priceByTier = z.record(tierKey, between(-90, 500))
 
-const factionSchema = z.object({
-  id: z.string().regex(/^[A-Za-z0-9_-]{1,150}$/, 'A faction ID uses letters, digits, - and _.'),
+export const factionId = z.string().regex(/^[A-Za-z0-9_-]{1,150}$/, 'A faction ID uses letters, digits, - and _.')
+
+export const mostFactions = 100
+
+export const factionSchema = z.object({
+  id: factionId,
   name: trimmed(1, 80),
   description: z.string().max(1000),
   /** For the DM. */
@@ -49,7 +53,7 @@ const factionSchema = z.object({
   /** By character: renown and favor. */
   standing: z.record(id, z.tuple([renown, favor])),
   favorMarket: favorMarketSchema.optional(),
-  favorRequests: z.array(favorRequestSchema).max(300).optional(),
+  favorRequests: z.array(favorRequestSchema).max(mostFavorRequests).optional(),
   revision: z.int().min(0),
   /** In a player's copy, which lacks the others' standing: where the party stands. */
   party: z.strictObject({ tier: tierKey, renown: renown.optional() }).optional(),
@@ -58,7 +62,9 @@ const factionSchema = z.object({
 export type Faction = z.infer<typeof factionSchema>
 
 /** The `factions` section of the journal. */
-export const readFactions = recordReader(uniqueList(factionSchema, 'id', 'Faction IDs must be unique.').max(100))
+export const readFactions = recordReader(
+  uniqueList(factionSchema, 'id', 'Faction IDs must be unique.').max(mostFactions),
+)
 
 /** In a player's copy: all that factions do to a shop's prices, where the player may not know each of them. */
 const factionAdjustmentSchema = z.strictObject({ shopId: id, rate: z.number().min(0.1).max(10) })

@@ -2,19 +2,26 @@ import { z } from '../../base/schema.ts'
 import { between, id, time, trimmed } from '../fields.ts'
 import { uniqueList } from '../unique-list.ts'
 
-export const favor = between(0, 1_000_000)
+export const mostFavor = 1_000_000
+export const favor = between(0, mostFavor)
+
+export const favorKinds = ['favor', 'item', 'secret', 'service', 'other'] as const
+
+export const mostFavorEntries = 50
+/** Requests of every status: they stay as history. */
+export const mostFavorRequests = 300
 
 const offer = {
   id,
   name: trimmed(1, 80),
-  kind: z.enum(['favor', 'item', 'secret', 'service', 'other']),
+  kind: z.enum(favorKinds),
   cost: favor,
   /** Told to the character's player once the DM agrees. */
   secret: z.string().max(2000).optional(),
 }
 
 /** Something that a faction gives to those whom it owes. */
-const favorMarketEntrySchema = z.strictObject({
+export const favorMarketEntrySchema = z.strictObject({
   ...offer,
   description: z.string().max(1000),
   /** Players may ask for it. */
@@ -30,7 +37,7 @@ export const favorMarketSchema = uniqueList(
   favorMarketEntrySchema,
   'id',
   'Each favor market entry needs its own ID.',
-).max(50)
+).max(mostFavorEntries)
 
 /** What a character asked a faction for. It keeps the offer's name and cost, whatever becomes of the offer. */
 export const favorRequestSchema = z.strictObject({

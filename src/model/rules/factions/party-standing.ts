@@ -51,3 +51,13 @@ export function partyFactionTier(table: CampaignTable, faction: Faction): { tier
   const renown = medianRenown(renownCharacters(table).map(({ id }) => factionStanding(faction, id).renown))
   return { tier: factionTierFor(tiers, renown), renown }
 }
+
+/** "+40", "−40". */
+export function signedChangeText(change: number): string {
+  return `${change < 0 ? '\u2212' : '+'}${Math.abs(change)}`
+}
+
+/** "40", "−40". */
+export function renownText(renown: number): string {
+  return renown < 0 ? signedChangeText(renown) : String(renown)
+}

@@ -1,3 +1,4 @@
+import { utf8Length } from '../../base/text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { type ResourcePack, resourcePackSchema } from '../../records/library/resource-pack.ts'
 
@@ -22,14 +23,4 @@ function readJson(text: string): unknown {
   } catch (error) {
     return refuse(error instanceof Error ? error.message : 'This file is no JSON.')
   }
-}
-
-/** How many bytes a text takes in a file. */
-function utf8Length(text: string): number {
-  let bytes = 0
-  for (const character of text) {
-    const code = character.codePointAt(0) ?? 0
-    bytes += code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4
-  }
-  return bytes
 }

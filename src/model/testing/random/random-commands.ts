@@ -1,5 +1,6 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { randomFactionCommands } from './faction-commands.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
 import { randomGroupCommands } from './group-commands.ts'
 import { randomItemCommands } from './item-commands.ts'
@@ -16,4 +17,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomPlaceCommands,
   ...randomMarketCommands,
   ...randomGroupCommands,
+  ...randomFactionCommands,
 ]

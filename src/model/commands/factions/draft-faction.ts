@@ -1,0 +1,41 @@
+import { refuse } from '../../base/refusal.ts'
+import { findById } from '../../base/index-of-id.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { Faction } from '../../records/factions/faction.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { isPlayerCharacter } from '../../rules/party/character-placement.ts'
+import type { CommandContext } from '../command-context.ts'
+
+export const changedElsewhere = 'This faction changed on another device. Refresh before saving; nothing was saved.'
+
+/** A faction as it is stored, and its record to be written to. */
+export function factionOf({ before, draft }: CommandContext, factionId: string) {
+  const stored = findById(before.journal.factions ?? [], factionId)
+  const faction = draft.journal.factions?.find(({ id }) => id === factionId)
+  return stored && faction ? { stored, faction } : undefined
+}
+
+export function expectFaction(context: CommandContext, factionId: string) {
+  return factionOf(context, factionId) ?? refuse('This faction no longer exists. Refresh.')
+}
+
+/** The purse of somebody who can have a standing, or a refusal in the caller's words. */
+export function playerCharacter({ before }: CommandContext, purseId: string, sentence: string): Purse {
+  const purse = findById(before.purses, purseId)
+  return purse && isPlayerCharacter(before, purse) ? purse : refuse(sentence)
+}
+
+/** Keeps what a character has with a faction; who has nothing needs no entry. */
+export function setStanding(faction: Faction, purseId: string, renown: number, favor: number): void {
+  if (renown === 0 && favor === 0) delete faction.standing[purseId]
+  else faction.standing[purseId] = [renown, favor]
+}
+
+/** What happened between a character and a faction: players learn of it once they know the faction. */
+export function tellOfFaction(
+  context: CommandContext,
+  { id, hidden }: Faction,
+  event: Pick<ActivityEvent, 'summary' | 'purseId'> & Partial<ActivityEvent>,
+): void {
+  context.writeEvent({ ...event, factionId: id, ...(hidden && { dmOnly: true }) })
+}

@@ -1,0 +1,227 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { type Faction, factionId } from '../../records/factions/faction.ts'
+import {
+  favor as favorAmount,
+  type FavorMarketEntry,
+  favorMarketEntrySchema,
+  type FavorRequest,
+  mostFavorEntries,
+  mostFavorRequests,
+} from '../../records/factions/favor-market.ts'
+import { id } from '../../records/fields.ts'
+import { factionStanding } from '../../rules/factions/party-standing.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
+import { changedElsewhere, factionOf, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
+
+const playerLinkRefusal = "Favor requests go to the DM's device or a shared room. Ask the DM to record it."
+const notOnOffer = "This favor isn't on offer any more. Refresh; nothing was spent."
+const mostWaiting = 10
+
+const text = z.string().trim().max(500).optional()
+
+/** What a faction's people can do for somebody, and what it costs. */
+export const favorEntry = defineCommand({
+  kind: 'favor-entry',
+  playerLinkRefusal,
+  schema: z.strictObject({
+    factionId,
+    revision: z.int().min(0),
+    entryId: id,
+    /** Null takes it off the list. */
+    entry: favorMarketEntrySchema.nullable(),
+  }),
+  run(context, { factionId: key, revision, entryId, entry }) {
+    const { faction, stored } = openFaction(context, key)
+    must(context.actor.role === 'dm', 'Only the DM can change the favor market.')
+    must(stored.revision === revision, changedElsewhere)
+    const entries = stored.favorMarket ?? []
+    const known = findById(entries, entryId)
+    if (!entry && !known) return nothingChanged
+    must(!entry || entry.id === entryId, 'Each entry keeps its own ID.')
+    must(known ?? entries.length < mostFavorEntries, "A faction's favor market holds at most 50 entries.")
+    const next = entry && withoutBlanks(entry)
+    const kept = entries.flatMap((other) => (other.id === entryId ? (next ?? []) : other))
+    faction.favorMarket = next && !known ? [...kept, next] : kept
+    if (faction.favorMarket.length === 0) delete faction.favorMarket
+    faction.revision += 1
+    const summary = next
+      ? `${known ? 'edited' : 'added'} ${next.name} (${next.cost} Favor) at ${stored.name}`
+      : `removed ${known?.name} from ${stored.name}`
+    return context.writeEvent({ dmOnly: true, summary: `Favor market: ${summary}` })
+  },
+})
+
+const wish = { factionId, entryId: id, characterId: id, cost: favorAmount }
+
+/** A player asks for something on the list; nothing is spent before the DM agrees. */
+export const favorRequest = defineCommand({
+  kind: 'favor-request',
+  playerLinkRefusal,
+  schema: z.strictObject({ ...wish, note: text }),
+  run(context, { id: requestId, note, ...asked }) {
+    const { faction, stored } = openFaction(context, asked.factionId)
+    const { entry, purse } = offered(context, stored, asked)
+    const requests = stored.favorRequests ?? []
+    const same = findById(requests, requestId)
+    if (same?.characterId === purse.id && same.entryId === entry.id) return nothingChanged
+    must(!same, 'This request could not be sent. Refresh and try again; nothing was spent.')
+    const waiting = requests.filter(({ characterId, status }) => characterId === purse.id && status === 'pending')
+    must(waiting.length < mostWaiting, `${purse.name} already has 10 requests waiting with ${stored.name}.`)
+    assertFavor(stored, purse, entry.cost)
+    const request = { ...requestFor(entry, purse, requestId, context.now), status: 'pending' } as const
+    addRequest(faction, { ...request, ...(note && { note }) })
+    return tellOfFavor(context, faction, {
+      summary: `${purse.name} asked ${stored.name} for ${entry.name} (${entry.cost} Favor)`,
+      purseId: purse.id,
+    })
+  },
+})
+
+/** The DM records something that was agreed at the table. */
+export const favorPurchase = defineCommand({
+  kind: 'favor-purchase',
+  playerLinkRefusal,
+  schema: z.strictObject({ ...wish, reply: text }),
+  run(context, { id: requestId, reply, ...asked }) {
+    const { faction, stored } = openFaction(context, asked.factionId)
+    must(context.actor.role === 'dm', 'Only the DM can record a favor purchase.')
+    const { entry, purse } = offered(context, stored, asked)
+    must(!findById(stored.favorRequests ?? [], requestId), 'This purchase is already recorded.')
+    const left = spendFavor(faction, stored, purse, entry.cost)
+    const request = requestFor(entry, purse, requestId, context.now)
+    addRequest(faction, {
+      ...request,
+      status: 'approved',
+      direct: true,
+      decidedAt: context.now,
+      ...(reply && { reply }),
+      ...(entry.secret && { secret: entry.secret }),
+    })
+    tellOfFavor(context, faction, { summary: spentText(purse.name, stored, request, left), purseId: purse.id })
+  },
+})
+
+export const favorWithdraw = defineCommand({
+  kind: 'favor-withdraw',
+  playerLinkRefusal,
+  schema: z.strictObject({ factionId, requestId: id }),
+  run(context, { factionId: key, requestId }) {
+    const { faction, stored } = openFaction(context, key)
+    const { request, name } = waitingRequest(context, faction, requestId)
+    Object.assign(request, { status: 'withdrawn', decidedAt: context.now } satisfies Partial<FavorRequest>)
+    tellOfFavor(context, faction, {
+      summary: `${name} withdrew a request to ${stored.name} for ${request.name}`,
+      purseId: request.characterId,
+    })
+  },
+})
+
+/** The DM agrees, which spends the favor and tells the secret, or declines. */
+export const favorDecision = defineCommand({
+  kind: 'favor-decision',
+  playerLinkRefusal,
+  schema: z.strictObject({ factionId, requestId: id, approve: z.boolean(), reply: text }),
+  run(context, { factionId: key, requestId, approve, reply }) {
+    const { faction, stored } = openFaction(context, key)
+    const { request, name } = waitingRequest(context, faction, requestId)
+    must(context.actor.role === 'dm', 'Only the DM can approve or decline favor requests.')
+    const purseId = request.characterId
+    const decided = { decidedAt: context.now, ...(reply && { reply }) }
+    if (!approve) {
+      Object.assign(request, { status: 'declined', ...decided } satisfies Partial<FavorRequest>)
+      const summary = `${stored.name} declined ${name}'s request for ${request.name}`
+      return tellOfFavor(context, faction, { summary, purseId })
+    }
+    const purse = playerCharacter(
+      context,
+      purseId,
+      'This character is no longer a player character. Decline the request instead.',
+    )
+    const left = spendFavor(faction, stored, purse, request.cost)
+    const secret = findById(stored.favorMarket ?? [], request.entryId)?.secret
+    const approved = { status: 'approved', ...decided, ...(secret && { secret }) } as const
+    Object.assign(request, approved satisfies Partial<FavorRequest>)
+    return tellOfFavor(context, faction, { summary: spentText(purse.name, stored, request, left), purseId })
+  },
+})
+
+/** The faction, if whoever acts may deal with it. */
+function openFaction(context: CommandContext, key: string) {
+  const found = factionOf(context, key)
+  const isDm = context.actor.role === 'dm'
+  if (!found) return refuse(isDm ? 'This faction no longer exists. Refresh.' : notOnOffer)
+  must(isDm || (!found.stored.hidden && !found.stored.deleted), notOnOffer)
+  must(!found.stored.deleted, 'Restore this faction before changing its favor market.')
+  return found
+}
+
+interface Wish {
+  entryId: string
+  characterId: string
+  cost: number
+}
+
+/** What is asked for, and for whom, as it is on offer now. */
+function offered(context: CommandContext, faction: Faction, { entryId, characterId, cost }: Wish) {
+  const { actor } = context
+  const isDm = actor.role === 'dm'
+  must(isDm || actor.purseIds.includes(characterId), 'You can only ask for favors for your own character.')
+  const purse = playerCharacter(context, characterId, 'Choose a player character.')
+  const entry = findById(faction.favorMarket ?? [], entryId)
+  if (!entry || (!isDm && (entry.hidden || !entry.available))) return refuse(notOnOffer)
+  must(entry.cost === cost, `The price of ${entry.name} changed to ${entry.cost} Favor. Refresh; nothing was spent.`)
+  must(
+    (faction.favorRequests?.length ?? 0) < mostFavorRequests,
+    isDm
+      ? `${faction.name} has 300 favor requests on record, kept as history. Add a new faction for further favors.`
+      : "This faction's request ledger is full. Ask the DM; nothing was spent.",
+  )
+  return { entry, purse }
+}
+
+/** A request that nobody has decided, with its character's name. */
+function waitingRequest({ actor, before }: CommandContext, faction: Faction, requestId: string) {
+  const request = faction.favorRequests?.find((candidate) => candidate.id === requestId)
+  const isOwn = actor.role === 'dm' || (request !== undefined && actor.purseIds.includes(request.characterId))
+  if (!request || !isOwn) return refuse('This request no longer exists. Refresh.')
+  must(request.status === 'pending', `This request was already ${request.status}. Nothing changed.`)
+  return { request, name: findById(before.purses, request.characterId)?.name ?? 'A character' }
+}
+
+function requestFor({ id: entryId, name, kind, cost }: FavorMarketEntry, purse: Purse, requestId: string, at: number) {
+  return { id: requestId, entryId, name, kind, cost, characterId: purse.id, at }
+}
+
+function addRequest(faction: Faction, request: FavorRequest): void {
+  faction.favorRequests ??= []
+  faction.favorRequests.push(request)
+}
+
+function assertFavor(faction: Faction, { id: purseId, name }: Purse, cost: number): void {
+  const { favor } = factionStanding(faction, purseId)
+  must(favor >= cost, `${name} has only ${favor} Favor with ${faction.name}; this costs ${cost}.`)
+}
+
+/** Takes the favor from the character, and gives what is left. */
+function spendFavor(faction: Faction, stored: Faction, purse: Purse, cost: number): number {
+  assertFavor(stored, purse, cost)
+  const { renown, favor } = factionStanding(stored, purse.id)
+  setStanding(faction, purse.id, renown, favor - cost)
+  return favor - cost
+}
+
+function spentText(name: string, faction: Faction, request: Pick<FavorRequest, 'cost' | 'name'>, left: number): string {
+  return `${name}: Favor with ${faction.name} \u2212${request.cost} (now ${left}) · ${request.name}`
+}
+
+function tellOfFavor(context: CommandContext, faction: Faction, event: { summary: string; purseId: string }): void {
+  tellOfFaction(context, faction, { ...event, kind: 'request' })
+}
+
+function withoutBlanks({ secret = '', note = '', ...entry }: FavorMarketEntry): FavorMarketEntry {
+  return { ...entry, ...(secret.trim() && { secret: secret.trim() }), ...(note.trim() && { note: note.trim() }) }
+}

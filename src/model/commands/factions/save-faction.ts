@@ -1,0 +1,136 @@
+import { must, parseOrRefuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { utf8Length } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { type Faction, factionId, factionSchema, mostFactions } from '../../records/factions/faction.ts'
+import { allDistinct } from '../../records/fields.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
+import { changedElsewhere, expectFaction, factionOf } from './draft-faction.ts'
+
+/** All factions together, as text: they travel whole to every device. */
+const mostBytes = 400_000
+
+const factionInput = z.strictObject({
+  ...factionSchema.pick({
+    name: true,
+    description: true,
+    note: true,
+    tiers: true,
+    favorRatePercent: true,
+    controls: true,
+    priceByTier: true,
+    shopPriceByTier: true,
+  }).shape,
+})
+
+export type FactionInput = z.infer<typeof factionInput>
+
+const revision = z.int().min(0)
+
+/** Adds a faction, which players don't know of yet, or changes one. */
+export const factionSave = defineCommand({
+  kind: 'faction-save',
+  schema: z.strictObject({ factionId, revision: revision.nullable(), faction: factionInput }),
+  run(context, { factionId: id, revision: seen, faction: input }) {
+    assertMayChange(context)
+    checkFactionInput(context.before, input)
+    const factions = (context.draft.journal.factions ??= [])
+    const known = factionOf(context, id)
+    const fields = storedFields(input)
+    if (seen === null) {
+      must(!known, 'This faction already exists. Refresh before adding it again.')
+      must(factions.length < mostFactions, 'A campaign keeps at most 100 factions, deleted ones included.')
+      factions.push(parseOrRefuse(factionSchema, { id, ...fields, hidden: true, standing: {}, revision: 0 }))
+    } else {
+      must(known?.stored.revision === seen, changedElsewhere)
+      must(!known.stored.deleted, 'Restore this faction before editing it.')
+      const { hidden, standing, favorMarket, favorRequests } = known.stored
+      const kept = { standing, ...(hidden && { hidden }), ...(favorMarket && { favorMarket }) }
+      const next = { id, ...fields, ...kept, ...(favorRequests && { favorRequests }), revision: seen + 1 }
+      factions[factions.indexOf(known.faction)] = parseOrRefuse(factionSchema, next)
+    }
+    assertRoom(context.before.journal.factions ?? [], factions)
+    context.writeEvent({
+      dmOnly: true,
+      summary: `${seen === null ? 'Faction added (hidden from players)' : 'Faction edited'}: ${fields.name}`,
+    })
+  },
+})
+
+/** Whether players know of a faction. */
+export const factionVisibility = defineCommand({
+  kind: 'faction-visibility',
+  schema: z.strictObject({ factionId, revision, hidden: z.boolean() }),
+  run(context, { factionId: id, revision: seen, hidden }) {
+    assertMayChange(context)
+    const { faction, stored } = expectFaction(context, id)
+    must(stored.revision === seen, changedElsewhere)
+    must(!stored.deleted, 'Restore this faction first.')
+    return mark(context, faction, 'hidden', hidden, hidden ? 'hidden from players' : 'revealed to players')
+  },
+})
+
+/** A deleted faction stays as history, and can come back. */
+export const factionDelete = defineCommand({
+  kind: 'faction-delete',
+  schema: z.strictObject({ factionId, revision, deleted: z.boolean() }),
+  run(context, { factionId: id, revision: seen, deleted }) {
+    assertMayChange(context)
+    const { faction, stored } = expectFaction(context, id)
+    must(stored.revision === seen, changedElsewhere)
+    return mark(context, faction, 'deleted', deleted, deleted ? 'deleted (kept as history)' : 'restored')
+  },
+})
+
+export function assertMayChange({ actor }: CommandContext): void {
+  must(actor.role === 'dm', 'Only the DM can change factions.')
+}
+
+function mark(context: CommandContext, faction: Faction, flag: 'hidden' | 'deleted', on: boolean, change: string) {
+  if ((faction[flag] ?? false) === on) return nothingChanged
+  if (on) faction[flag] = true
+  else delete faction[flag]
+  faction.revision += 1
+  return context.writeEvent({ dmOnly: true, summary: `Faction ${change}: ${faction.name}` })
+}
+
+/** Whether a faction speaks only of what the campaign has. */
+export function checkFactionInput({ shops, journal }: CampaignTable, input: FactionInput): void {
+  const { tiers, priceByTier, shopPriceByTier = {}, controls } = input
+  const hasTiers = (prices: object) => Object.keys(prices).every((key) => tiers.some(({ id }) => id === key))
+  const shopIds = new Set(shops.map(({ id }) => id))
+  const locationIds = new Set(readMarket(journal.market).locations.map(({ id }) => id))
+  must(hasTiers(priceByTier), "Each price belongs to one of this faction's tiers.")
+  must(
+    controls.shopIds.every((shopId) => shopIds.has(shopId)),
+    'Choose existing shops for this faction.',
+  )
+  must(
+    controls.locationIds.every((locationId) => locationIds.has(locationId)),
+    'Choose existing locations for this faction.',
+  )
+  must(allDistinct(controls.shopIds) && allDistinct(controls.locationIds), 'Each shop and location can be listed once.')
+  for (const [shopId, prices] of Object.entries(shopPriceByTier)) {
+    must(shopIds.has(shopId), 'A shop price belongs to an existing shop.')
+    must(hasTiers(prices), "Each shop price belongs to one of this faction's tiers.")
+  }
+}
+
+function storedFields({ note = '', shopPriceByTier = {}, ...fields }: FactionInput): FactionInput {
+  return {
+    ...fields,
+    ...(note.trim() && { note: note.trim() }),
+    ...(Object.keys(shopPriceByTier).length > 0 && { shopPriceByTier }),
+  }
+}
+
+/** A list that is too large already may still shrink. */
+function assertRoom(before: readonly Faction[], after: readonly Faction[]): void {
+  const size = utf8Length(JSON.stringify(after))
+  must(
+    size <= mostBytes || size <= utf8Length(JSON.stringify(before)),
+    "This campaign's factions are full (400 KB in total). Shorten descriptions or notes, or have factions control fewer shops (deleted factions are kept as history and still count); nothing was saved.",
+  )
+}

@@ -1,0 +1,83 @@
+import { clamp } from '../../base/clamp.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { factionId, maxRenown, minRenown } from '../../records/factions/faction.ts'
+import { mostFavor } from '../../records/factions/favor-market.ts'
+import { allDistinct, id, trimmed } from '../../records/fields.ts'
+import { factionStanding, factionTierFor, renownText, signedChangeText } from '../../rules/factions/party-standing.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { expectFaction, playerCharacter, setStanding, tellOfFaction } from './draft-faction.ts'
+import { assertMayChange } from './save-faction.ts'
+
+const reason = trimmed(1, 200)
+
+/** By how much each character's standing changes. */
+function changes(most: number) {
+  const delta = z.int().min(-most).max(most)
+  return z
+    .array(z.strictObject({ characterId: id, delta: delta.refine(Boolean, 'Choose a change other than 0.') }))
+    .min(1)
+    .max(50)
+}
+
+const renownFields = { factionId, characters: changes(maxRenown - minRenown), reason }
+
+type RenownChange = z.infer<z.ZodObject<typeof renownFields>>
+
+/** What characters are known for with a faction; whoever rises earns its favor. */
+export const factionRenown = defineCommand({
+  kind: 'faction-renown',
+  schema: z.strictObject(renownFields),
+  run: changeRenown,
+})
+
+/** The same as part of another command, such as a quest's reward. */
+export function changeRenown(
+  context: CommandContext,
+  { factionId: factionKey, characters, reason: why }: RenownChange,
+) {
+  const { faction, stored, purses } = judged(context, factionKey, characters)
+  for (const [place, { characterId, delta }] of characters.entries()) {
+    const { renown, favor } = factionStanding(stored, characterId)
+    const next = clamp(renown + delta, minRenown, maxRenown)
+    const earned = Math.floor((Math.max(0, next - renown) * stored.favorRatePercent) / 100)
+    setStanding(faction, characterId, next, Math.min(mostFavor, favor + earned))
+    const now = `now ${renownText(next)}, ${factionTierFor(stored.tiers, next).name}`
+    const change = `renown with ${stored.name} ${signedChangeText(next - renown)} (${now})`
+    const gained = earned > 0 ? ` · +${earned} Favor` : ''
+    const summary = `${purses[place]?.name}: ${change}${gained} · ${why}`
+    tellOfFaction(context, faction, { summary, purseId: characterId })
+  }
+}
+
+/** Favor that the DM gives or takes, whatever the renown. */
+export const factionFavorGrant = defineCommand({
+  kind: 'faction-favor-grant',
+  schema: z.strictObject({ factionId, characters: changes(mostFavor), reason }),
+  run(context, { factionId: factionKey, characters, reason: why }) {
+    const { faction, stored, purses } = judged(context, factionKey, characters)
+    for (const [place, { characterId, delta }] of characters.entries()) {
+      const { renown, favor } = factionStanding(stored, characterId)
+      const name = purses[place]?.name
+      must(favor + delta >= 0, `${name} has only ${favor} Favor with ${stored.name}.`)
+      must(favor + delta <= mostFavor, 'Favor stays at most 1,000,000.')
+      setStanding(faction, characterId, renown, favor + delta)
+      const change = `Favor with ${stored.name} ${signedChangeText(delta)} (now ${favor + delta})`
+      tellOfFaction(context, faction, { summary: `${name}: ${change} · ${why}`, purseId: characterId })
+    }
+  },
+})
+
+/** The faction and the characters that it judges anew. */
+function judged(context: CommandContext, factionKey: string, characters: RenownChange['characters']) {
+  assertMayChange(context)
+  const { faction, stored } = expectFaction(context, factionKey)
+  must(!stored.deleted, 'Restore this faction before changing renown or Favor.')
+  must(allDistinct(characters.map(({ characterId }) => characterId)), 'Each character can be listed once.')
+  const purses = characters.map(({ characterId }): Purse =>
+    playerCharacter(context, characterId, 'Choose player characters for renown and Favor.'),
+  )
+  return { faction, stored, purses }
+}
