@@ -9,6 +9,7 @@ const { resolve } = createRequire(import.meta.url)
 
 /** What recognises text in pictures. The engine looks for its files by these names, and takes the core that a device can run. */
 const files = new Map([
+  ['LICENSE.txt', resolve('tesseract.js-core/LICENSE')],
   ['worker.min.js', resolve('tesseract.js/dist/worker.min.js')],
   ['eng.traineddata.gz', resolve('@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz')],
   ...['', '-simd', '-relaxedsimd'].map((kind): [string, string] => {

@@ -1,4 +1,4 @@
-import { must, refuse } from '#model/base/refusal.ts'
+import { must, Refusal, refuse } from '#model/base/refusal.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
 import type { PageLine } from './page-lines.ts'
 
@@ -28,6 +28,10 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
   )
   const { createWorker, OEM, PSM } = await import('tesseract.js')
   const starting = new Promise<Awaited<ReturnType<typeof createWorker>>>((started, fail) => {
+    const failStart = (cause: unknown) =>
+      fail(
+        new Refusal('Text recognition could not start. Check the connection, then choose the file again.', { cause }),
+      )
     const options = {
       workerPath: `${engineFolder}worker.min.js`,
       corePath: engineFolder,
@@ -37,10 +41,10 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
       cacheMethod: 'none',
       logger: (report: { status: string; progress: number }) =>
         progress?.(`${report.status} · ${Math.round(report.progress * 100)}%`),
-      // A start that fails is told here only. Without it, the engine throws where nobody can catch it.
-      errorHandler: (cause: unknown) => fail(engineError(cause)),
+      // Some starts that fail are told here only. Without it, the engine throws where nobody can catch it.
+      errorHandler: failStart,
     }
-    createWorker('eng', OEM.LSTM_ONLY, options).then(started, (cause: unknown) => fail(engineError(cause)))
+    createWorker('eng', OEM.LSTM_ONLY, options).then(started, failStart)
   })
   let isSpent = false
   const close = async () => {
@@ -58,8 +62,10 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
     await worker.setParameters({
       tessedit_pageseg_mode: PSM.AUTO,
       preserve_interword_spaces: '1',
-      // Pictures don't tell theirs, and each guess would be reported as an error.
+      // Without it, the columns of a sheet are taken for one.
       user_defined_dpi: '300',
+      // What the engine notes about a picture would stand among the page's errors.
+      debug_file: '/dev/null',
     })
   } catch (error) {
     await close()
@@ -85,12 +91,6 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
     },
     close,
   }
-}
-
-/** The engine throws plain texts. */
-function engineError(cause: unknown): Error {
-  if (cause instanceof Error) return cause
-  return new Error(typeof cause === 'string' && cause ? cause : 'Text recognition could not start.')
 }
 
 async function withinTime<Result>(work: Promise<Result>, giveUp: () => void): Promise<Result> {

@@ -54,6 +54,10 @@ export function ImportedSheetReadout({ sheet }: { sheet: SheetReading }) {
   )
 }
 
+function isLong(text: string): boolean {
+  return text.length > 240 || text.split('\n').length > 7
+}
+
 function Lines({ className, lines }: { className: string; lines: readonly Line[] }) {
   return (
     <dl className={className}>
@@ -62,7 +66,8 @@ function Lines({ className, lines }: { className: string; lines: readonly Line[]
           text && (
             <div key={label}>
               <dt>{label}</dt>
-              <dd>{text}</dd>
+              {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- long texts scroll, by keyboard too */}
+              <dd tabIndex={isLong(text) ? 0 : undefined}>{text}</dd>
             </div>
           ),
       )}

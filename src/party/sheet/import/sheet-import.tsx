@@ -1,3 +1,4 @@
+import { FileUp } from 'lucide-react'
 import { useId, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -48,6 +49,7 @@ export function SheetImport({ onImport, disabled = false, label = 'Import charac
         disabled={disabled || isBusy}
         onChoose={(file) => void read(file)}
       >
+        <FileUp className="ico" aria-hidden />
         {isBusy && !reviewed ? 'Reading character sheet…' : label}
       </FileButton>
       {!reviewed && <ErrorLine>{error}</ErrorLine>}
