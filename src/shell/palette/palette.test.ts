@@ -96,8 +96,9 @@ describe('what a seat finds', () => {
   })
 
   test('only what has a screen is offered', () => {
-    const entries = paletteEntries(table, defaultSeat, (href) => href.startsWith('/party'))
-    expect(entries.filter(({ href }) => !href.startsWith('/party'))).toEqual([])
+    const isBuilt = (href: string) => /^\/(?:party|characters)/.test(href)
+    const entries = paletteEntries(table, defaultSeat, isBuilt)
+    expect(entries.filter(({ href }) => !isBuilt(href))).toEqual([])
   })
 
   test('a change leaves the index of everything else as it is', () => {
