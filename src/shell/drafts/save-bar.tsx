@@ -16,10 +16,8 @@ interface SaveBarProps {
 export function SaveBar({ status, label, isSaving, error, onSave }: SaveBarProps) {
   return (
     <div className="save-bar">
-      <div>
-        <p>{status}</p>
-        <ErrorLine>{error}</ErrorLine>
-      </div>
+      <p>{status}</p>
+      <ErrorLine>{error}</ErrorLine>
       <Button disabled={isSaving} onClick={onSave}>
         {isSaving ? 'Saving…' : label}
       </Button>

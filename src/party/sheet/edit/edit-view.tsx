@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -28,9 +28,14 @@ export function EditView({ open, section, onSection }: EditViewProps) {
   const { ac, hp, maxHp, tempHp, speed, proficiency } = open.sheet
   const id = useId()
   const Section = contents[section]
+  const head = useRef<HTMLDivElement>(null)
+  // What was pressed to get here may be gone, and with it the place of whoever goes by keyboard or by ear.
+  useEffect(() => {
+    if (document.activeElement === document.body) head.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
+  }, [])
   return (
     <>
-      <div className="edit-head">
+      <div ref={head} className="edit-head">
         <Tabs label="Character sheet sections" prefix={id} tabs={editSections} current={section} onChange={onSection} />
         <ul className="edit-vitals">
           <li>

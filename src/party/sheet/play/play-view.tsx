@@ -67,7 +67,12 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
               Jump to dice tray <span className="arrow arrow--down">↓</span>
             </button>
             <p role="status" className="play-last">
-              {lastRoll && `Last roll · ${lastRoll}`}
+              {lastRoll && (
+                <>
+                  <span>Last roll · {lastRoll.slice(0, lastRoll.lastIndexOf(' '))}</span>{' '}
+                  <strong className="figure">{lastRoll.slice(lastRoll.lastIndexOf(' ') + 1)}</strong>
+                </>
+              )}
             </p>
             <button type="button" className="link play-details" onClick={() => onEdit('details')}>
               Details

@@ -1,5 +1,6 @@
 import { Heart, Shield, TriangleAlert } from 'lucide-react'
 import { memo } from 'react'
+import { clsx } from 'clsx'
 import { Button } from '#ui/controls/button.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import type { EditSection } from '../edit/edit-sections.ts'
@@ -71,7 +72,7 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
         >
           +1 HP
         </Button>
-        {isEditable && !isDirty && <span className="vital-note">Saves at once</span>}
+        {isEditable && <span className={clsx('vital-note', isDirty && 'invisible')}>Saves at once</span>}
       </div>
       {conditions && (
         <p className="vital-conditions">
