@@ -24,7 +24,7 @@ interface SheetViewProps {
 const unsavedText = 'Unsaved changes — save before rolling'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
-export function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
+function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
   const [mode, setMode] = useState<SheetMode>('play')
   const [section, setSection] = useState<EditSection>('combat')

@@ -8,6 +8,7 @@ import { DetailsSection } from './details-section.tsx'
 import { type EditSection, editSections } from './edit-sections.ts'
 import { GearSection } from './gear-section.tsx'
 import { SpellsSection } from './spells-section.tsx'
+import './edit.css'
 
 const contents: Record<EditSection, (props: { open: OpenSheet }) => ReactNode> = {
   combat: CombatSection,

@@ -7,6 +7,7 @@ import type { EditSection } from '../edit/edit-sections.ts'
 import { ActionsPanel, SkillsPanel, SpellsPanel } from './play-panels.tsx'
 import { Stores } from './stores.tsx'
 import { Vitals } from './vitals.tsx'
+import './play.css'
 
 type PlaySection = 'actions' | 'spells' | 'skills'
 
