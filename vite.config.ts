@@ -6,6 +6,7 @@ import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vite'
 import { apiInDev } from './tools/api-in-dev.ts'
 import { emblems } from './tools/emblem-files.ts'
+import { ocrFiles } from './tools/ocr-files.ts'
 
 export default defineConfig({
   plugins: [
@@ -19,6 +20,7 @@ export default defineConfig({
     tailwind(),
     icons({ compiler: 'jsx', jsx: 'react' }),
     emblems(),
+    ocrFiles(),
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },

@@ -6,6 +6,9 @@
 /** One cache for each build; open windows may still need the files of the build before. */
 const cachePrefix = 'coinreckoner-build-'
 const keptBuilds = 2
+/** What reads PDF files and pictures: large, and only on devices that used it. It outlives the builds. */
+const engineCache = 'coinreckoner-engines'
+const isEngine = (pathname) => pathname.startsWith('/ocr/') || /^\/assets\/.*\.(?:mjs|wasm)$/.test(pathname)
 /** Any address of the application brings the same page; the plain one may lead to the website instead. */
 const shell = '/party'
 
@@ -21,6 +24,7 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(request.url)
   if (request.method !== 'GET' || origin !== self.location.origin) return
   if (request.mode === 'navigate') event.respondWith(openPage(event))
+  else if (isEngine(pathname)) event.respondWith(openEngineFile(event))
   else if (pathname.startsWith('/assets/')) event.respondWith(openFile(request))
 })
 
@@ -42,6 +46,25 @@ async function openPage(event) {
 /** A file under /assets/ never changes. */
 async function openFile(request) {
   return (await caches.match(request)) ?? fetch(request)
+}
+
+async function openEngineFile(event) {
+  const { request } = event
+  const cache = await caches.open(engineCache)
+  const kept = await cache.match(request.url)
+  if (kept) return kept
+  const file = await fetch(request)
+  // Without room for it on the device, it works for now.
+  if (file.ok) event.waitUntil(keepEngineFile(cache, request.url, file.clone()).catch(() => {}))
+  return file
+}
+
+/** In place of the file's earlier versions, whose names differ in their hash or their folder. */
+async function keepEngineFile(cache, url, file) {
+  const plainName = (address) => address.replace(/-[\w-]{8}(?=\.\w+$)/, '').replace(/\/v\d+\//, '/')
+  await cache.put(url, file)
+  for (const { url: other } of await cache.keys())
+    if (other !== url && plainName(other) === plainName(url)) await cache.delete(other)
 }
 
 /** Oldest first. */

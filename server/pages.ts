@@ -24,8 +24,9 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
       'content-security-policy': policyAt(url.hostname),
     })
   }
-  // Any other file under /assets/ carries its content's hash in its name and never changes.
-  app.use('/assets/*', async (context, next) => {
+  // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
+  // whose folder is named after the engine's version.
+  app.on('GET', ['/assets/*', '/ocr/*'], async (context, next) => {
     await next()
     const lifetime = context.req.path === releaseIdentityPath ? 'no-cache' : 'public, max-age=31536000, immutable'
     if (context.res.ok) context.header('cache-control', lifetime)

@@ -44,7 +44,7 @@ function builtStamp() {
 /** Packed once here instead of for every visitor: on a phone's connection, scripts take a third of the time. */
 function packTexts() {
   for (const file of filesIn('dist/client'))
-    if (/\.(?:js|css|svg)$/.test(file))
+    if (/\.(?:m?js|css|svg|wasm)$/.test(file))
       writeFileSync(resolve(project, `${file}.gz`), gzipSync(readFileSync(resolve(project, file)), { level: 9 }))
 }
 

@@ -101,6 +101,10 @@ export interface Schema {
   campaignRecord: { code: string; store: string; id: string; revision: number; body: string }
   /** Pictures and archived sessions, which no change of their record writes again. */
   longText: { code: string; hash: string; text: string }
+  /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */
+  rollCount: { code: string; rolls: number }
+  /** The request's key tells a repeated request of a seat from a new one. */
+  characterRoll: { code: string; seq: number; purseId: string; seatId: string; requestKey: string; roll: string }
   /** The shared campaigns in an account's library, under the account's own names for them. */
   membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

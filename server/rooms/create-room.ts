@@ -9,6 +9,7 @@ import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
+import { moveRolls } from './character-rolls.ts'
 import { seatToken } from './credentials.ts'
 import { assertMayHost, lockAccount, saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
@@ -58,6 +59,7 @@ export async function createRoom(
     const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
     const room = { ...newRoom(dm, table), campaignName, origin }
     await saveRoom(transaction, undefined, room)
+    await moveRolls(transaction, dm, table)
     await saveMembership(transaction, { userId: account.id, code })
     return credential(dm, room.sessionId)
   })
@@ -65,7 +67,7 @@ export async function createRoom(
 
 /** Play begins by turns, with the DM's. */
 function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'origin'> {
-  const { journal } = table
+  const { journal, purses } = table
   const reports = journal.reports && broughtAlong(journal.reports, dm.id)
   return {
     code: dm.code,
@@ -81,6 +83,10 @@ function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'o
     cleanedAt: 0,
     seats: [dm],
     drafts: new Map(),
-    table: deepFreeze({ ...table, journal: { ...journal, ...(reports && { reports }) } }),
+    table: deepFreeze({
+      ...table,
+      purses: purses.map(({ rolls: _, ...purse }) => purse),
+      journal: { ...journal, ...(reports && { reports }) },
+    }),
   }
 }

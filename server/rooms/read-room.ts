@@ -12,7 +12,7 @@ import { readSections } from './view-sections.ts'
 type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
 
 /** The caller's room as it is now, and the seat in it. */
-async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: StoredRoom; seat: Seat }> {
+export async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: StoredRoom; seat: Seat }> {
   const { code, revision, called } = caller
   // From its first call on, a seat is known to have reached its device, and nobody else gets it.
   const room = called

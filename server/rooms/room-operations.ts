@@ -7,6 +7,7 @@ import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
+import { rollCampaignCharacter } from './character-rolls.ts'
 import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
@@ -58,5 +59,6 @@ export function roomOperations(
     skipCloudTurn: (input) => skipTurn(service, input),
     actOnCloudSeat: (input) => actOnSeat(service, input),
     closeCloudRoom: (input) => endPlay(service, input),
+    rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
   }
 }

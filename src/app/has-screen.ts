@@ -6,6 +6,7 @@ const built = new Set([
   '/',
   '/party',
   '/market',
+  '/characters',
   '/share',
   '/settings',
   '/account',

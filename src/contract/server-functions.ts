@@ -1,7 +1,9 @@
+import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { type Operations, takes } from './operation.ts'
 import type {
   CreatedRoom,
   JoinedRoom,
+  RollPolicy,
   RoomLookup,
   RoomResponse,
   SectionsAnswer,
@@ -27,6 +29,7 @@ export const serverFunctions = {
   skipCloudTurn: takes(roomInputs.skip).answers<RoomResponse>(),
   actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
   closeCloudRoom: takes(roomInputs.close).answers<null>(),
+  rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
 } satisfies Operations
 
 export type ServerFunctions = typeof serverFunctions

@@ -8,6 +8,7 @@ import { ReviewInboxLink } from '#shell/review/review-inbox-link.tsx'
 import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
@@ -26,7 +27,17 @@ export function StartPage() {
 
   return (
     <AppShell>
-      <FeatureHeader title={isDm ? 'Desk' : 'Home'} />
+      <FeatureHeader
+        title={isDm ? 'Desk' : 'Home'}
+        primary={
+          !isDm &&
+          purses.some(({ kind }) => kind === 'character') && (
+            <AppLink href="/characters" className={buttonClass('secondary')}>
+              Open character sheet
+            </AppLink>
+          )
+        }
+      />
       <div className="content max-w-3xl">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening your campaign…</p>}

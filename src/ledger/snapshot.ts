@@ -35,6 +35,9 @@ export function getSnapshot(): Snapshot {
   return snapshot
 }
 
+/** Loads with the first player; from then on, what an action changed shows as soon as the action has ended. */
+let tableForSeat: ((table: CampaignTable) => CampaignTable) | undefined
+
 /**
  * Shows the campaign to whoever sits here. With a player, or the DM trying to be one, no screen gets more than that
  * player may know, not even for the moment in which the view is worked out.
@@ -46,7 +49,7 @@ async function present(table: CampaignTable): Promise<void> {
     if (table !== snapshot.table) show({ ready: true, table })
     return
   }
-  const { tableForSeat } = await import('#storage/ops/table-for-seat.ts')
+  tableForSeat ??= (await import('#storage/ops/table-for-seat.ts')).tableForSeat
   if (getSeat() === seat && whole === table) show({ ready: true, table: tableForSeat(table) })
 }
 
@@ -65,6 +68,11 @@ export function publishTable(table: CampaignTable): void {
   if (!isOpenCampaign(table)) return
   void present(table)
   broadcastWorkspaceEvent()
+}
+
+/** Shows what the device has by now, such as what others at the table did. */
+export async function showNewest(): Promise<void> {
+  await present(await readCampaign())
 }
 
 /** A campaign that shows already goes on showing; without one, its place tells what is wrong. */

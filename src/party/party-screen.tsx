@@ -19,6 +19,7 @@ import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { SplitPartyButton } from './groups/split-party-button.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { ProfileCard } from './characters/profile-card.tsx'
+import { usePartyReadouts } from './characters/use-party-readouts.ts'
 import { CombinedWealth } from './combined-wealth.tsx'
 import { InventoryList } from './inventory/inventory-list.tsx'
 import { PurseStrip } from './purses/purse-strip.tsx'
@@ -213,6 +214,7 @@ interface CharactersProps extends FirstPursesProps {
 
 function Characters({ purses, isLocked, onAdd, onFunds, onInventory }: CharactersProps) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
+  const readouts = usePartyReadouts()
   const characters = purses.filter((purse) => purse.kind === 'character')
   if (characters.length === 0) return <FirstPurses isLocked={isLocked} onAdd={onAdd} />
   return (
@@ -222,6 +224,7 @@ function Characters({ purses, isLocked, onAdd, onFunds, onInventory }: Character
           <ProfileCard
             key={purse.id}
             purse={purse}
+            readout={readouts.find(({ purseId }) => purseId === purse.id)}
             imported={sheets.find((sheet) => sheet.purseId === purse.id)}
             isLocked={isLocked}
             onInventory={() => onInventory(purse.id)}

@@ -122,6 +122,12 @@ export interface JoinedRoom {
   userId?: string
 }
 
+/** What a room's DM lets players do with dice. */
+export interface RollPolicy {
+  /** Totals of dice on the table may be typed in. */
+  manualAllowed: boolean
+}
+
 export interface SectionsAnswer {
   sections: Readonly<Record<string, string>>
   /** The hashes that this seat's view no longer has. */

@@ -1,3 +1,4 @@
+import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { id } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
 import { tabletopProtocol } from './room-answers.ts'
@@ -51,5 +52,11 @@ export const roomInputs = {
     allowParty: z.boolean().optional(),
   }),
   skip: asked,
+  /** Whether totals may be typed in, a page of a character's log, or a roll. */
+  roll: z.union([
+    seat.extend({ purseId: id, policy: z.literal(true) }),
+    seat.extend({ purseId: id, log: z.literal(true), before: z.int().optional() }),
+    seat.extend({ purseId: id, ...rollRequestSchema.shape }),
+  ]),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
 }

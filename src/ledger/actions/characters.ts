@@ -1,7 +1,8 @@
 import { toast } from 'sonner'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
-import { reportCommand, reportFailure, runOwnEdit } from '../run.ts'
+import { reportCommand, reportFailure, runEdit, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 
 export const characterActions = {
@@ -15,6 +16,10 @@ export const characterActions = {
         fallback: 'The award could not be recorded.',
       },
     ),
+
+  /** Adds a character to the campaign, blank or with a finished sheet, and gives its purse's id; a refusal throws. */
+  createCharacter: (sheet?: CharacterSheet): Promise<string> =>
+    runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet)),
 
   /** Takes over what was read from a sheet's file, and tells what the file left blank. */
   importSheet: (purseId: string, reading: SheetReading): Promise<boolean> =>

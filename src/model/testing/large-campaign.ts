@@ -6,6 +6,7 @@ import { mapGridSchema } from '../records/world/map-grid.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import type { MapToken } from '../records/world/map-token.ts'
 import { emptyWorld } from '../records/world/world-state.ts'
+import { blankCharacterSheet } from '../records/characters/blank-sheet.ts'
 import { campaign, holding, purse, shop, stockLine } from './campaign.ts'
 
 function list<T>(length: number, make: (index: number) => T): T[] {
@@ -14,7 +15,9 @@ function list<T>(length: number, make: (index: number) => T): T[] {
 
 /** Years of play in one campaign: what every speed promise is measured on. */
 export function largeCampaign(): CampaignTable {
-  const purses = list(40, (index) => purse({ id: `purse-${index}`, name: `Character ${index}`, copper: 5_000_000 }))
+  const purses = list(40, (index) =>
+    purse({ id: `purse-${index}`, name: `Character ${index}`, copper: 5_000_000, sheet: blankCharacterSheet() }),
+  )
   const purseOf = (index: number) => `purse-${index % purses.length}`
   const ledger = list(20_000, (index): LedgerLine => ({
     id: `line-${index}`,

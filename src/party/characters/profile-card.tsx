@@ -1,30 +1,30 @@
 import { Backpack, Shield } from 'lucide-react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { parseLegacyExperience, readyLevel, xpProgressText } from '#model/rules/characters/experience.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { HitPointMeter } from './hit-point-meter.tsx'
+import type { PartyReadout } from './use-party-readouts.ts'
 
 interface ProfileCardProps {
   purse: Purse
+  readout: PartyReadout | undefined
   imported: ImportedSheet | undefined
   isLocked: boolean
   onInventory: () => void
 }
 
 /** One character at a glance. */
-export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileCardProps) {
+export function ProfileCard({ purse, readout, imported, isLocked, onInventory }: ProfileCardProps) {
   const { command } = useLedgerActions()
-  const { level, classes, hp, maxHp, ac, ...sheet } = characterSheetView(purse, [], imported)
-  const xp = purse.sheet?.xp ?? (parseLegacyExperience(imported) || undefined)
-  const progress = { ...sheet, level, xp }
-  const experience = xpProgressText(progress)
-  const ready = readyLevel(progress)
+  const { level = 1, classes = '', hp = 0, maxHp = 0, ac = 0 } = readout?.body ?? {}
   const allowEditing = (allowed: boolean) =>
     reportFailure(() => command({ kind: 'character-editing', purseId: purse.id, allowed }))
   return (
@@ -35,12 +35,7 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
         <p className="small hint">
           {purse.sheet ? `Level ${level}${classes && ` · ${classes}`}` : imported?.classLevel || 'Character'}
         </p>
-        {(experience || ready !== null) && (
-          <p className="small hint">
-            {experience}
-            {ready !== null && <strong className="gain"> Ready to level up: level {ready}</strong>}
-          </p>
-        )}
+        {readout && <PartyXpLine purse={purse} sheet={readout.body} imported={imported} />}
       </div>
       <div className="profile-health">
         <p className="small flex items-center gap-3">
@@ -57,10 +52,34 @@ export function ProfileCard({ purse, imported, isLocked, onInventory }: ProfileC
         disabled={isLocked}
         onChange={(allowed) => void allowEditing(allowed)}
       />
-      <button type="button" className={buttonClass('secondary')} onClick={onInventory}>
-        <Backpack size={15} aria-hidden /> Inventory
-      </button>
+      <div className="profile-ways">
+        {readout && (
+          <AppLink href={characterSheetHref(purse.id)} className={buttonClass('secondary')}>
+            Open sheet
+          </AppLink>
+        )}
+        <button type="button" className={buttonClass('secondary')} onClick={onInventory}>
+          <Backpack size={15} aria-hidden /> Inventory
+        </button>
+      </div>
     </li>
+  )
+}
+
+interface PartyXpLineProps extends Pick<ProfileCardProps, 'purse' | 'imported'> {
+  sheet: CharacterSheet
+}
+
+function PartyXpLine({ purse, sheet, imported }: PartyXpLineProps) {
+  const progress = { ...sheet, xp: purse.sheet?.xp ?? (parseLegacyExperience(imported) || undefined) }
+  const experience = xpProgressText(progress)
+  const ready = readyLevel(progress)
+  if (!experience && ready === null) return null
+  return (
+    <p className="small hint">
+      {experience}
+      {ready !== null && <strong className="gain"> Ready to level up: level {ready}</strong>}
+    </p>
   )
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { lazy, Suspense, useEffect, useRef } from 'react'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -15,6 +15,10 @@ import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { CoinFields } from './coin-fields.tsx'
 import { MakeChangeForm } from './make-change-form.tsx'
 import { PortraitPicker } from './portrait-picker.tsx'
+
+const CharacterSheetSummary = lazy(async () => ({
+  default: (await import('../sheet/import/character-sheet-summary.tsx')).CharacterSheetSummary,
+}))
 
 /** Everything about one purse: who it is, its coins, and the way to part with it. */
 export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: boolean }) {
@@ -65,6 +69,11 @@ export function PurseEditor({ purse, isNew = false }: { purse: Purse; isNew?: bo
             onRemove={() => void deletePurse(purse.id)}
           />
         </div>
+      )}
+      {purse.kind === 'character' && (
+        <Suspense>
+          <CharacterSheetSummary purseId={purse.id} />
+        </Suspense>
       )}
     </div>
   )

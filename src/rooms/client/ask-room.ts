@@ -72,6 +72,7 @@ export const sectionedRoomRename = withPreviewGuard(roomWrite(askSectioned('rena
 export const sectionedSeatAction = withPreviewGuard(roomWrite(askSectioned('actOnCloudSeat')))
 
 export const findCharacters = ask('lookupCloudRoom')
+export const askForRolls = ask('rollCampaignCharacter')
 export const guardedRoomCreate = withPreviewGuard(ask('createCloudRoom'))
 export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom'))
 export const guardedRoomClose = withPreviewGuard(ask('closeCloudRoom'))

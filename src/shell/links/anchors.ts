@@ -1,6 +1,11 @@
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
+
 /** Where links find a record on its screen: the id of its element. */
 export const purseAnchorId = (id: string) => `purse-${encodeURIComponent(id)}`
 export const holdingAnchorId = (id: string) => `holding-${encodeURIComponent(id)}`
 export const propertyAnchorId = (id: string) => `property-${encodeURIComponent(id)}`
 export const loanAnchorId = (id: string) => `loan-${encodeURIComponent(id)}`
 export const loanRequestAnchorId = (id: string) => `loan-request-${encodeURIComponent(id)}`
+
+/** Where a character of the open campaign has its sheet. */
+export const characterSheetHref = (purseId: string) => `/characters?id=${encodeURIComponent(partySheetId(purseId))}`

@@ -30,6 +30,7 @@ function dmActions(isPlaying: boolean): Action[] {
 const playerActions: Action[] = [
   ['Give to a player', 'Inventory → Give', '/party?action=give', 'coins item transfer'],
   ['Request a payment', 'Bank', '/features/bank#request-payment', 'pay spend coins'],
+  ['Open my character sheet', 'Character sheet', '/?view=sheet', 'sheet'],
   ['Roll dice', 'Character → Dice', '/characters#dice', 'roll d20'],
   ['Open quest log', 'Quest log', '/features/quests', 'quests'],
 ]

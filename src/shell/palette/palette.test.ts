@@ -96,9 +96,10 @@ describe('what a seat finds', () => {
     expect([offered(table), offered(playing)]).toEqual([['Start session'], ['End session']])
   })
 
-  test('only screens that are there are offered', () => {
-    const entries = paletteEntries(undefined, defaultSeat, (href) => href.startsWith('/party'))
-    expect(entries.filter(({ href }) => !href.startsWith('/party'))).toEqual([])
+  test('only what has a screen is offered', () => {
+    const isBuilt = (href: string) => /^\/(?:party|characters)/.test(href)
+    const entries = paletteEntries(table, defaultSeat, isBuilt)
+    expect(entries.filter(({ href }) => !isBuilt(href))).toEqual([])
   })
 
   test('a change leaves the index of everything else as it is', () => {

@@ -6,7 +6,7 @@ import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { holdingAnchorId, purseAnchorId } from '../links/anchors.ts'
+import { characterSheetHref, holdingAnchorId } from '../links/anchors.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
 interface RecordKind<T extends object> {
@@ -41,7 +41,7 @@ const characters = recordKind<Purse>({
     id: `character:${id}`,
     label: name,
     hint: 'Character',
-    href: `/party?section=funds#${purseAnchorId(id)}`,
+    href: characterSheetHref(id),
     keywords: sheet ? `${sheet.species} ${sheet.classes} ${sheet.background} ${sheet.level}` : '',
   }),
 })

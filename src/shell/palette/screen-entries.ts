@@ -19,6 +19,7 @@ const dmScreens: Screen[] = [
 
 const playerScreens: Screen[] = [
   ['Home', homePath, 'character'],
+  ['Character sheet', '/?view=sheet', 'sheet hp stats'],
   ['Party & inventory', '/party', 'inventory funds coins items'],
   ['Campaign', '/share', 'room chat rolls alerts'],
   ...shared,

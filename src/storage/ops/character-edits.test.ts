@@ -56,3 +56,10 @@ test('a file brings money and goods for the DM, where there are none yet', () =>
   const byPlayer = applyEdit(poor, player('ana'), importSheet({ ...imported(), name: 'Ana' }))
   expect([byPlayer.table.holdings, byPlayer.table.purses[0]?.coins.gp]).toEqual([[], 0])
 })
+
+test('a second file takes away nothing that it doesn’t tell', () => {
+  const first = applyEdit(campaign(), dm, importSheet({ ...imported(), armorClass: '17', race: 'Elf' })).table
+  const { table, result } = applyEdit(first, dm, importSheet({ ...imported(), classLevel: 'Bard 2' }))
+  expect(table.purses[0]?.sheet).toMatchObject({ ac: 17, species: 'Elf', classes: 'Bard 2' })
+  expect(result[0]).toBe('Hit points')
+})

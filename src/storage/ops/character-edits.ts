@@ -7,12 +7,17 @@ import type { CharacterSheet, SheetEquipmentLine } from '#model/records/characte
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { characterSheetView, sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
+import {
+  characterSheetView,
+  importedSheetOf,
+  sheetWithoutPossessions,
+} from '#model/rules/characters/character-sheet-view.ts'
 import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
 import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
+import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
+import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import { blankSheetFields } from '../rules/blank-sheet-fields.ts'
 import { newPurseTemplate } from './purse-edits.ts'
 
 /** Adds a character with what its sheet says it owns, and gives its purse's id. */
@@ -84,13 +89,18 @@ export type EquipmentValuer = (equipment: readonly SheetEquipmentLine[]) => Shee
  * Takes over a sheet that came as a file, and names what it left blank. The DM may bring in money and goods with it,
  * where the character has none yet.
  */
-export function importSheet(imported: ImportedSheet, priced?: EquipmentValuer): CampaignEdit<string[]> {
+export function importSheet(read: ImportedSheet, priced?: EquipmentValuer): CampaignEdit<string[]> {
   return (context) => {
-    const { purseId } = imported
+    const { purseId } = read
+    // A picture of one page says little; what an earlier file said about the rest still holds.
+    const imported = { ...read, ...combineSheetReadings(read, importedSheetOf(context.before, purseId)) }
     applyLegacySheet(context.before, context.draft, context.actor, imported, undefined)
     if (context.actor.role === 'dm') takePossessions(context, imported, priced)
-    context.writeEvent({ summary: `Imported character sheet: ${context.find('purses', purseId)?.name}`, purseId })
-    return blankSheetFields(imported)
+    const purse = context.find('purses', purseId)
+    context.writeEvent({ summary: `Imported character sheet: ${purse?.name}`, purseId })
+    return purse?.sheet
+      ? blankSheetFields(imported, { ...purse.sheet, name: purse.name }).map(({ label }) => label)
+      : []
   }
 }
 

@@ -3,6 +3,7 @@ import { copperToCoins, coinsToCopper, maxCopper } from '#model/base/money/coins
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { joinedRolls } from '#model/rules/characters/character-rolls.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { GiftRecord } from '#model/records/lists/gift-record.ts'
@@ -106,6 +107,7 @@ function withReported(purse: Purse, reported: Purse | undefined): Purse {
     if (purse[name] === undefined) delete next[name]
     else next[name] = purse[name]
   }
+  if (purse.rolls || reported.rolls) next['rolls'] = joinedRolls(purse, reported)
   return next as unknown as Purse
 }
 

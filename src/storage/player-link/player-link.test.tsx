@@ -5,6 +5,7 @@ import { backupSummary } from '../backup/backup-summary.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
+import { rollOnDevice } from '../ops/character-rolls.ts'
 import { runDeviceCommand } from '../ops/run-command.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { type ActivityReport, buildActivityReport } from './activity-report.ts'
@@ -53,6 +54,8 @@ async function onDevice(table?: CampaignTable): Promise<void> {
   if (table) await changeCampaign(() => table)
 }
 
+const roll = { revision: 0, kind: 'initiative' } as const
+
 /** What Ana's player did on a device of their own, as it arrives. */
 async function playedReport(): Promise<ActivityReport> {
   await onDevice()
@@ -62,6 +65,7 @@ async function playedReport(): Promise<ActivityReport> {
   await runDeviceCommand({ kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 })
   await runDeviceCommand({ kind: 'listing', purseId: 'ana', listingId: 'cart', quantity: 1 })
   await runDeviceCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper: 100, holdingId: 'rope', quantity: 1 })
+  await rollOnDevice('ana', { ...roll, requestKey: 'rolled-by-the-player' })
   expect(backupSummary(await exportDeviceCampaign()).diagnostics).toEqual([])
   const link = await encodePlayerLink(buildActivityReport(await readPlayerDevice(), seat))
   return (await decodePlayerLink(`#${link}`)) as ActivityReport
@@ -77,6 +81,7 @@ afterEach(async () => {
 test('what a player did elsewhere comes home once', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
+  await rollOnDevice('ana', { ...roll, requestKey: 'rolled-by-the-dm' })
   expect(await approveActivityReport(report)).toBe(3)
   const after = await readCampaign()
   expect([money(after, 'ana'), money(after, 'ben')]).toEqual([9200, 100])
@@ -92,6 +97,7 @@ test('what a player did elsewhere comes home once', async () => {
     'ben 1 Rope',
   ])
   expect(after.holdings).toContainEqual(house)
+  expect(after.purses[0]?.rolls).toMatchObject([{ id: 'rolled-by-the-player' }, { id: 'rolled-by-the-dm', seq: 2 }])
   expect(await approveActivityReport(report)).toBe(0)
   expect(await readCampaign()).toEqual(after)
   expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -800 }] })

@@ -31,7 +31,7 @@ export function checkReportBaseline(
   report: Pick<ActivityReport, 'purses' | 'stock' | 'sales'>,
 ): void {
   for (const { id, name } of report.purses) {
-    const isSame = sameCanonical(find(base.purses, id) ?? null, find(table.purses, id) ?? 'gone')
+    const isSame = sameCanonical(accountOf(base, id) ?? null, accountOf(table, id) ?? 'gone')
     must(
       isSame,
       `Conflict: ${name}'s funds or account changed since this player copy was created. Review with the player before importing.`,
@@ -66,6 +66,12 @@ export function checkReportBaseline(
 }
 
 const find = <T extends { id: string }>(list: readonly T[], id: string) => list.find((record) => record.id === id)
+
+/** What was rolled for a character changes nothing of it. */
+function accountOf({ purses }: Pick<CampaignTable, 'purses'>, id: string) {
+  const purse = find(purses, id)
+  return purse && { ...purse, rolls: undefined }
+}
 
 function goodsOf({ holdings }: Pick<CampaignTable, 'holdings'>, owner: string) {
   return holdings.filter(({ purseId }) => purseId === owner).toSorted((a, b) => byCodeUnit(a.id, b.id))

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Button } from './button.tsx'
 
 interface FileButtonProps {
@@ -7,7 +7,7 @@ interface FileButtonProps {
   accept: string
   disabled: boolean
   onChoose: (file: File) => void
-  children: string
+  children: ReactNode
 }
 
 export function FileButton({ label, accept, disabled, onChoose, children }: FileButtonProps) {

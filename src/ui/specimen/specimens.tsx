@@ -24,6 +24,7 @@ import { SwitchRow } from '../controls/switch-row.tsx'
 import { TextArea } from '../controls/text-area.tsx'
 import { TextInput } from '../controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
+import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
 import { Initial, Person } from '../icons/person.tsx'
 import { LootCard } from '../loot-card.tsx'
@@ -310,12 +311,8 @@ function Notices() {
       <div className="progress" style={{ '--at': '18%' } as CSSProperties}>
         <i />
       </div>
-      <div className="meter" style={{ '--at': '85%' } as CSSProperties}>
-        <i />
-      </div>
-      <div className="meter meter--low" style={{ '--at': '20%' } as CSSProperties}>
-        <i />
-      </div>
+      <HitPointMeter hp={34} max={41} />
+      <HitPointMeter hp={9} max={41} />
     </>
   )
 }

@@ -3,7 +3,7 @@ import { emptyCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
-import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
@@ -56,16 +56,14 @@ describe('a player’s own sheet', () => {
 
   test('a made-up baseline brings nothing in', () => {
     const forged = { ...viewOf(table), scores: { str: 30, dex: 30, con: 30, int: 30, wis: 30, cha: 30 } }
-    const send = (sheet: CharacterSheet, purses = table.purses) =>
-      applyCommand({ ...table, purses }, player('ana'), {
-        id: 'c',
-        kind: 'character',
-        purseId: 'ana',
-        before: forged,
-        sheet,
-      })
-    expect(() => send({ ...forged, hp: 3 })).toThrow('This character changed elsewhere.')
-    expect(send(forged, [purse()]).purses[0]?.sheet?.scores.str).toBe(10)
+    const command = { id: 'c', kind: 'character', purseId: 'ana', before: forged }
+    for (const purses of [table.purses, [purse()]]) {
+      const after = applyCommand({ ...table, purses }, player('ana'), { ...command, sheet: { ...forged, hp: 0 } })
+      expect(after.purses[0]?.sheet).toMatchObject({ hp: 0, scores: { str: 10 } })
+    }
+    expect(() =>
+      applyCommand(table, player('ana'), { ...command, sheet: { ...forged, scores: { ...forged.scores, str: 29 } } }),
+    ).toThrow('This character changed elsewhere.')
   })
 })
 
@@ -107,20 +105,71 @@ describe('a property on a sheet', () => {
   })
 })
 
-test('two people may change different things of a sheet that both loaded', () => {
-  const table = campaign({ purses: [ana()] })
+describe('two people who loaded the same sheet', () => {
+  const [rope, torch] = [holding(), holding({ id: 'torch', name: 'Torch', quantity: 5 })]
+  const table = campaign({ purses: [ana()], holdings: [rope, torch] })
   const before = viewOf(table)
-  const command = { kind: 'character', purseId: 'ana', before }
-  const first = applyCommand(table, dm, { ...command, id: 'a', sheet: { ...before, species: 'Elf' } })
-  const second = applyCommand(first, dm, {
-    ...command,
-    id: 'b',
-    sheet: { ...before, coins: { ...emptyCoins(), gp: 1 } },
+  const [ropeLine, torchLine] = before.equipment as [SheetEquipmentLine, SheetEquipmentLine]
+  const equipment = (...lines: SheetEquipmentLine[]) => ({ equipment: lines })
+  const gold = { ...emptyCoins(), gp: 1 }
+  const both = (first: Partial<CharacterSheet>, second: Partial<CharacterSheet>) =>
+    [first, second].reduce(
+      (now, edit, index) =>
+        applyCommand(now, dm, {
+          id: `c${index}`,
+          kind: 'character',
+          purseId: 'ana',
+          before,
+          sheet: { ...before, ...edit },
+        }),
+      table,
+    )
+
+  test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, Partial<CharacterSheet>]>([
+    ['two fields', { xp: 900 }, { notes: 'Owes Ben' }, { xp: 900, notes: 'Owes Ben' }],
+    ['a field and coins', { species: 'Elf' }, { coins: gold }, { species: 'Elf', coins: gold }],
+    ['a field the same way', { species: 'Elf' }, { species: 'Elf' }, { species: 'Elf' }],
+    [
+      'two items',
+      equipment({ ...ropeLine, quantity: 2 }, torchLine),
+      equipment(ropeLine, { ...torchLine, equipped: true }),
+      equipment({ ...ropeLine, quantity: 2 }, { ...torchLine, equipped: true }),
+    ],
+    [
+      'one item and take away another',
+      equipment(torchLine),
+      equipment(ropeLine, { ...torchLine, quantity: 4 }),
+      equipment({ ...torchLine, quantity: 4 }),
+    ],
+  ])('may change %s', (_, first, second, outcome) => {
+    expect(viewOf(both(first, second))).toMatchObject(outcome)
   })
-  expect(second.purses[0]).toMatchObject({ sheet: { species: 'Elf' }, coins: { gp: 1 } })
-  expect(() => applyCommand(first, dm, { ...command, id: 'c', sheet: { ...before, species: 'Orc' } })).toThrow(
-    'changed elsewhere',
-  )
+
+  test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>]>([
+    ['one field', { species: 'Elf' }, { species: 'Orc' }],
+    ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine)],
+  ])('may not both change %s', (_, first, second) => {
+    expect(() => both(first, second)).toThrow('This character changed elsewhere.')
+  })
+})
+
+test('a hit point leaves the rest of the sheet the very same objects', () => {
+  const table = campaign({ purses: [ana()] })
+  const { sheet } = save(table, dm, () => ({ hp: 9 })).purses[0] ?? {}
+  expect(sheet?.skills).toBe(table.purses[0]?.sheet?.skills)
+})
+
+test('putting an item on changes no other, and taking it off leaves it as it was', () => {
+  const goods = [holding(), holding({ id: 'torch', name: 'Torch' })]
+  const table = campaign({ purses: [ana()], holdings: goods })
+  const wear = (now: CampaignTable, equipped: boolean) =>
+    save(now, player('ana'), ({ equipment: [rope, ...rest] }) => ({
+      equipment: [{ ...(rope as SheetEquipmentLine), equipped }, ...rest],
+    }))
+  const worn = wear(table, true)
+  expect(worn.holdings).toEqual([{ ...goods[0], equipped: true }, goods[1]])
+  expect(worn.holdings[1]).toBe(table.holdings[1])
+  expect(wear(worn, false).holdings).toEqual(goods)
 })
 
 test('opening a sheet for editing and closing it keeps a report of the difference', () => {
@@ -165,6 +214,20 @@ describe('a sheet that came as texts', () => {
     expect(second.purses[0]).toMatchObject({
       name: 'Ana the Wise',
       sheet: { name: 'Ana the Wise', species: 'Half-elf', background: 'Sage' },
+    })
+  })
+
+  test('changes no number by a text that can’t be understood, and no bonus by a score that explains it', () => {
+    const skills = [{ name: 'Stealth', bonus: '+7' }]
+    const first = send(campaign(), dm, { armorClass: '17', hitPoints: '31', initiative: '+3', skills })
+    const abilities = { dex: { score: '16', modifier: '' } } as ImportedSheet['abilities']
+    const sent = { armorClass: '18 (shield)', hitPoints: '', initiative: '+3', skills, abilities }
+    expect(send(first, dm, sent, first.sheets[0]).purses[0]?.sheet).toMatchObject({
+      ac: 17,
+      maxHp: 31,
+      scores: { dex: 16 },
+      initiative: 0,
+      skills: { Stealth: { rank: 0, extra: 4 } },
     })
   })
 

@@ -1,7 +1,8 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { coinsToCopper, maxCopper } from '../../base/money/coins.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
+import { settled } from '../../base/settled.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import {
@@ -14,8 +15,9 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '../estates/property-transfer.ts'
 import { applyCoverEdit } from '../items/cover-edit.ts'
-import { characterSheetView, importedSheetOf, isCarried, sheetWithoutPossessions } from './character-sheet-view.ts'
+import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
+import { mergeSheet } from './merge-sheet.ts'
 import { checkPlayerSheetLocks, isOnlyUsed } from './sheet-locks.ts'
 
 export interface CharacterSave {
@@ -35,8 +37,8 @@ export function controlledCharacter(table: CampaignTable, actor: Actor, purseId:
 }
 
 /**
- * Saves a sheet. Its coins and goods are the purse's own, so changing them moves real money and items, with one line in
- * the ledger. Sheet, coins and goods are judged apart: a save of one doesn't undo what somebody else did to another.
+ * Saves what a client changed in a sheet, on top of the sheet as it is now. Its coins and goods are the purse's own, so
+ * changing them moves real money and items, with one line in the ledger.
  */
 export function applyCharacterCommand(
   table: CampaignTable,
@@ -45,21 +47,20 @@ export function applyCharacterCommand(
   save: CharacterSave,
 ): void {
   const purse = controlledCharacter(table, actor, save.purseId)
-  const current = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
-  const before = withAwards(save.before, save, current)
-  const sheet = withAwards(save.sheet, save, current)
+  const before = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
+  const sheet = mergeSheet(before, save)
   checkPlayerSheetLocks(purse, actor, before, sheet)
 
-  const sheetChanged = !sameCanonical(sheetWithoutPossessions(before), sheetWithoutPossessions(sheet))
-  const coinsChanged = !sameCanonical(before.coins, sheet.coins)
-  const goodsChanged = !sameCanonical(before.equipment, sheet.equipment)
+  const sheetChanged = !sameParts(sheetWithoutPossessions(before), sheetWithoutPossessions(sheet))
+  const coinsChanged = !sameParts(before.coins, sheet.coins)
+  const goodsChanged = !sameParts(before.equipment, sheet.equipment)
   must(
     actor.role !== 'dm' || !purse.sheetReadOnlyForDm || !sheetChanged,
     'Only the profile owner can edit this character sheet. The DM can manage its funds and inventory.',
   )
   const onlyUsed = actor.role !== 'dm' && isOnlyUsed(before.equipment, sheet.equipment)
   const goodsWorth =
-    goodsChanged && !onlyUsed && !sameCanonical(before.equipment.map(worthOf), sheet.equipment.map(worthOf))
+    goodsChanged && !onlyUsed && !sameParts(before.equipment.map(worthOf), sheet.equipment.map(worthOf))
   if (actor.role !== 'dm') {
     must(
       (!coinsChanged || mayEditSheetField(purse, 'coins')) && (!goodsWorth || mayEditSheetField(purse, 'equipment')),
@@ -70,22 +71,16 @@ export function applyCharacterCommand(
       'Ask the DM to change Charisma used for campaign prices.',
     )
   }
-  // What changed was changed from what is stored: a made-up baseline ends here.
-  must(
-    (!sheetChanged || sameCanonical(sheetWithoutPossessions(before), sheetWithoutPossessions(current))) &&
-      (!coinsChanged || sameCanonical(before.coins, current.coins)) &&
-      (!goodsChanged || sameCanonical(before.equipment, current.equipment)),
-    'This character changed elsewhere. Export your draft, reload and retry.',
-  )
 
   const saved =
     draft.purses.find((candidate) => candidate.id === purse.id) ?? refuse('You do not control this character.')
   if (sheetChanged || !purse.sheet) {
-    const next = sheetChanged ? sheet : current
-    saved.sheet = parseOrRefuse(characterSheetSchema, sheetWithoutPossessions(next))
-    if (next.name !== current.name) saved.name = next.name
-    if (next.portrait) saved.portrait = next.portrait
-    else delete saved.portrait
+    if (sheet.name !== before.name) saved.name = sheet.name
+    saved.sheet = checkedSheet(purse, before, sheet)
+    if (sheet.portrait !== before.portrait) {
+      if (sheet.portrait) saved.portrait = sheet.portrait
+      else delete saved.portrait
+    }
   }
   if (coinsChanged) {
     const total = coinsToCopper(sheet.coins)
@@ -93,7 +88,7 @@ export function applyCharacterCommand(
     saved.coins = sheet.coins
   }
   if (goodsChanged) {
-    draft.holdings = saveEquipment(table, purse.id, sheet.equipment, actor, save.changeId)
+    saveEquipment(table, draft, purse, actor, [before.equipment, sheet.equipment])
     dropProperties(table, draft, before.equipment, sheet.equipment)
   }
   saved.sheetRevision = (purse.sheetRevision ?? 0) + 1
@@ -106,17 +101,22 @@ export function applyCharacterCommand(
     )
 }
 
-/** A client that doesn't know of experience yet neither changes nor drops it. */
-function withAwards(
-  sheet: CharacterSheet,
-  { before, sheet: sent }: CharacterSave,
-  current: CharacterSheet,
-): CharacterSheet {
-  const kept = { ...sheet }
-  for (const field of ['xp', 'milestoneLevel'] as const)
-    if (before[field] === undefined && sent[field] === undefined && current[field] !== undefined)
-      kept[field] = current[field]
-  return kept
+/**
+ * The sheet as it is stored; what didn't change are the same objects as before. A picture that stays isn't even read
+ * again: it can be larger than all the rest.
+ */
+function checkedSheet({ sheet: stored }: Purse, before: CharacterSheet, sheet: CharacterSheet): CharacterSheet {
+  const isSamePortrait = sheet.portrait === before.portrait
+  const next = sheetWithoutPossessions(isSamePortrait ? { ...sheet, portrait: '' } : sheet)
+  const read = {
+    ...parseOrRefuse(characterSheetSchema, next),
+    ...(isSamePortrait && { portrait: stored?.portrait ?? '' }),
+  }
+  const fields = Object.entries(read).map(([field, value]) => [
+    field,
+    settled<unknown>(value, stored?.[field as keyof CharacterSheet]),
+  ])
+  return Object.fromEntries(fields) as CharacterSheet
 }
 
 function worthOf({ id, name, kind = 'item', unitCopper = 0, quantity }: SheetEquipmentLine) {
@@ -142,26 +142,24 @@ function adjustment(
   }
 }
 
-/** The campaign's goods with what the character carries as its sheet lists it; what lies elsewhere stays. */
+/** Writes only the lines that differ: any other write would count as a change of the item, and its purchase would stay. */
 function saveEquipment(
   { holdings }: CampaignTable,
-  purseId: string,
-  equipment: readonly SheetEquipmentLine[],
+  draft: TableDraft,
+  purse: Purse,
   actor: Actor,
-  changeId: string,
-): Holding[] {
-  const isOwn = (holding: Holding) => holding.purseId === purseId && isCarried(holding)
-  const carried = new Map(holdings.filter(isOwn).map((holding) => [holding.id, holding]))
-  const used = new Set<string>()
-  const saved = equipment.map((line, index): Holding => {
-    const old =
-      line.id === undefined ? undefined : (carried.get(line.id) ?? refuse('Unknown inventory item. Reload the sheet.'))
-    const id = old?.id ?? derivedId(changeId, `-item-${index}`)
-    must(!used.has(id), 'Duplicate inventory item.')
-    used.add(id)
-    return old?.unidentified ? applyCoverEdit(old, line) : savedLine(line, old, id, purseId, actor)
-  })
-  return [...holdings.filter((holding) => !isOwn(holding)), ...saved]
+  [before, after]: readonly [before: readonly SheetEquipmentLine[], after: readonly SheetEquipmentLine[]],
+): void {
+  const gone = new Map(before.map((line) => [line.id, line]))
+  for (const line of after) {
+    const old = gone.get(line.id)
+    gone.delete(line.id)
+    const index = old ? holdings.findIndex(({ id }) => id === line.id) : -1
+    const holding = holdings[index]
+    if (!old || !holding) draft.holdings.push(newHolding(line, purse.id, actor))
+    else if (!sameParts(old, line)) draft.holdings[index] = changedHolding(holding, old, line, actor)
+  }
+  if (gone.size > 0) draft.holdings = draft.holdings.filter(({ id }) => !gone.has(id))
 }
 
 /**
@@ -183,17 +181,23 @@ function dropProperties(
   }
 }
 
-function savedLine(
-  line: SheetEquipmentLine,
-  old: Holding | undefined,
-  id: string,
-  purseId: string,
-  actor: Actor,
-): Holding {
+/** Enters a value by hand: barter doesn't trust it before the DM has confirmed it. */
+const valuedBy = ({ role }: Actor): Pick<Holding, 'valueSource'> => (role === 'player' ? { valueSource: 'player' } : {})
+
+function newHolding(line: SheetEquipmentLine, purseId: string, actor: Actor): Holding {
+  const { id = '', kind = 'item', unitCopper = 0 } = line
+  return { ...line, id, purseId, kind, unitCopper, ...valuedBy(actor) }
+}
+
+/** The item with what changed in its line. What is taken off again is as it was before it was put on. */
+function changedHolding(holding: Holding, old: SheetEquipmentLine, line: SheetEquipmentLine, actor: Actor): Holding {
+  if (holding.unidentified) return applyCoverEdit(holding, line)
   const { kind = 'item', unitCopper = 0 } = line
+  const changes = Object.entries({ ...line, kind, unitCopper }).filter(
+    ([field, value]) => value !== old[field as keyof SheetEquipmentLine],
+  )
+  const { valueSource, equipped, ...rest } = { ...holding, ...Object.fromEntries(changes) }
   const isNewValue =
-    !old || old.name !== line.name || old.kind !== kind || old.unitCopper !== unitCopper || line.quantity > old.quantity
-  const { valueSource, ...rest } = { ...old, ...line, id, purseId, kind, unitCopper }
-  const source = isNewValue ? (actor.role === 'dm' ? undefined : 'player') : valueSource
-  return { ...rest, ...(source && { valueSource: source }) }
+    old.name !== line.name || old.kind !== kind || old.unitCopper !== unitCopper || line.quantity > old.quantity
+  return { ...rest, ...(equipped && { equipped }), ...(isNewValue ? valuedBy(actor) : valueSource && { valueSource }) }
 }

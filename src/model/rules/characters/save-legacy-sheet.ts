@@ -2,7 +2,13 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
-import { type AbilityKey, abilityKeys, isSkillName, skillAbilities } from '../../records/characters/abilities.ts'
+import {
+  type AbilityKey,
+  abilityKeys,
+  abilityModifier,
+  isSkillName,
+  skillAbilities,
+} from '../../records/characters/abilities.ts'
 import {
   type CharacterSheet,
   characterSheetSchema,
@@ -10,12 +16,13 @@ import {
   type TrainingEntry,
 } from '../../records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '../../records/characters/imported-sheet.ts'
-import { boundedIntegerText, levelFromClasses, sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
+import { legacySheetFields } from '../sheet-import/legacy-sheet-fields.ts'
+import { boundedIntegerText, sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 import { characterSheetView, importedSheetOf, sheetWithoutPossessions } from './character-sheet-view.ts'
 import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { controlledCharacter } from './save-character.ts'
 import { checkPlayerSheetLocks } from './sheet-locks.ts'
-import { trainedBonus } from './trained-bonus.ts'
+import { entryWithBonus, trainedBonus } from './trained-bonus.ts'
 
 const changedElsewhere = 'This character changed elsewhere. Reload before editing.'
 
@@ -27,8 +34,15 @@ const followers: readonly (readonly [source: keyof SheetReading, fields: readonl
   ['background', ['background']],
   ['features', ['features']],
   ['speed', ['speed']],
-  ['armorClass', ['ac']],
   ['hitDice', ['hitDice']],
+]
+
+/** The same for numbers. What stands for a text that isn't understood, or was left out, is no reason to forget them. */
+const numberFollowers: typeof followers = [
+  ['classLevel', ['level']],
+  ['proficiency', ['proficiency']],
+  ['initiative', ['initiative']],
+  ['armorClass', ['ac']],
   ['hitPoints', ['hp', 'maxHp']],
 ]
 
@@ -66,28 +80,27 @@ export function applyLegacySheet(
   }
 
   for (const [source, fields] of followers) if (isChanged(source)) for (const field of fields) take(field)
-  if (isChanged('classLevel') && levelFromClasses(sent.classLevel) !== undefined) take('level')
-  if (isChanged('proficiency') && boundedIntegerText(sent.proficiency, 0, 20) !== undefined) take('proficiency')
-  if (isChanged('initiative') && boundedIntegerText(sent.initiative, -100, 100) !== undefined) take('initiative')
+  const understood = new Set(legacySheetFields(sent))
+  for (const [source, fields] of numberFollowers)
+    if (isChanged(source)) for (const field of fields) if (understood.has(field)) take(field)
 
   for (const ability of abilityKeys) {
-    const scoreChanged = baseline
-      ? baseline.abilities[ability].score !== sent.abilities[ability].score
-      : sent.abilities[ability].score.trim() !== ''
-    if (scoreChanged) {
+    const isOther = baseline?.abilities[ability].score !== sent.abilities[ability].score
+    if (isOther && understood.has(`scores.${ability}`)) {
       must(
         !locked('scores') || incoming.scores[ability] === current.scores[ability],
         'Ask the DM to change ability scores.',
       )
       must(!old || old.scores[ability] === current.scores[ability], changedElsewhere)
       next.scores[ability] = incoming.scores[ability]
+      if (baseline) keepToldBonuses(next, current, baseline, ability)
     }
   }
   for (const ability of abilityKeys) {
-    if (!(baseline ? baseline.saves[ability] !== sent.saves[ability] : sent.saves[ability].trim())) continue
+    if (baseline?.saves[ability] === sent.saves[ability] || !understood.has(`saves.${ability}`)) continue
     const shown = (sheet: CharacterSheet) => trainedBonus(sheet, sheet.saves[ability], ability)
     must(!old || shown(old) === shown(current), changedElsewhere)
-    next.saves[ability] = withBonus(next, next.saves[ability], ability, shown(incoming))
+    next.saves[ability] = entryWithBonus(next, next.saves[ability], ability, shown(incoming))
   }
   if (isChanged('skills')) takeSkills(next, current, sent, before, baseline)
 
@@ -110,6 +123,24 @@ export function applyLegacySheet(
   draft.sheets = [...table.sheets.filter((sheet) => sheet.purseId !== purse.id), sent]
 }
 
+/** A bonus that came without its ability's score was whole already: the score only explains a part of it. */
+function keepToldBonuses(
+  next: CharacterSheet,
+  current: CharacterSheet,
+  baseline: SheetReading,
+  ability: AbilityKey,
+): void {
+  const told = new Set(legacySheetFields(baseline))
+  if (told.has(`scores.${ability}`)) return
+  const keep = (entry: TrainingEntry) => entryWithBonus(next, entry, ability, trainedBonus(current, entry, ability))
+  if (told.has(`saves.${ability}`)) next.saves[ability] = keep(current.saves[ability])
+  for (const [skill, entry] of Object.entries(current.skills))
+    if (isSkillName(skill) && skillAbilities[skill] === ability && told.has(`skills.${skill}`))
+      next.skills[skill] = keep(entry)
+  if (ability === 'dex' && told.has('initiative'))
+    next.initiative += abilityModifier(current.scores.dex) - abilityModifier(next.scores.dex)
+}
+
 /** Skills are imported by their whole bonus; the rank stays, and what it doesn't explain becomes the extra. */
 function takeSkills(
   next: CharacterSheet,
@@ -127,12 +158,8 @@ function takeSkills(
     const seen =
       before && boundedIntegerText(before.skills.find((skill) => skill.name === name)?.bonus ?? '', -100, 100)
     must(seen === undefined || trainedBonus(current, entry, ability) === seen, changedElsewhere)
-    next.skills[name] = withBonus(next, entry, ability, bonus)
+    next.skills[name] = entryWithBonus(next, entry, ability, bonus)
   }
-}
-
-function withBonus(sheet: CharacterSheet, { rank }: TrainingEntry, ability: AbilityKey, bonus: number): TrainingEntry {
-  return { rank, extra: bonus - trainedBonus(sheet, { rank, extra: 0 }, ability) }
 }
 
 function structuredCopy(sheet: CharacterSheet): CharacterSheet {

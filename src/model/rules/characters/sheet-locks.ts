@@ -1,5 +1,5 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -38,7 +38,7 @@ export function isOnlyUsed(before: readonly SheetEquipmentLine[], after: readonl
   const fixed = ({ quantity: _, equipped: _e, ...line }: SheetEquipmentLine) => line
   return after.every((line) => {
     const old = before.find((candidate) => candidate.id !== undefined && candidate.id === line.id)
-    return old !== undefined && line.quantity <= old.quantity && sameCanonical(fixed(old), fixed(line))
+    return old !== undefined && line.quantity <= old.quantity && sameParts(fixed(old), fixed(line))
   })
 }
 
@@ -51,10 +51,10 @@ export function checkPlayerSheetLocks(
 ): void {
   if (actor.role === 'dm') return
   must(
-    sameCanonical(guarded(purse, before), guarded(purse, after)),
+    sameParts(guarded(purse, before), guarded(purse, after)),
     'Character editing is locked. Only the DM can approve these changes. Ask the DM to open editing; gameplay actions remain available.',
   )
-  must(mayEditSheetField(purse, 'coins') || sameCanonical(before.coins, after.coins), 'Only the DM can adjust funds.')
+  must(mayEditSheetField(purse, 'coins') || sameParts(before.coins, after.coins), 'Only the DM can adjust funds.')
   must(
     mayEditSheetField(purse, 'level') || (before.xp === after.xp && before.milestoneLevel === after.milestoneLevel),
     'Only the DM can award XP or milestones.',

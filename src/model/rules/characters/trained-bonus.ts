@@ -9,3 +9,13 @@ export function trainedBonus(
 ): number {
   return abilityModifier(scores[ability]) + rank * proficiency + extra
 }
+
+/** An entry that gives a whole bonus: the rank stays, and what it doesn't explain becomes the extra. */
+export function entryWithBonus(
+  sheet: Pick<CharacterSheet, 'scores' | 'proficiency'>,
+  { rank }: Pick<TrainingEntry, 'rank'>,
+  ability: AbilityKey,
+  bonus: number,
+): TrainingEntry {
+  return { rank, extra: bonus - trainedBonus(sheet, { rank, extra: 0 }, ability) }
+}

@@ -9,12 +9,16 @@ import { someCharacters } from './some-characters.ts'
 export const randomCharacterCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const purse = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))
-    const before = purse
+    const now = purse
       ? characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
       : blankCharacterSheet()
-    const equipment = before.equipment
-      .slice(chance.below(2))
-      .map((line) => ({ ...line, equipped: chance.below(2) === 0 }))
+    // Some loaded the sheet a while ago.
+    const before = { ...now, ...(chance.below(3) === 0 && { background: 'As it was' }) }
+    const torch = { name: 'Torch', quantity: 1, notes: '', weight: 1, equipped: false }
+    const equipment = [
+      ...before.equipment.slice(chance.below(2)).map((line) => ({ ...line, equipped: chance.below(2) === 0 })),
+      ...(chance.below(3) ? [] : [torch]),
+    ]
     const sheet = { ...before, notes: `Round ${chance.below(99)}`, ...(chance.below(2) && { equipment }) }
     return { kind: 'character', purseId: purse?.id, before, sheet }
   },

@@ -1,5 +1,6 @@
 import { clamp } from '#model/base/clamp.ts'
 
+/** How many hit points are left; the figures stand beside it. */
 export function HitPointMeter({ hp, max }: { hp: number; max: number }) {
   const share = max > 0 ? clamp((hp / max) * 100, 0, 100) : 0
   return (

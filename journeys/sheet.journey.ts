@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { filledSheet } from './filled-sheet.ts'
+import { findBarriers } from './find-barriers.ts'
+import { phone, travel, wide } from './travel.ts'
+
+test('a player plays an evening from a phone without a connection', async () => {
+  const { page } = await travel('/characters', {
+    asDm: true,
+    viewport: phone,
+    hasTouch: true,
+    serviceWorkers: 'allow',
+    expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,
+  })
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const inSight = async () => {
+    const parts = [button('−1 HP'), button('+1 HP'), page.getByText('AC', { exact: true }), page.getByRole('tab')]
+    const boxes = await Promise.all(parts.map((part) => part.first().boundingBox()))
+    return boxes.every((box) => box !== null && box.y > 0 && box.y + box.height <= phone.height)
+  }
+  const bringIn = async (name: string) => {
+    const file = await filledSheet({ fields: { CharacterName: name } })
+    await page.getByLabel('Import a new character').setInputFiles(file)
+    await button('Use reviewed character').click()
+    await page.getByRole('heading', { name }).waitFor()
+  }
+  await button('−1 HP').waitFor()
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  // What reads files comes with the first one.
+  await bringIn('Odalys')
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.getByRole('status', { name: 'Account check' }).getByRole('button', { name: 'Dismiss' }).tap()
+
+  await bringIn('Brannoch Ironfoot')
+  expect(await inSight()).toBe(true)
+
+  for (let hit = 0; hit < 7; hit += 1) await button('−1 HP').tap()
+  await page.getByText('24 / 38').waitFor()
+  await button('Roll Hand axe attack').tap()
+  await page.getByText(/^Last roll · Roll Hand axe attack \d+$/).waitFor()
+
+  await page
+    .getByRole('button', { name: /Manage/ })
+    .last()
+    .tap()
+  await button('Add spell slot level').tap()
+  await page.getByLabel('Level 1 slots maximum').fill('3')
+  await button('Play sheet').tap()
+  await button('Use level 1 slot').tap()
+  await button('Save character').tap()
+  await page.getByText('Character saved to this campaign.').waitFor()
+  expect(await findBarriers(page)).toEqual([])
+
+  await page.reload()
+  await page.getByText('24 / 38').waitFor()
+  await page.getByText('2 remaining · Manage').waitFor()
+  await page.getByRole('listitem').filter({ hasText: 'Hand axe attack' }).getByText('DEVICE ROLL').waitFor()
+})
+
+test('notes are kept beside the party, however often experience is awarded meanwhile', async () => {
+  const { page, openWindow } = await travel('/characters', { asDm: true, viewport: wide })
+  await page.getByRole('button', { name: 'Split view' }).click()
+  const sheet = page.getByRole('group', { name: /^Left pane/ })
+  await sheet.getByRole('button', { name: 'Edit sheet' }).click()
+  await sheet.getByRole('tab', { name: 'Character details' }).click()
+  await sheet.getByLabel('Character notes').fill('Owes Nedda 4 gp')
+
+  const other = await openWindow('/characters')
+  await other.getByRole('button', { name: 'Details' }).click()
+  for (const xp of ['300', '900']) {
+    await other.getByLabel('Experience points').fill(xp)
+    await other.getByRole('button', { name: 'Save character' }).click()
+    await other.getByText('Character saved to this campaign.').waitFor()
+    await sheet.getByText(`${xp} XP · `).waitFor()
+  }
+  await sheet.getByRole('button', { name: 'Save character' }).click()
+  await sheet.getByText('Character saved to this campaign.').waitFor()
+  await page.reload()
+  await sheet.getByRole('button', { name: 'Details' }).click()
+  expect(await sheet.getByLabel('Character notes').inputValue()).toBe('Owes Nedda 4 gp')
+  expect(await sheet.getByLabel('Experience points').inputValue()).toBe('900')
+})

@@ -1,0 +1,84 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { host, join, read, send, type TestSeat } from '../testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+
+const earlier: CharacterRoll = {
+  id: 'rolled-on-the-device',
+  seq: 1,
+  at: 1,
+  characterId: 'ana',
+  character: 'Ana',
+  actor: 'Ana',
+  label: 'Custom roll',
+  formula: '1d20',
+  count: 1,
+  sides: 20,
+  modifier: 0,
+  dice: [7],
+  mode: 'normal',
+  total: 7,
+  source: 'device',
+}
+
+describe.each(testDatabases)('rolls in a room on %s', (database) => {
+  let server: TestServer
+  let other: TestServer
+  beforeAll(async () => {
+    server = await startTestServer(database)
+    other = await startTestServer(database, server.settings)
+  })
+  afterAll(async () => {
+    await other.close()
+    await server.close()
+  })
+
+  const sit = async () => {
+    const purses = [purse({ rolls: [earlier] }), purse({ id: 'ben', name: 'Ben' })]
+    const dm = await host(server, campaign({ purses }))
+    return { dm, ana: await join(server, dm, 'ana', { name: 'Kim' }), ben: await join(server, dm, 'ben') }
+  }
+  const roll = (
+    seat: TestSeat,
+    requestKey: string = randomUUID(),
+    { purseId = 'ana', at = server, revision = 0 } = {},
+  ) => at.call('rollCampaignCharacter', { ...seat, purseId, requestKey, revision, kind: 'custom', formula: '40d1000' })
+  const log = async (seat: TestSeat, purseId: string, before?: number) =>
+    (await server.call('rollCampaignCharacter', { ...seat, purseId, log: true, before })) as RollLogPage
+
+  test('one request gets one roll, from whichever server it asks', async () => {
+    const { dm, ana, ben } = await sit()
+    for (const seat of [dm, ana]) await read(server, seat)
+    const { revision } = await read(server, ben)
+    const key = randomUUID()
+    const answers = await Promise.all([roll(ana, key), roll(ana, key)])
+    answers.push(await roll(ana, key, { at: other }))
+    expect(answers[0]).toMatchObject({ id: key, seq: 2, actor: 'Kim', character: 'Ana', source: 'server' })
+    for (const answer of answers) expect(answer).toEqual(answers[0])
+    for (const at of [other, server]) await roll(ben, undefined, { at, purseId: 'ben' })
+    const last = await roll(dm)
+    expect(last).toMatchObject({ seq: 5, actor: 'Dungeon master' })
+    expect(await log(dm, 'ana')).toEqual({ rolls: [last, answers[0], earlier], more: false })
+    expect((await log(ana, 'ana', 2)).rolls).toEqual([earlier])
+    // A roll is no news of the campaign, which nobody has to read again.
+    expect((await read(server, ana)).revision).toBe(revision)
+    expect(JSON.stringify((await read(server, dm)).table)).not.toContain(earlier.id)
+  })
+
+  test('a retry gets its roll when the sheet has changed, and a new request must know the change', async () => {
+    const { dm, ana } = await sit()
+    const key = randomUUID()
+    const first = await roll(ana, key)
+    await send(server, dm, [{ kind: 'portrait', purseId: 'ana', portrait: '/art/hero.webp' }])
+    expect(await roll(ana, key)).toEqual(first)
+    await expect(roll(ana)).rejects.toThrow('Reload your character before rolling.')
+  })
+
+  test('players roll and read for their own characters only', async () => {
+    const { ana } = await sit()
+    await expect(roll(ana, undefined, { purseId: 'ben' })).rejects.toThrow('You do not control this character.')
+    await expect(log(ana, 'ben')).rejects.toThrow('You do not control this character.')
+  })
+})

@@ -1,0 +1,146 @@
+import { randomInt } from 'node:crypto'
+import type { Kysely, Transaction } from 'kysely'
+import type { RollPolicy } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
+import { firstOfEach } from '#model/records/lists/stored-list.ts'
+import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { rollForCharacter, rollPageLength, rollsOf } from '#model/rules/characters/character-rolls.ts'
+import { controlledCharacter } from '#model/rules/characters/save-character.ts'
+import type { Schema } from '../database/schema.ts'
+import { admitSeat } from './admit-seat.ts'
+import { roomOf } from './read-room.ts'
+import type { Room, Seat } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { actorOf } from './seats.ts'
+
+/** Players' totals of dice on the table count like the server's own. */
+const policy: RollPolicy = { manualAllowed: true }
+
+const random32 = () => randomInt(2 ** 32)
+
+/** Rolls for one of the seat's characters, or tells what was rolled for it. The same request gets the same roll. */
+export async function rollCampaignCharacter(
+  service: RoomService,
+  input: z.output<typeof roomInputs.roll>,
+): Promise<CharacterRoll | RollLogPage | RollPolicy> {
+  const { room, seat } = await roomOf(service, await admitSeat(service, input))
+  const { purseId } = input
+  if ('requestKey' in input) {
+    return (await rollBefore(service.db, seat, purseId, input.requestKey)) ?? rollAnew(service, room, seat, input)
+  }
+  controlledCharacter(room.table, actorOf(room, seat), purseId)
+  return 'log' in input ? readLog(service, seat, purseId, input.before) : policy
+}
+
+async function rollBefore(
+  db: Kysely<Schema>,
+  { id: seatId, code }: Seat,
+  purseId: string,
+  requestKey: string,
+): Promise<CharacterRoll | undefined> {
+  const row = await db
+    .selectFrom('characterRoll')
+    .select(['roll', 'seq'])
+    .where('code', '=', code)
+    .where('purseId', '=', purseId)
+    .where('seatId', '=', seatId)
+    .where('requestKey', '=', requestKey)
+    .executeTakeFirst()
+  return row && readRoll(row)
+}
+
+function rollAnew(
+  { db }: RoomService,
+  room: Room,
+  seat: Seat,
+  request: RollRequest & { purseId: string },
+): Promise<CharacterRoll> {
+  const { purseId, requestKey } = request
+  must(!room.viewOnly || seat.role === 'dm', 'The session has ended. This room is view-only until the DM resumes play.')
+  const purse = controlledCharacter(room.table, actorOf(room, seat), purseId)
+  const sheet = characterSheetView(purse, room.table.holdings, importedSheetOf(room.table, purseId))
+  const roller = { purse, sheet, actor: seat.name, source: 'server', ...policy, random: random32 } as const
+  const rolled = rollForCharacter(request, roller)
+  return db.transaction().execute(async (transaction) => {
+    const count = await lockCount(transaction, room.code)
+    // The same request may just have been answered, by another server perhaps.
+    const known = await rollBefore(transaction, seat, purseId, requestKey)
+    if (known) return known
+    const roll = { ...rolled, seq: count + 1, at: Date.now() }
+    await writeRolls(transaction, seat, [roll])
+    return roll
+  })
+}
+
+/** How much was rolled in the room. Until the transaction ends, nobody else adds to it: of all servers, one rolls at a time. */
+async function lockCount(transaction: Transaction<Schema>, code: string): Promise<number> {
+  const { rolls } = await transaction
+    .insertInto('rollCount')
+    .values({ code, rolls: 0 })
+    .onConflict((conflict) => conflict.column('code').doUpdateSet((value) => ({ rolls: value.ref('rollCount.rolls') })))
+    .returning('rolls')
+    .executeTakeFirstOrThrow()
+  return rolls
+}
+
+/** Databases take some ten thousand values in one statement. */
+const rowsAtOnce = 1000
+
+/** Adds the room's newest rolls, which have their numbers already. */
+async function writeRolls(
+  transaction: Transaction<Schema>,
+  { id: seatId, code }: Seat,
+  rolls: readonly CharacterRoll[],
+): Promise<void> {
+  const rows = rolls.map(({ seq, ...roll }) => {
+    const { id: requestKey, characterId: purseId } = roll
+    return { code, seq, seatId, purseId, requestKey, roll: JSON.stringify(roll) }
+  })
+  for (let start = 0; start < rows.length; start += rowsAtOnce)
+    await transaction
+      .insertInto('characterRoll')
+      .values(rows.slice(start, start + rowsAtOnce))
+      .execute()
+  const last = rolls.at(-1)
+  if (last) await transaction.updateTable('rollCount').set({ rolls: last.seq }).where('code', '=', code).execute()
+}
+
+/**
+ * The rolls of a campaign that comes from a device go into the room's own log. Left with the characters, they would
+ * travel to everybody with each hit point.
+ */
+export async function moveRolls(transaction: Transaction<Schema>, dm: Seat, table: CampaignTable): Promise<void> {
+  const rolls = table.purses.flatMap((purse) =>
+    firstOfEach(rollsOf(purse), 'id').map((roll) => ({ ...roll, characterId: purse.id })),
+  )
+  if (rolls.length === 0) return
+  await lockCount(transaction, dm.code)
+  const inOrder = rolls.toSorted((a, b) => a.at - b.at || a.seq - b.seq)
+  await writeRolls(
+    transaction,
+    dm,
+    inOrder.map((roll, index) => ({ ...roll, seq: index + 1 })),
+  )
+}
+
+async function readLog({ db }: RoomService, { code }: Seat, purseId: string, before?: number): Promise<RollLogPage> {
+  let newest = db
+    .selectFrom('characterRoll')
+    .select(['roll', 'seq'])
+    .where('code', '=', code)
+    .where('purseId', '=', purseId)
+  if (before !== undefined) newest = newest.where('seq', '<', before)
+  const rows = await newest
+    .orderBy('seq', 'desc')
+    .limit(rollPageLength + 1)
+    .execute()
+  return { rolls: rows.slice(0, rollPageLength).map(readRoll), more: rows.length > rollPageLength }
+}
+
+function readRoll({ roll, seq }: { roll: string; seq: number }): CharacterRoll {
+  return { ...(JSON.parse(roll) as Omit<CharacterRoll, 'seq'>), seq }
+}

@@ -1,0 +1,19 @@
+import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
+import { loadRoomClient } from '#rooms/resume-room.ts'
+import { readDeviceRolls, rollOnDevice } from '#storage/ops/character-rolls.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { publishTable } from '../snapshot.ts'
+
+/** Rolls for a character of the open campaign: the room does, where there is one, else this device. */
+export async function rollForSheet(purseId: string, request: RollRequest): Promise<CharacterRoll> {
+  if (roomLink().joined) return (await loadRoomClient()).requestCampaignRoll({ ...request, purseId })
+  const { roll, table } = await rollOnDevice(purseId, request)
+  publishTable(table)
+  return roll
+}
+
+export async function readSheetLog(purseId: string, before?: number): Promise<RollLogPage> {
+  if (!roomLink().joined) return readDeviceRolls(purseId, before)
+  const { requestCampaignRoll } = await loadRoomClient()
+  return requestCampaignRoll({ purseId, log: true, ...(before !== undefined && { before }) })
+}

@@ -1,0 +1,74 @@
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { withHitPoint } from '#model/rules/characters/hit-points.ts'
+
+type SheetPart = Partial<CharacterSheet>
+
+/** What the user changed and didn't save yet. All else in the sheet goes on following the campaign. */
+export interface SheetDraft {
+  /** The changed fields, as they were when the change began. */
+  from: SheetPart
+  to: SheetPart
+  /** Presses of the quick buttons: they count from whatever the hit points are by now. */
+  taps: readonly (1 | -1)[]
+}
+
+export const emptyDraft: SheetDraft = { from: {}, to: {}, taps: [] }
+
+/** The sheet with the draft on top of it, as the fields show it and as it is saved. */
+export function withDraft(sheet: CharacterSheet, { to, taps }: SheetDraft): CharacterSheet {
+  return { ...taps.reduce(withHitPoint, sheet), ...to }
+}
+
+export function hasEdits({ to }: SheetDraft): boolean {
+  return Object.keys(to).length > 0
+}
+
+export function isEmpty(draft: SheetDraft): boolean {
+  return draft.taps.length === 0 && !hasEdits(draft)
+}
+
+/** Takes up what the user changed; a field that is back where it began is no change. */
+export function edited(draft: SheetDraft, sheet: CharacterSheet, changes: SheetPart): SheetDraft {
+  let { from, to, taps } = draft
+  if (taps.length > 0 && ('hp' in changes || 'tempHp' in changes)) {
+    // A number that is typed in is meant as it stands: from here on the hit points count as typed.
+    const { hp, tempHp } = withDraft(sheet, draft)
+    from = { hp: sheet.hp, tempHp: sheet.tempHp, ...from }
+    to = { hp, tempHp, ...to }
+    taps = []
+  }
+  return { ...compared({ ...pick(sheet, changes), ...from }, { ...to, ...changes }), taps }
+}
+
+/** Takes up a press of a quick button. */
+export function tapped(draft: SheetDraft, sheet: CharacterSheet, by: 1 | -1): SheetDraft {
+  const shown = withDraft(sheet, draft)
+  const { hp, tempHp } = withHitPoint(shown, by)
+  if (hp === shown.hp && tempHp === shown.tempHp) return draft
+  if (!('hp' in draft.to || 'tempHp' in draft.to)) return { ...draft, taps: [...draft.taps, by] }
+  return edited(draft, sheet, hp === shown.hp ? { tempHp } : { hp })
+}
+
+/** The draft as it was sent, when it couldn't be saved, with what the user did meanwhile. */
+export function rejoined(sent: SheetDraft, since: SheetDraft, sheet: CharacterSheet): SheetDraft {
+  return since.taps.reduce((draft, by) => tapped(draft, sheet, by), edited(sent, sheet, since.to))
+}
+
+/** The fields in which the second sheet differs. */
+export function changedFields(before: CharacterSheet, sheet: CharacterSheet): SheetPart {
+  return compared(before, sheet).to
+}
+
+function pick(sheet: CharacterSheet, fields: object): SheetPart {
+  return Object.fromEntries(Object.keys(fields).map((field) => [field, sheet[field as keyof CharacterSheet]]))
+}
+
+/** Only the fields that differ. */
+function compared(from: SheetPart, to: SheetPart): Pick<SheetDraft, 'from' | 'to'> {
+  const changed = (Object.keys(to) as (keyof CharacterSheet)[]).filter(
+    (field) => !sameCanonical(from[field], to[field]),
+  )
+  const only = (part: SheetPart): SheetPart => Object.fromEntries(changed.map((field) => [field, part[field]]))
+  return { from: only(from), to: only(to) }
+}

@@ -1,0 +1,140 @@
+import { must } from '#model/base/refusal.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
+import { createListeners } from '#platform/listeners.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { failureText } from '../run.ts'
+import { showNewest } from '../snapshot.ts'
+import {
+  changedFields,
+  edited,
+  emptyDraft,
+  hasEdits,
+  isEmpty,
+  rejoined,
+  type SheetDraft,
+  tapped,
+  withDraft,
+} from './sheet-draft.ts'
+import { partySheetId } from './sheet-requests.ts'
+import { SheetRouter } from './sheet-router.ts'
+
+export interface KeptSheet {
+  draft: SheetDraft
+  /** What is being saved: it shows as it will be, whether or not the campaign has it already. */
+  sent?: { draft: SheetDraft; fields: Partial<CharacterSheet> } | undefined
+  isSaving: boolean
+  error: string
+  notice: string
+}
+
+/** Presses of the quick buttons are gathered for this long, but for the first one. */
+const gathering = 250
+
+/** How often presses are counted anew from hit points that somebody else changed at the same moment. */
+const mostTries = 4
+
+/**
+ * Keeps what a screen changed in one sheet, and saves it. `read` gives the sheet as the campaign has it at that moment:
+ * several presses may come before the screen is drawn again.
+ */
+export function keepSheet(purseId: string, read: () => CharacterSheet | undefined) {
+  const { subscribe, notify } = createListeners()
+  let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
+  let campaignId = ''
+  let isAsked = false
+  let lastSent = 0
+  let saving = Promise.resolve()
+
+  function show(next: Partial<KeptSheet>): void {
+    kept = { ...kept, ...next }
+    notify()
+  }
+
+  /** Sends all that waits as one save. What the user does meanwhile is the next draft. */
+  async function send(): Promise<void> {
+    const now = read()
+    must(now && campaignId === getActiveCampaignId(), 'Reopen the character in the current campaign before saving.')
+    const { draft } = kept
+    const before = { ...now, ...draft.from }
+    const sheet = withDraft(now, draft)
+    const fields = changedFields(before, sheet)
+    if (Object.keys(fields).length === 0) return show({ draft: emptyDraft })
+    show({ draft: emptyDraft, sent: { draft, fields } })
+    lastSent = Date.now()
+    try {
+      const { status } = await SheetRouter('sheets/save', { id: partySheetId(purseId), before, sheet })
+      const notice =
+        status === 'pending'
+          ? 'Character changes saved in your pending turn. Submit the turn to share them.'
+          : 'Character saved to this campaign.'
+      show({ sent: undefined, notice })
+    } catch (error) {
+      show({ sent: undefined, draft: rejoined(draft, kept.draft, read() ?? now) })
+      throw error
+    }
+  }
+
+  /** Presses don't mind whose hit points they began from. */
+  async function sendAgain(tries = 1): Promise<void> {
+    try {
+      await send()
+    } catch (error) {
+      const isOvertaken = error instanceof Error && error.message === changedElsewhere
+      if (!isOvertaken || kept.draft.taps.length === 0 || tries === mostTries) throw error
+      await showNewest()
+      await sendAgain(tries + 1)
+    }
+  }
+
+  const isTappedOnly = () => kept.draft.taps.length > 0 && !hasEdits(kept.draft)
+
+  async function saveWaiting(): Promise<void> {
+    show({ isSaving: true, error: '', notice: '' })
+    try {
+      while (isAsked || isTappedOnly()) {
+        if (!isAsked) await pause(lastSent + gathering - Date.now())
+        // Something else may have been changed meanwhile: that waits until the user saves it.
+        if (!isAsked && !isTappedOnly()) break
+        isAsked = false
+        await sendAgain()
+      }
+    } catch (error) {
+      isAsked = false
+      show({ error: failureText(error, 'Unable to complete the request.'), notice: '' })
+    }
+    show({ isSaving: false })
+  }
+
+  function saveSoon(): Promise<void> {
+    if (!kept.isSaving) saving = saveWaiting()
+    return saving
+  }
+
+  function change(next: (draft: SheetDraft, sheet: CharacterSheet) => SheetDraft): void {
+    const now = read()
+    if (!now) return
+    if (isEmpty(kept.draft)) campaignId = getActiveCampaignId()
+    show({ draft: next(kept.draft, { ...now, ...kept.sent?.fields }) })
+  }
+
+  return {
+    purseId,
+    subscribe,
+    current: () => kept,
+    save: (): Promise<void> => {
+      isAsked = !isEmpty(kept.draft)
+      return isAsked ? saveSoon() : saving
+    },
+    change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
+    changeHitPoints: (by: 1 | -1): void => {
+      change((draft, sheet) => tapped(draft, sheet, by))
+      if (isTappedOnly()) void saveSoon()
+    },
+    discard: () => show({ draft: emptyDraft, error: '', notice: '' }),
+  }
+}
+
+function pause(time: number): Promise<void> | undefined {
+  return time > 0 ? new Promise((resolve) => void setTimeout(resolve, time)) : undefined
+}

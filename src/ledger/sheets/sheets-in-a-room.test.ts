@@ -1,0 +1,72 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
+import { signUp } from '../../../server/testing/play.ts'
+import { startTestServer } from '../../../server/testing/test-server.ts'
+
+const sheet = { ...blankCharacterSheet(), name: 'Ana', hp: 20, maxHp: 25 }
+const request = { id: 'party:ana', requestKey: 'a-press-of-the-button', kind: 'initiative' } as const
+
+async function openRoom(mode: 'live' | 'turns') {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const dm = await openWindow(server.app, await signUp(server))
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => campaign({ purses: [purse({ sheet })] }))
+    await setRoomMode(mode)
+  })
+  return { server, dm }
+}
+
+/** The ledger as the window that was loaded last has it. */
+const sheetsOf = (window: TestWindow) =>
+  window.run(async () => {
+    const [{ followCampaign, showNewest, getSnapshot }, { keepSheet }, { SheetRouter }] = await Promise.all([
+      import('../snapshot.ts'),
+      import('./sheet-keeper.ts'),
+      import('./sheet-router.ts'),
+    ])
+    onTestFinished(followCampaign())
+    await showNewest()
+    const stored = () => getSnapshot().table?.purses[0]
+    return { stored, kept: keepSheet('ana', () => stored()?.sheet), ask: SheetRouter }
+  })
+
+test('a player’s presses and rolls meet what the DM does to the same character', async () => {
+  const { server, dm } = await openRoom('live')
+  const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
+  const window = await openWindow(server.app)
+  await window.run(({ joinRoom }) =>
+    joinRoom(`${code.toLowerCase()}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }),
+  )
+  const { stored, kept, ask } = await sheetsOf(window)
+
+  const wounded = { kind: 'character', purseId: 'ana', before: sheet, sheet: { ...sheet, hp: 10 } } as const
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(wounded))
+  await window.run(async () => {
+    kept.changeHitPoints(-1)
+    await kept.save()
+    expect(kept.current()).toMatchObject({ error: '', notice: 'Character saved to this campaign.' })
+    expect(stored()).toMatchObject({ sheetRevision: 2, sheet: { hp: 9 } })
+
+    const roll = await ask('sheets/roll', { ...request, revision: 2 })
+    expect(roll).toMatchObject({ character: 'Ana', actor: 'Kim', source: 'server' })
+    expect(await ask('sheets/roll', { ...request, revision: 2 })).toEqual(roll)
+    expect(await ask('sheets/log', { id: 'party:ana' })).toEqual({ rolls: [roll], more: false })
+  })
+})
+
+test('what waits for the end of the turn comes before a roll', async () => {
+  const { dm } = await openRoom('turns')
+  await dm.reload()
+  const { kept, ask } = await sheetsOf(dm)
+  await dm.run(async () => {
+    kept.change({ notes: 'Owes Ben' })
+    await kept.save()
+    expect(kept.current().notice).toBe('Character changes saved in your pending turn. Submit the turn to share them.')
+    await expect(ask('sheets/roll', { ...request, revision: 1 })).rejects.toThrow(
+      'Submit your pending character changes before rolling.',
+    )
+  })
+})

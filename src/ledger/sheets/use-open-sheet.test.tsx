@@ -1,0 +1,76 @@
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { runDeviceCommand } from '#storage/ops/run-command.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { runCommand } from '../run.ts'
+import { followCampaign, getSnapshot } from '../snapshot.ts'
+import type { OpenSheet } from './sheet-requests.ts'
+import { useOpenSheet } from './use-open-sheet.ts'
+
+const sheet = { ...blankCharacterSheet(), name: 'Ana', hp: 20, maxHp: 25, tempHp: 2, portrait: '/art/elf.webp' }
+const start = campaign({ purses: [purse({ sheet })] })
+
+let close: () => void
+let shown: { current: OpenSheet | undefined }
+beforeEach(async () => {
+  await emptyDevice()
+  await changeCampaign(() => start)
+  close = followCampaign()
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  shown = renderHook(() => useOpenSheet('ana')).result
+})
+afterEach(() => act(close))
+
+const saved = async (): Promise<CampaignTable['purses'][number] | undefined> =>
+  (await readCampaign()).purses.find(({ id }) => id === 'ana')
+const finished = () => waitFor(() => expect(shown.current).toMatchObject({ isSaving: false, isDirty: false }))
+
+test('presses during a save count too, and the next one takes them together', async () => {
+  await act(async () => shown.current?.changeHitPoints(-1))
+  expect(shown.current?.isSaving).toBe(true)
+  for (let press = 0; press < 9; press += 1) act(() => shown.current?.changeHitPoints(-1))
+  expect(shown.current?.sheet).toMatchObject({ hp: 12, tempHp: 0 })
+  await finished()
+  expect(shown.current?.sheet).toMatchObject({ hp: 12, tempHp: 0 })
+  expect(await saved()).toMatchObject({ sheetRevision: 2, sheet: { hp: 12, tempHp: 0, portrait: '/art/elf.webp' } })
+})
+
+test('presses count from what somebody else made of the hit points at that moment', async () => {
+  const table = await readCampaign()
+  const before = characterSheetView(table.purses.find(({ id }) => id === 'ana') ?? purse(), table.holdings, undefined)
+  const wounds = runDeviceCommand({
+    kind: 'character',
+    purseId: 'ana',
+    before,
+    sheet: { ...before, hp: 10, tempHp: 0 },
+  })
+  act(() => shown.current?.changeHitPoints(-1))
+  await wounds
+  await finished()
+  expect(shown.current).toMatchObject({ error: '', sheet: { hp: 9, tempHp: 0 } })
+})
+
+test('what can’t be saved stays, with the reason', async () => {
+  act(() => shown.current?.change({ hp: 99 }))
+  act(() => shown.current?.changeHitPoints(-1))
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ isDirty: true, sheet: { hp: 99, tempHp: 1 } })
+  expect(shown.current?.error).toContain('must fit their maximums')
+  act(() => shown.current?.discard())
+  expect(shown.current).toMatchObject({ isDirty: false, error: '', sheet: { hp: 20, tempHp: 2 } })
+})
+
+test('what the user didn’t touch follows the campaign, and what waits is saved on top of it', async () => {
+  act(() => shown.current?.change({ notes: 'Owes Ben' }))
+  act(() => shown.current?.changeHitPoints(1))
+  await act(() => runCommand({ kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds: ['ana'] }))
+  expect(shown.current).toMatchObject({ isDirty: true, sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ error: '', isDirty: false, notice: 'Character saved to this campaign.' })
+  expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
+})

@@ -1,0 +1,20 @@
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+
+export type HitPoints = Pick<CharacterSheet, 'hp' | 'tempHp' | 'maxHp'>
+
+/** One hit point less or more, as it is counted at the table: temporary ones go first, and nobody rises above the maximum. */
+export function withHitPoint<S extends HitPoints>(sheet: S, by: 1 | -1): S {
+  const { hp, tempHp, maxHp } = sheet
+  if (by > 0) return hp < maxHp ? { ...sheet, hp: hp + 1 } : sheet
+  if (tempHp > 0) return { ...sheet, tempHp: tempHp - 1 }
+  return hp > 0 ? { ...sheet, hp: hp - 1 } : sheet
+}
+
+/** Temporary hit points are lost first. */
+export function afterDamage({ hp, tempHp }: HitPoints, amount: number): Pick<HitPoints, 'hp' | 'tempHp'> {
+  return { hp: Math.max(0, hp - Math.max(0, amount - tempHp)), tempHp: Math.max(0, tempHp - amount) }
+}
+
+export function afterHealing({ hp, maxHp }: HitPoints, amount: number): Pick<HitPoints, 'hp'> {
+  return { hp: Math.min(maxHp, hp + amount) }
+}

@@ -1,0 +1,60 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { abilityKeys } from '../../records/characters/abilities.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
+import { legacySheetFields } from './legacy-sheet-fields.ts'
+import { sheetAbilities } from './sheet-fields.ts'
+import { sheetFromLegacy } from './sheet-from-legacy.ts'
+
+/** A field that an imported sheet left blank or unclear, and that nobody has filled in since. */
+export interface BlankSheetField {
+  label: string
+  /** The imported sheet with this one field filled in. */
+  fill: <Reading extends SheetReading>(reading: Reading, text: string) => Reading
+  /** What the sheet has there now, in the imported sheet's words. */
+  now: string
+}
+
+interface TextField {
+  label: string
+  source: SheetTextField
+  /** What is made of the text. */
+  fields: readonly (keyof CharacterSheet)[]
+  now: (sheet: CharacterSheet) => string
+}
+
+const textFields: readonly TextField[] = [
+  { label: 'Name', source: 'name', fields: ['name'], now: ({ name }) => name },
+  { label: 'Class', source: 'classLevel', fields: ['classes', 'level'], now: ({ classes }) => classes },
+  { label: 'Race', source: 'race', fields: ['species'], now: ({ species }) => species },
+  { label: 'Armor class', source: 'armorClass', fields: ['ac'], now: ({ ac }) => String(ac) },
+  { label: 'Hit points', source: 'hitPoints', fields: ['hp', 'maxHp'], now: ({ hp, maxHp }) => `${hp} / ${maxHp}` },
+]
+
+/** What somebody still has to fill in after a character came from a file. */
+export function blankSheetFields(reading: SheetReading, sheet: CharacterSheet): BlankSheetField[] {
+  const untouched = [blankCharacterSheet(), sheetFromLegacy(undefined)]
+  const found = new Set(legacySheetFields(reading))
+  const isDefault = (field: keyof CharacterSheet) =>
+    untouched.some((blank) => sameCanonical(blank[field], sheet[field]))
+  return [
+    ...textFields
+      .filter(({ fields }) => fields.every((field) => !found.has(field) && isDefault(field)))
+      .map(({ label, source, now }) => ({
+        label,
+        now: now(sheet),
+        fill: <Reading extends SheetReading>(filled: Reading, text: string) => ({ ...filled, [source]: text }),
+      })),
+    ...abilityKeys
+      .filter((key) => !found.has(`scores.${key}`) && sheet.scores[key] === untouched[0]?.scores[key])
+      .map((key) => ({
+        label: sheetAbilities[key],
+        now: String(sheet.scores[key]),
+        fill: <Reading extends SheetReading>(filled: Reading, score: string) => ({
+          ...filled,
+          abilities: { ...filled.abilities, [key]: { score, modifier: '' } },
+        }),
+      })),
+  ]
+}

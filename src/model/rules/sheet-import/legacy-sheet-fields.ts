@@ -1,0 +1,47 @@
+import { coinNames } from '../../base/money/coins.ts'
+import { abilityKeys, isSkillName } from '../../records/characters/abilities.ts'
+import type { SheetReading, SheetTextField } from '../../records/characters/imported-sheet.ts'
+import { boundedIntegerText, levelFromClasses } from './sheet-from-legacy.ts'
+import { legacyListsToSheet } from './sheet-lists.ts'
+
+/**
+ * Which fields of a sheet an imported one fills, with names such as `scores.str` for the parts of a field. A text that
+ * isn't understood, such as an armour class of "18 (shield)", fills none: the default that stands for it is no finding.
+ */
+export function legacySheetFields(reading: SheetReading): string[] {
+  const isBonus = (text: string) => boundedIntegerText(text, -100, 100) !== undefined
+  const { attacks, equipment, spells, resources } = legacyListsToSheet(reading)
+  const hasText = (...fields: SheetTextField[]) => fields.some((field) => reading[field].trim())
+  const found: Record<string, boolean> = {
+    name: hasText('name'),
+    species: hasText('race'),
+    classes: hasText('classLevel'),
+    level: levelFromClasses(reading.classLevel) !== undefined,
+    background: hasText('background'),
+    proficiency: boundedIntegerText(reading.proficiency, 0, 20) !== undefined,
+    hitDice: hasText('hitDice'),
+    ac: /^\d+$/.test(reading.armorClass),
+    speed: hasText('speed'),
+    initiative: isBonus(reading.initiative),
+    features: hasText('features'),
+    hp: /\d/.test(reading.hitPoints),
+    maxHp: /\d/.test(reading.hitPoints),
+    attacks: attacks.length > 0,
+    equipment: equipment.length > 0,
+    spells: spells.length > 0,
+    resources: resources.length > 0,
+    description: hasText('traits', 'ideals', 'bonds', 'flaws', 'alignment', 'experience'),
+    notes: hasText('attacks', 'equipment', 'spells', 'proficiencies'),
+  }
+  return [
+    ...Object.keys(found).filter((field) => found[field]),
+    ...abilityKeys
+      .filter((ability) => boundedIntegerText(reading.abilities[ability].score, 1, 30) !== undefined)
+      .map((ability) => `scores.${ability}`),
+    ...abilityKeys.filter((ability) => isBonus(reading.saves[ability])).map((ability) => `saves.${ability}`),
+    ...reading.skills
+      .filter(({ name, bonus }) => isSkillName(name) && isBonus(bonus))
+      .map(({ name }) => `skills.${name}`),
+    ...coinNames.filter((coin) => reading.coins[coin] > 0).map((coin) => `coins.${coin}`),
+  ]
+}

@@ -1,0 +1,30 @@
+import { useMemo } from 'react'
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+
+export interface PartyReadout {
+  /** The sheet's. */
+  id: string
+  purseId: string
+  /** Without goods, which only the open sheet lists. */
+  body: CharacterSheet
+}
+
+/** The open campaign's characters at a glance. Whoever only keeps an exchange's money is none. */
+export function usePartyReadouts(): readonly PartyReadout[] {
+  const table = useLedgerValue((campaign) => campaign)
+  return useMemo(
+    () =>
+      (table?.purses ?? [])
+        .filter(({ kind, id }) => kind === 'character' && table && !isExchangeTreasury(table, id))
+        .map((purse) => ({
+          id: partySheetId(purse.id),
+          purseId: purse.id,
+          body: characterSheetView(purse, [], table && importedSheetOf(table, purse.id)),
+        })),
+    [table],
+  )
+}

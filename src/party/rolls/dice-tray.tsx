@@ -1,0 +1,93 @@
+import { type FormEvent, useState } from 'react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { signedNumber } from '#model/records/characters/abilities.ts'
+import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { RollSlip } from '#shell/dice/roll-slip.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { readManualTotal, useSheetRoll } from './sheet-rolls.tsx'
+import './rolls.css'
+
+interface DiceTrayProps {
+  open: OpenSheet
+  isDisabled: boolean
+  onRoll: (text: string) => void
+}
+
+/** Rolls any dice for a character, or takes the total of the player's own. */
+export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
+  const { prefs, setPrefs } = usePreferences()
+  const isManual = prefs.rollMode === 'manual'
+  const [label, setLabel] = useState('Custom roll')
+  const [formula, setFormula] = useState('1d20')
+  const [typed, setTyped] = useState('')
+  const total = isManual ? readManualTotal(typed) : undefined
+  const { result, last, isRolling, fault, setFault, roll } = useSheetRoll(open, {
+    place: 'tray',
+    ask: { kind: 'custom', label, formula, manual: isManual, total },
+    onDone: (done) => {
+      setTyped('')
+      onRoll(`${done.label} ${done.total}`)
+    },
+  })
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (isManual && total === undefined) setFault('Enter a whole-number manual total.')
+    else void roll()
+  }
+  const idleText = isManual ? 'Record manual roll' : 'Roll dice'
+  return (
+    <form className="dice-tray" noValidate onSubmit={submit}>
+      <FormField label="Roll label">
+        <TextInput maxLength={120} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+      </FormField>
+      <FormField label="Dice formula">
+        <TextInput
+          maxLength={120}
+          autoCapitalize="none"
+          autoComplete="off"
+          value={formula}
+          onChange={({ currentTarget }) => setFormula(currentTarget.value)}
+        />
+      </FormField>
+      <p className="small hint">
+        Examples: 1d20+5, 2d6+3. Changing the roll source also changes your device’s Roll mode setting.
+      </p>
+      {isManual && (
+        <FormField label="Manual roll total" hint="Final total, including modifiers.">
+          <TextInput
+            inputMode="numeric"
+            required
+            value={typed}
+            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+          />
+        </FormField>
+      )}
+      <CheckboxRow
+        label="Enter a manual total"
+        checked={isManual}
+        onChange={(isOn) => setPrefs({ rollMode: isOn ? 'manual' : 'virtual' })}
+      />
+      <Button type="submit" variant="secondary" disabled={isDisabled} aria-disabled={isRolling}>
+        {isRolling ? 'Recording…' : idleText}
+      </Button>
+      <output>
+        {result && (
+          <RollSlip total={result.total} isLast={last === 'tray'} label={result.label}>
+            {madeOf(result)}
+          </RollSlip>
+        )}
+      </output>
+      <ErrorLine>{fault}</ErrorLine>
+    </form>
+  )
+}
+
+function madeOf({ source, dice, modifier }: CharacterRoll): string {
+  if (source === 'manual') return 'Manual result'
+  return `${source === 'device' ? 'Device roll' : 'Server roll'} [${dice.join(', ')}] ${signedNumber(modifier)}`
+}

@@ -1,0 +1,71 @@
+import { createContext, type ReactNode, use, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { failureText } from '#ledger/run.ts'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { type CharacterRoll, largestManualTotal, type RollRequest } from '#model/records/characters/character-roll.ts'
+import { publishRoll } from '#platform/roll-bus.ts'
+
+interface Results {
+  /** What came of the last roll at each place of the sheet. */
+  byPlace: Readonly<Record<string, CharacterRoll>>
+  /** The place that was rolled last, which has the paper. */
+  last: string
+}
+
+interface Shared extends Results {
+  keep: (place: string, roll: CharacterRoll) => void
+}
+
+const SheetRollsContext = createContext<Shared | null>(null)
+
+/** Lies around a sheet, so that all its rolls know which of them was the last; results outlive a change of tabs. */
+export function SheetRolls({ children }: { children: ReactNode }) {
+  const [results, setResults] = useState<Results>({ byPlace: {}, last: '' })
+  const keep = (place: string, roll: CharacterRoll) =>
+    setResults(({ byPlace }) => ({ byPlace: { ...byPlace, [place]: roll }, last: place }))
+  return <SheetRollsContext value={{ ...results, keep }}>{children}</SheetRollsContext>
+}
+
+interface SheetRoll {
+  /** Where on the sheet it is rolled. */
+  place: string
+  ask: Omit<RollRequest, 'requestKey' | 'revision'>
+  /** Told what was rolled. */
+  onDone: (roll: CharacterRoll) => void
+}
+
+/** One roll of a sheet. Asked again with the same inputs after a lost answer, it is still the same roll. */
+export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll) {
+  const shared = use(SheetRollsContext)
+  if (!shared) throw new Error('Rolls of a sheet stand within SheetRolls.')
+  const asked = useRef({ inputs: '', requestKey: '' })
+  const [isRolling, setRolling] = useState(false)
+  const [fault, setFault] = useState('')
+  const roll = async () => {
+    if (isRolling) return
+    const request = { id: open.id, revision: open.revision, ...ask }
+    const inputs = JSON.stringify(request)
+    if (asked.current.inputs !== inputs) asked.current = { inputs, requestKey: randomId() }
+    setRolling(true)
+    setFault('')
+    try {
+      const done = await SheetRouter('sheets/roll', { ...request, requestKey: asked.current.requestKey })
+      asked.current.inputs = ''
+      shared.keep(place, done)
+      publishRoll(done)
+      onDone(done)
+    } catch (error) {
+      setFault(failureText(error, 'Unable to complete the request.'))
+    } finally {
+      setRolling(false)
+    }
+  }
+  return { result: shared.byPlace[place], last: shared.last, isRolling, fault, setFault, roll }
+}
+
+/** What somebody read off their own dice; undefined unless it is a whole number that can be recorded. */
+export function readManualTotal(typed: string): number | undefined {
+  const total = /^[-−+]?\d+$/.test(typed.trim()) ? Number(typed.replace('−', '-')) : Number.NaN
+  return Math.abs(total) <= largestManualTotal ? total : undefined
+}

@@ -1,0 +1,66 @@
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { CharacterWorkspace } from './character-workspace.tsx'
+
+beforeEach(async () => {
+  await emptyDevice()
+  sessionStorage.clear()
+  setSeat(defaultSeat)
+  const people = ['Ana', 'Ben'].map((name) =>
+    purse({ id: name.toLowerCase(), name, sheet: { ...blankCharacterSheet(), name } }),
+  )
+  await changeCampaign(() => campaign({ purses: [...people, purse({ id: 'fund', name: 'Fund', kind: 'party' })] }))
+  onTestFinished(followCampaign())
+})
+
+async function visit(address: string): Promise<void> {
+  const rootRoute = createRootRoute()
+  const route = createRoute({ getParentRoute: () => rootRoute, path: '/characters', component: CharacterWorkspace })
+  const history = createMemoryHistory({ initialEntries: [address] })
+  const router = createRouter({ routeTree: rootRoute.addChildren([route]), history })
+  const { unmount } = render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await screen.findByRole('button', { name: '−1 HP' })
+  leave = unmount
+}
+let leave = () => {}
+const shown = () => screen.getByRole('heading', { level: 2 }).textContent
+const choose = (name: string) => userEvent.selectOptions(screen.getByLabelText('Choose character'), name)
+
+test('the address says whose sheet is open, else the window’s last choice, else it is the first one', async () => {
+  await visit('/characters')
+  expect(shown()).toBe(screen.getByLabelText<HTMLSelectElement>('Choose character').options[1]?.text)
+  await choose('Ben')
+  expect(shown()).toBe('Ben')
+  leave()
+  await visit('/characters')
+  expect(shown()).toBe('Ben')
+  leave()
+  await visit('/characters?id=party%3Aana')
+  expect(shown()).toBe('Ana')
+  leave()
+  await visit('/characters?id=party%3Anobody')
+  expect(shown()).toBe('Ben')
+})
+
+test('another character asks for what isn’t saved', async () => {
+  await visit('/characters')
+  await userEvent.click(screen.getByRole('button', { name: 'Details' }))
+  await userEvent.type(screen.getByLabelText('Character notes'), 'Owes Ben')
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
+  await choose('Ben')
+  expect(confirm).toHaveBeenCalledWith('Discard unsaved changes and switch characters?')
+  expect(screen.getByLabelText<HTMLTextAreaElement>('Character notes').value).toBe('Owes Ben')
+  confirm.mockReturnValue(true)
+  await choose('Ben')
+  expect(shown()).toBe('Ben')
+})

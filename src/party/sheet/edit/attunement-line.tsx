@@ -1,0 +1,68 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useSeat } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#model/rules/items/attunement.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+
+/** What the character is attuned to, against how much it can be. */
+export function AttunementLine({ purse, holdings }: { purse: Purse; holdings: readonly Holding[] }) {
+  const { role } = useSeat()
+  const limit = attunementLimitOf(purse)
+  const attuned = holdings.filter((holding) => holding.attuned).map((holding) => shownHolding(holding).name)
+  return (
+    <>
+      <p>
+        <strong>
+          Attuned {attuned.length}/{limit}
+        </strong>
+        {attuned.length > limit && ' (past the limit by the DM)'}
+        {attuned.length > 0 && `: ${attuned.join(', ')}`}
+      </p>
+      {role === 'dm' && <LimitForm purse={purse} limit={limit} />}
+    </>
+  )
+}
+
+const limits = Array.from({ length: maxAttunementLimit + 1 }, (_, limit) => limit)
+
+function LimitForm({ purse, limit }: { purse: Purse; limit: number }) {
+  const { setAttunementLimit } = useLedgerActions()
+  const [chosen, setChosen] = useState<number>()
+  const [isSaving, setSaving] = useState(false)
+  const { commandId, renew } = useCommandId(`${purse.id}|${chosen}`)
+  const save = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (chosen === undefined) return
+    setSaving(true)
+    const wanted = chosen === defaultAttunementLimit ? null : chosen
+    if (await setAttunementLimit(purse, wanted, { commandId })) setChosen(undefined)
+    renew()
+    setSaving(false)
+  }
+  return (
+    <form className="flex items-end gap-2" onSubmit={(event) => void save(event)}>
+      <FormField label="Attunement limit">
+        <Select
+          aria-label={`Attunement limit for ${purse.name}`}
+          value={chosen ?? limit}
+          onChange={({ currentTarget }) => setChosen(Number(currentTarget.value))}
+        >
+          {limits.map((choice) => (
+            <option key={choice} value={choice}>
+              {choice}
+              {choice === defaultAttunementLimit && ' (default)'}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <Button type="submit" variant="secondary" disabled={isSaving || chosen === undefined || chosen === limit}>
+        {isSaving ? 'Saving…' : 'Set limit'}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import { afterDamage, afterHealing } from '#model/rules/characters/hit-points.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SheetRoll } from '../sheet-roll.tsx'
+import { AttackRows } from './attack-rows.tsx'
+import { EditGroup } from './edit-group.tsx'
+import { ResourceRows } from './resource-rows.tsx'
+import { NumberField, TextField } from './sheet-fields.tsx'
+
+export function CombatSection({ open }: { open: OpenSheet }) {
+  const { sheet, change, mayChange, isEditable } = open
+  const initiative = abilityModifier(sheet.scores.dex) + sheet.initiative
+  return (
+    <div className="edit-columns">
+      <EditGroup title="Health & defense">
+        <div className="edit-fields">
+          <NumberField label="Current HP" value={sheet.hp} disabled={!isEditable} onChange={(hp) => change({ hp })} />
+          <NumberField
+            label="Maximum HP"
+            value={sheet.maxHp}
+            disabled={!mayChange('maxHp')}
+            onChange={(maxHp) => change({ maxHp })}
+          />
+          <NumberField
+            label="Temporary HP"
+            value={sheet.tempHp}
+            disabled={!isEditable}
+            onChange={(tempHp) => change({ tempHp })}
+          />
+          <NumberField
+            label="Armor class"
+            value={sheet.ac}
+            disabled={!mayChange('ac')}
+            onChange={(ac) => change({ ac })}
+          />
+        </div>
+        <DamageHealControl sheet={sheet} change={change} disabled={!isEditable} />
+        <TextField
+          label="Conditions"
+          value={sheet.conditions}
+          disabled={!isEditable}
+          onChange={(conditions) => change({ conditions })}
+        />
+        <div className="edit-fields">
+          <NumberField
+            label="Death save successes"
+            max={3}
+            value={sheet.deathSuccesses}
+            disabled={!isEditable}
+            onChange={(deathSuccesses) => change({ deathSuccesses })}
+          />
+          <NumberField
+            label="Death save failures"
+            max={3}
+            value={sheet.deathFailures}
+            disabled={!isEditable}
+            onChange={(deathFailures) => change({ deathFailures })}
+          />
+        </div>
+        <SheetRoll kind="death" label="Roll death saving throw" />
+        <p className="small hint">
+          Record the outcome in the counters above; rolls do not apply death-save rules automatically.
+        </p>
+        <CheckboxRow
+          label="Inspiration"
+          checked={sheet.inspiration}
+          disabled={!isEditable}
+          onChange={(inspiration) => change({ inspiration })}
+        />
+      </EditGroup>
+      <div className="edit-groups">
+        <EditGroup title="Initiative & attacks">
+          <div className="edit-fields edit-fields--roll">
+            <SheetRoll kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
+            <NumberField
+              label="Initiative extra bonus"
+              min={-100}
+              value={sheet.initiative}
+              disabled={!mayChange('initiative')}
+              onChange={(bonus) => change({ initiative: bonus })}
+            />
+          </div>
+          <AttackRows open={open} />
+        </EditGroup>
+        <EditGroup title="Limited-use resources">
+          <ResourceRows open={open} />
+        </EditGroup>
+      </div>
+    </div>
+  )
+}
+
+type DamageHealControlProps = Pick<OpenSheet, 'sheet' | 'change'> & { disabled: boolean }
+
+function DamageHealControl({ sheet, change, disabled }: DamageHealControlProps) {
+  const [amount, setAmount] = useState(1)
+  const points = Math.max(0, Math.floor(amount))
+  const isOff = disabled || amount < 0
+  return (
+    <div className="edit-harm">
+      <NumberField label="Damage / healing amount" value={amount} disabled={disabled} onChange={setAmount} />
+      <Button
+        variant="secondary"
+        className="tap tap--loss"
+        disabled={isOff}
+        onClick={() => change(afterDamage(sheet, points))}
+      >
+        Apply damage
+      </Button>
+      <Button
+        variant="secondary"
+        className="tap tap--gain"
+        disabled={isOff}
+        onClick={() => change(afterHealing(sheet, points))}
+      >
+        Heal
+      </Button>
+    </div>
+  )
+}

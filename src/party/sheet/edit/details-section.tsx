@@ -1,0 +1,134 @@
+import { useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { xpProgressText } from '#model/rules/characters/experience.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { portraitFromFile } from '../../purses/portrait-file.ts'
+import { EditGroup } from './edit-group.tsx'
+import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+
+const texts = [
+  ['name', 'Character name'],
+  ['species', 'Species'],
+  ['classes', 'Classes / subclasses'],
+  ['background', 'Background'],
+  ['speed', 'Speed'],
+] as const satisfies readonly [keyof CharacterSheet, string][]
+
+const longTexts = [
+  ['description', 'Personality & background'],
+  ['features', 'Features, traits & custom content'],
+  ['notes', 'Character notes'],
+  ['source', 'Source credits'],
+] as const satisfies readonly [keyof CharacterSheet, string][]
+
+const editions = ['2014', '2024', 'custom'] as const satisfies readonly CharacterSheet['edition'][]
+
+export function DetailsSection({ open }: { open: OpenSheet }) {
+  const { sheet, change, mayChange } = open
+  const progress = xpProgressText(sheet)
+  const isLevelOpen = mayChange('level')
+  return (
+    <div className="edit-columns">
+      <EditGroup title="Character details">
+        <div className="edit-fields">
+          {texts.map(([field, label]) => (
+            <TextField
+              key={field}
+              label={label}
+              value={sheet[field]}
+              disabled={!mayChange(field)}
+              onChange={(text) => change({ [field]: text })}
+            />
+          ))}
+          <NumberField
+            label="Character level"
+            min={1}
+            max={20}
+            value={sheet.level}
+            disabled={!isLevelOpen}
+            onChange={(level) => change({ level })}
+          />
+          {(sheet.xp !== undefined || isLevelOpen) && (
+            <NumberField
+              label="Experience points"
+              max={100_000_000}
+              value={sheet.xp ?? 0}
+              disabled={!isLevelOpen}
+              onChange={(xp) => change({ xp })}
+            />
+          )}
+          <NumberField
+            label="Proficiency bonus"
+            max={20}
+            value={sheet.proficiency}
+            disabled={!mayChange('proficiency')}
+            onChange={(proficiency) => change({ proficiency })}
+          />
+          <FormField label="Rules edition">
+            <Select
+              value={sheet.edition}
+              disabled={!mayChange('edition')}
+              onChange={({ currentTarget }) => change({ edition: currentTarget.value as CharacterSheet['edition'] })}
+            >
+              {editions.map((edition) => (
+                <option key={edition}>{edition}</option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
+        <p className="small hint">
+          Stats and class features are editable. Level changes do not automatically change proficiency, HP, spells or
+          features.
+        </p>
+        {progress && <p className="small">{progress}</p>}
+        {mayChange('portrait') && <PortraitField onChoose={(portrait) => change({ portrait })} />}
+      </EditGroup>
+      <div className="edit-groups">
+        {longTexts.map(([field, label]) => (
+          <LongTextField
+            key={field}
+            label={label}
+            value={sheet[field]}
+            disabled={!mayChange(field)}
+            onChange={(text) => change({ [field]: text })}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+/** Every save carries the portrait: it is cut to what a campaign can carry. */
+function PortraitField({ onChoose }: { onChoose: (portrait: string) => void }) {
+  const [error, setError] = useState('')
+  const choose = async (input: HTMLInputElement) => {
+    const file = input.files?.[0]
+    if (!file) return
+    try {
+      onChoose(await portraitFromFile(file))
+      setError('')
+    } catch (failure) {
+      setError(failureText(failure, 'That picture can’t be read.'))
+    }
+    // So that the same file can be chosen again.
+    input.value = ''
+  }
+  return (
+    <div>
+      <FormField label="Portrait">
+        <input
+          type="file"
+          className="input edit-file"
+          aria-label="Character portrait"
+          accept="image/png,image/jpeg,image/webp"
+          onChange={({ currentTarget }) => void choose(currentTarget)}
+        />
+      </FormField>
+      <ErrorLine>{error}</ErrorLine>
+    </div>
+  )
+}

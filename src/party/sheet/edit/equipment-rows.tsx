@@ -1,0 +1,150 @@
+import { memo, useMemo } from 'react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { LedgerArt } from '../../ledger-art.tsx'
+import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+import { type SheetRows, useSheetRows } from './use-sheet-rows.ts'
+
+interface EquipmentRowsProps {
+  open: OpenSheet
+  /** The campaign's goods that the purse holds. */
+  held: readonly Holding[]
+}
+
+export function EquipmentRows({ open, held }: EquipmentRowsProps) {
+  const { sheet, change, mayChange, isEditable } = open
+  const { equipment } = sheet
+  const rows = useSheetRows(equipment, (next) => change({ equipment: next }))
+  const byId = useMemo(() => new Map(held.map((holding) => [holding.id, holding])), [held])
+  const mayEdit = mayChange('equipment')
+  const weight = equipment.reduce((sum, line) => sum + line.quantity * line.weight, 0)
+  return (
+    <>
+      <LongList
+        items={equipment.map((line, index) => ({ line, index }))}
+        keyOf={({ index }) => String(rows.keys[index])}
+        rowHeight={100}
+        label="Equipment"
+      >
+        {({ line, index }) => (
+          <EquipmentRow
+            line={line}
+            index={index}
+            holding={line.id === undefined ? undefined : byId.get(line.id)}
+            isEditable={isEditable}
+            mayEdit={mayEdit}
+            onChange={rows.change}
+            onRemove={rows.remove}
+          />
+        )}
+      </LongList>
+      <p>
+        Loadout weight: <strong>{weight.toLocaleString()}</strong>
+      </p>
+      {mayEdit && (
+        <Button
+          variant="secondary"
+          onClick={() => rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' })}
+        >
+          Add equipment
+        </Button>
+      )}
+    </>
+  )
+}
+
+interface EquipmentRowProps {
+  line: SheetEquipmentLine
+  index: number
+  holding: Holding | undefined
+  isEditable: boolean
+  mayEdit: boolean
+  onChange: SheetRows<SheetEquipmentLine>['change']
+  onRemove: SheetRows<SheetEquipmentLine>['remove']
+}
+
+const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
+  const { line, index, holding, isEditable, mayEdit, onChange, onRemove } = props
+  const { name, quantity, weight, unitCopper, equipped, notes } = line
+  const change = (changes: Partial<SheetEquipmentLine>) => onChange(index, changes)
+  // What players have, they can use up, but not add to.
+  const most = mayEdit ? Infinity : (holding?.quantity ?? quantity)
+  return (
+    <div className="edit-entry edit-item">
+      {holding ? <LedgerArt holding={shownHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
+      <TextField
+        label={`Item ${index + 1} name`}
+        value={name}
+        disabled={!mayEdit}
+        onChange={(text) => change({ name: text })}
+      />
+      <NumberField
+        of={name}
+        label="quantity"
+        value={quantity}
+        disabled={!isEditable}
+        onChange={(number) => change({ quantity: Math.min(number, most) })}
+      />
+      <NumberField
+        of={name}
+        label="unit weight"
+        step="any"
+        value={weight}
+        disabled={!mayEdit}
+        onChange={(number) => change({ weight: number })}
+      />
+      <CheckboxRow
+        label={
+          <>
+            Equip<span className="read-aloud"> {name}</span>
+          </>
+        }
+        checked={equipped}
+        disabled={!isEditable}
+        onChange={(isEquipped) => change({ equipped: isEquipped })}
+      />
+      {!mayEdit && unitCopper !== undefined && unitCopper > 0 && (
+        <p className="small hint">Value each: {formatCopper(unitCopper)}</p>
+      )}
+      {mayEdit && (
+        <div className="edit-item-value">
+          <CoinAmountField
+            label={`${name} value each (cp)`}
+            required={false}
+            value={unitCopper === undefined ? '' : String(unitCopper)}
+            onChange={(text) => change({ unitCopper: copperOf(text) })}
+          />
+        </div>
+      )}
+      {(mayEdit || notes) && (
+        <LongTextField
+          small
+          of={name}
+          label="notes"
+          value={notes}
+          disabled={!mayEdit}
+          onChange={(text) => change({ notes: text })}
+        />
+      )}
+      {mayEdit && (
+        <Button variant="ghost" className="text-alarm" onClick={() => onRemove(index)}>
+          Remove item
+        </Button>
+      )}
+    </div>
+  )
+})
+
+/** A blank field leaves the value open. */
+function copperOf(text: string): number | undefined {
+  const copper = Math.floor(Number(text))
+  return text.trim() === '' || !Number.isFinite(copper) ? undefined : Math.max(0, copper)
+}

@@ -1,0 +1,92 @@
+import { useMemo } from 'react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { coinNames } from '#model/base/money/coins.ts'
+import { formatCount } from '#model/base/money/money-text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { CoinDisc } from '#ui/money/coin-disc.tsx'
+import { LedgerArt } from '../../ledger-art.tsx'
+import { AttunementLine } from './attunement-line.tsx'
+import { EditGroup } from './edit-group.tsx'
+import { EquipmentRows } from './equipment-rows.tsx'
+import { NumberField } from './sheet-fields.tsx'
+
+export function GearSection({ open }: { open: OpenSheet }) {
+  const { sheet, purse, change, mayChange } = open
+  const holdings = useLedgerValue((table) => table.holdings)
+  const held = useMemo(() => holdings?.filter(({ purseId }) => purseId === purse.id) ?? [], [holdings, purse.id])
+  return (
+    <div className="edit-columns">
+      <div className="edit-groups">
+        <CampaignPurse purse={purse} held={held} />
+        {mayChange('coins') && (
+          <section className="edit-group">
+            <p className="small hint">Character currency. Campaign changes update Funds & inventory when saved.</p>
+            <div className="edit-coins">
+              {coinNames.map((coin) => (
+                <NumberField
+                  key={coin}
+                  label={coin.toUpperCase()}
+                  max={Number.MAX_SAFE_INTEGER}
+                  value={sheet.coins[coin]}
+                  disabled={false}
+                  onChange={(count) => change({ coins: { ...sheet.coins, [coin]: count } })}
+                />
+              ))}
+            </div>
+          </section>
+        )}
+      </div>
+      <EditGroup title="Equipment & loadout">
+        <p className="small hint">
+          Campaign equipment is the same inventory shown in Funds & inventory. Players can equip or consume existing
+          gear; adding and editing items requires the DM’s inventory permission.
+        </p>
+        <EquipmentRows open={open} held={held} />
+      </EditGroup>
+    </div>
+  )
+}
+
+/** The money and goods of the campaign, as they are now. */
+function CampaignPurse({ purse, held }: { purse: Purse; held: readonly Holding[] }) {
+  return (
+    <section className="edit-group edit-purse" aria-label="Campaign money and items">
+      <div className="slip" data-tone="paper">
+        <p className="say">
+          <strong>Live campaign ledger.</strong> Use Party or Market to move money and items.
+        </p>
+        <ul className="coins">
+          {coinNames.toReversed().map((coin) => (
+            <li key={coin} className="coin">
+              <CoinDisc coin={coin} /> {formatCount(purse.coins[coin])} <abbr>{coin}</abbr>
+            </li>
+          ))}
+        </ul>
+      </div>
+      <LongList items={held} keyOf={(holding) => holding.id} rowHeight={40} label="Campaign items">
+        {(holding) => {
+          const shown = shownHolding(holding)
+          return (
+            <span className="edit-held">
+              <LedgerArt holding={shown} size={28} /> {shown.name} × {shown.quantity}
+              {shown.attuned && ' · Attuned'}
+            </span>
+          )
+        }}
+      </LongList>
+      <AttunementLine purse={purse} holdings={held} />
+      <AppLink href="/party?section=funds" className="link">
+        Open party inventory
+      </AppLink>
+      <p className="small hint">
+        Funds & inventory and this sheet share the same items and balances. Live changes appear automatically when no
+        edits are pending.
+      </p>
+    </section>
+  )
+}

@@ -1,0 +1,111 @@
+import { X } from 'lucide-react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import type { SheetResource } from '#model/records/characters/character-sheet.ts'
+import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { NumberField, TextField } from './sheet-fields.tsx'
+import { useSheetRows } from './use-sheet-rows.ts'
+
+const recoveries = ['short', 'long', 'manual'] as const satisfies readonly SheetResource['recovery'][]
+
+/** What is used up and comes back with a rest. */
+export function ResourceRows({ open }: { open: OpenSheet }) {
+  const { sheet, change, mayChange, isEditable } = open
+  const rows = useSheetRows(sheet.resources, (resources) => change({ resources }))
+  const disabled = !mayChange('resources')
+  const rest = async () => {
+    const isYes = await askConfirm({
+      title: 'Take a long rest?',
+      body: 'HP, spell slots, and short/long-rest resources are restored.',
+      confirmLabel: 'Long rest',
+    })
+    if (isYes) change(afterLongRest(sheet))
+  }
+  return (
+    <>
+      <div className="edit-fields edit-fields--roll">
+        <TextField
+          label="Hit dice"
+          value={sheet.hitDice}
+          disabled={!mayChange('hitDice')}
+          onChange={(hitDice) => change({ hitDice })}
+        />
+        {!disabled && (
+          <div className="flex flex-wrap gap-2">
+            <Button variant="secondary" onClick={() => change(afterShortRest(sheet))}>
+              Restore short-rest resources
+            </Button>
+            <Button variant="secondary" onClick={() => void rest()}>
+              Long rest
+            </Button>
+          </div>
+        )}
+      </div>
+      <ul className="edit-entries">
+        {sheet.resources.map(({ name, current, max, recovery }, index) => (
+          <li key={rows.keys[index]} className="edit-entry edit-resource">
+            <TextField
+              label={`Resource ${index + 1} name`}
+              value={name}
+              disabled={disabled}
+              onChange={(text) => rows.change(index, { name: text })}
+            />
+            <NumberField
+              of={name}
+              label="remaining"
+              value={current}
+              disabled={!isEditable}
+              onChange={(number) => rows.change(index, { current: number })}
+            />
+            <NumberField
+              of={name}
+              label="maximum"
+              value={max}
+              disabled={disabled}
+              onChange={(number) => rows.change(index, { max: number })}
+            />
+            <FormField label="Recovery">
+              <Select
+                aria-label={`${name} recovery`}
+                value={recovery}
+                disabled={disabled}
+                onChange={({ currentTarget }) =>
+                  rows.change(index, { recovery: currentTarget.value as SheetResource['recovery'] })
+                }
+              >
+                {recoveries.map((choice) => (
+                  <option key={choice}>{choice}</option>
+                ))}
+              </Select>
+            </FormField>
+            <Button
+              variant="secondary"
+              disabled={!isEditable || current <= 0}
+              onClick={() => rows.change(index, { current: current - 1 })}
+            >
+              Use<span className="read-aloud"> {name}</span>
+            </Button>
+            {!disabled && (
+              <IconButton label="Remove resource" onClick={() => rows.remove(index)}>
+                <X className="ico" aria-hidden />
+              </IconButton>
+            )}
+          </li>
+        ))}
+      </ul>
+      {!disabled && (
+        <Button
+          variant="secondary"
+          onClick={() => rows.add({ name: 'New resource', current: 1, max: 1, recovery: 'long' })}
+        >
+          Add resource
+        </Button>
+      )}
+      <p className="small hint">Hit dice, conditions and custom rules are managed manually. Save after resting.</p>
+    </>
+  )
+}

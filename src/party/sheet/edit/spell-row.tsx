@@ -1,0 +1,90 @@
+import { memo, useState } from 'react'
+import type { SheetSpell } from '#model/records/characters/character-sheet.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { SheetRoll } from '../sheet-roll.tsx'
+import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+
+interface SpellRowProps {
+  spell: SheetSpell
+  index: number
+  disabled: boolean
+  onChange: (index: number, changes: Partial<SheetSpell>) => void
+  onRemove: (index: number) => void
+}
+
+/** A character may know two hundred spells: the fields are there only while the row is open. */
+export const SpellRow = memo(function SpellRow({ spell, index, disabled, onChange, onRemove }: SpellRowProps) {
+  const { name, level, prepared, formula, description, source } = spell
+  const [isOpen, setOpen] = useState(false)
+  const change = (changes: Partial<SheetSpell>) => onChange(index, changes)
+  return (
+    <Disclosure
+      className="edit-spell"
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+      summary={
+        <>
+          <FantasyIcon entry={{ kind: 'spells', name, source }} size={28} />
+          <span>
+            {name}
+            <span className="hint font-normal">
+              {' · '}
+              {level === 0 ? 'Cantrip' : `Level ${level}`}
+              {prepared && ' · Prepared'}
+            </span>
+          </span>
+        </>
+      }
+    >
+      {isOpen && (
+        <div className="edit-entry edit-spell-fields">
+          <TextField
+            label={`Spell ${index + 1} name`}
+            value={name}
+            disabled={disabled}
+            onChange={(text) => change({ name: text })}
+          />
+          <NumberField
+            of={name}
+            label="level"
+            max={9}
+            value={level}
+            disabled={disabled}
+            onChange={(number) => change({ level: number })}
+          />
+          <TextField
+            of={name}
+            label="roll formula"
+            value={formula}
+            disabled={disabled}
+            onChange={(text) => change({ formula: text })}
+          />
+          <CheckboxRow
+            label={`Prepare ${name}`}
+            checked={prepared}
+            disabled={disabled}
+            onChange={(isPrepared) => change({ prepared: isPrepared })}
+          />
+          <LongTextField
+            of={name}
+            label="description"
+            value={description}
+            disabled={disabled}
+            onChange={(text) => change({ description: text })}
+          />
+          <p className="small hint whitespace-pre-line">{source}</p>
+          <div className="edit-rolls">
+            {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
+            {!disabled && (
+              <Button variant="ghost" className="text-alarm" onClick={() => onRemove(index)}>
+                Remove spell
+              </Button>
+            )}
+          </div>
+        </div>
+      )}
+    </Disclosure>
+  )
+})

@@ -1,0 +1,164 @@
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { abilityKeys, type AbilityKey, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { Notches } from '../notches.tsx'
+import { SheetRoll } from '../sheet-roll.tsx'
+import { EditGroup } from './edit-group.tsx'
+import { NumberField } from './sheet-fields.tsx'
+import { SpellRow } from './spell-row.tsx'
+import { useSheetRows } from './use-sheet-rows.ts'
+
+export function SpellsSection({ open }: { open: OpenSheet }) {
+  return (
+    <div className="edit-columns">
+      <EditGroup title="Spell slots">
+        <SlotRows open={open} />
+      </EditGroup>
+      <EditGroup title="Spellcasting">
+        <CastingFields open={open} />
+        <Spells open={open} />
+      </EditGroup>
+    </div>
+  )
+}
+
+const slotLevels = [1, 2, 3, 4, 5, 6, 7, 8, 9]
+
+function SlotRows({ open }: { open: OpenSheet }) {
+  const { sheet, change, mayChange, isEditable } = open
+  const { slots } = sheet
+  const rows = useSheetRows(slots, (next) => change({ slots: next }))
+  const missing = slotLevels.find((level) => !slots.some((slot) => slot.level === level))
+  const disabled = !mayChange('slots')
+  return (
+    <>
+      <ul className="edit-entries">
+        {slots.map(({ level, max, used }, index) => (
+          <li key={rows.keys[index]} className="edit-entry edit-slot">
+            <p className="font-semibold">
+              Level {level}
+              <Notches left={Math.max(0, max - used)} max={max} />
+            </p>
+            <Button
+              variant="secondary"
+              disabled={!isEditable || used >= max}
+              onClick={() => rows.change(index, { used: used + 1 })}
+            >
+              Use level {level} slot
+            </Button>
+            <NumberField
+              of={`Level ${level} slots`}
+              label="used"
+              max={99}
+              value={used}
+              disabled={!isEditable}
+              onChange={(number) => rows.change(index, { used: number })}
+            />
+            <NumberField
+              of={`Level ${level} slots`}
+              label="maximum"
+              max={99}
+              value={max}
+              disabled={disabled}
+              onChange={(number) => rows.change(index, { max: number })}
+            />
+          </li>
+        ))}
+      </ul>
+      {!disabled && missing !== undefined && (
+        <Button variant="secondary" onClick={() => rows.add({ level: missing, max: 0, used: 0 })}>
+          Add spell slot level
+        </Button>
+      )}
+      <p className="small hint">
+        Spend slots explicitly, including for upcasting. Spell rolls do not spend slots or apply effects automatically.
+      </p>
+    </>
+  )
+}
+
+function CastingFields({ open }: { open: OpenSheet }) {
+  const { sheet, change, mayChange } = open
+  const { scores, proficiency, spellAbility, spellAttackExtra, spellDcExtra } = sheet
+  const bonus = abilityModifier(scores[spellAbility]) + proficiency
+  return (
+    <>
+      <div className="edit-fields edit-fields--casting">
+        <FormField label="Spellcasting ability">
+          <Select
+            value={spellAbility}
+            disabled={!mayChange('spellAbility')}
+            onChange={({ currentTarget }) => change({ spellAbility: currentTarget.value as AbilityKey })}
+          >
+            {abilityKeys.map((ability) => (
+              <option key={ability} value={ability}>
+                {ability.toUpperCase()}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <NumberField
+          label="Spell attack extra bonus"
+          min={-100}
+          value={spellAttackExtra}
+          disabled={!mayChange('spellAttackExtra')}
+          onChange={(extra) => change({ spellAttackExtra: extra })}
+        />
+        <NumberField
+          label="Spell DC extra bonus"
+          min={-100}
+          value={spellDcExtra}
+          disabled={!mayChange('spellDcExtra')}
+          onChange={(extra) => change({ spellDcExtra: extra })}
+        />
+      </div>
+      <div className="edit-fields edit-fields--roll">
+        <SheetRoll kind="spellAttack" label={`Spell attack ${signedNumber(bonus + spellAttackExtra)}`} />
+        <p className="self-center">
+          Spell save DC: <strong>{8 + bonus + spellDcExtra}</strong>
+        </p>
+      </div>
+    </>
+  )
+}
+
+function Spells({ open }: { open: OpenSheet }) {
+  const { spells } = open.sheet
+  const rows = useSheetRows(spells, (next) => open.change({ spells: next }))
+  const disabled = !open.mayChange('spells')
+  return (
+    <>
+      <div>
+        {spells.map((spell, index) => (
+          <SpellRow
+            key={rows.keys[index]}
+            spell={spell}
+            index={index}
+            disabled={disabled}
+            onChange={rows.change}
+            onRemove={rows.remove}
+          />
+        ))}
+      </div>
+      {!disabled && (
+        <Button
+          variant="secondary"
+          onClick={() =>
+            rows.add({
+              name: 'New spell',
+              level: 0,
+              prepared: false,
+              description: '',
+              formula: '',
+              source: 'Custom content',
+            })
+          }
+        >
+          Add custom spell
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,42 @@
+import { refuse } from '#model/base/refusal.ts'
+import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
+import { sheetFromFormFields } from '#model/rules/sheet-import/sheet-from-form-fields.ts'
+import { sheetFromJson } from '#model/rules/sheet-import/sheet-from-json.ts'
+import { sheetFieldsFromText } from '#model/rules/sheet-import/sheet-from-text.ts'
+import { readJsonFile } from '#platform/read-json-file.ts'
+
+export const sheetFileTypes =
+  'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'
+
+interface SheetFileReading {
+  reading: SheetReading
+  /** What couldn't be read, and what was read without being sure. */
+  warnings: string[]
+}
+
+/** Reads a character out of a PDF, a picture or a JSON file. What reads PDF files and pictures is loaded for the first one. */
+export async function readCharacterSheetFile(file: File): Promise<SheetFileReading> {
+  const name = file.name.toLowerCase()
+  if (name.endsWith('.json') || file.type === 'application/json') {
+    const content = await readJsonFile(file, 'That JSON could not be read.')
+    const reading = sheetFromJson(content) ?? refuse('That file does not look like a 2014 character sheet.')
+    return { reading, warnings: [] }
+  }
+  if (/\.(?:png|jpe?g|webp)$/.test(name) || file.type.startsWith('image/')) {
+    const { readImageText } = await import('#platform/reading/ocr-reader.ts')
+    const { text } = await readImageText(file)
+    const reading =
+      sheetFieldsFromText(text) ??
+      refuse('No reliable character fields were found. Use a clear sheet image, PDF or JSON export.')
+    return { reading, warnings: [] }
+  }
+  if (!name.endsWith('.pdf') && file.type !== 'application/pdf')
+    refuse('Use a PDF, PNG, JPEG, WebP or JSON character sheet.')
+  const { readPdfPlain } = await import('#platform/reading/read-pdf-plain.ts')
+  const { fields, text, warnings } = await readPdfPlain(file)
+  const reading =
+    combineSheetReadings(sheetFromFormFields(Object.fromEntries(fields)), sheetFieldsFromText(text)) ??
+    refuse('No reliable character fields were found. Review the scan quality or use a filled PDF/JSON export.')
+  return { reading, warnings }
+}

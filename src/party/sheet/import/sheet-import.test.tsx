@@ -1,0 +1,83 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ReactNode } from 'react'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { normalizeImportedSheet } from '#model/records/characters/imported-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { CharacterSheetSummary } from './character-sheet-summary.tsx'
+import { SheetImport } from './sheet-import.tsx'
+
+function show(part: ReactNode) {
+  const router = createRouter({ routeTree: createRootRoute({ component: () => part }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />)
+}
+
+const user = userEvent.setup({ applyAccept: false })
+
+async function choose(name: string, content: unknown, size?: number) {
+  const file = new File([JSON.stringify(content)], name)
+  if (size) Object.defineProperty(file, 'size', { value: size })
+  await user.upload(await screen.findByLabelText('Import character sheet', { selector: 'input' }), file)
+}
+
+test.each<[string, string, unknown, number?]>([
+  ['Choose a file smaller than 20 MB.', 'ana.pdf', '', 21_000_000],
+  ['Use a PDF, PNG, JPEG, WebP or JSON character sheet.', 'ana.txt', ''],
+  ['That file does not look like a 2014 character sheet.', 'Ana.JSON', [1]],
+])('is refused: %s', async (sentence, name, content, size) => {
+  show(<SheetImport onImport={() => {}} />)
+  await choose(name, content, size)
+  expect((await screen.findByRole('alert')).textContent).toBe(sentence)
+})
+
+test('a file is reviewed before it is used, and stays until it could be', async () => {
+  const taken: unknown[] = []
+  const onImport = (...given: unknown[]) => {
+    taken.push(given)
+    if (taken.length === 1) throw new Error('No connection.')
+  }
+  show(<SheetImport onImport={onImport} />)
+  await choose('hero.json', { classLevel: 'Rogue 3', abilities: { str: 8, dex: 17, con: 12 } })
+  await screen.findByRole('heading', { name: 'hero' })
+  screen.getByText('Not found in the file: Name, Race, Hit points, Armor class, Intelligence, Wisdom, Charisma.')
+  const use = screen.getByRole('button', { name: 'Use reviewed character' })
+  await user.click(use)
+  expect((await screen.findByRole('alert')).textContent).toBe('No connection.')
+  await user.click(use)
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(taken[1]).toMatchObject([
+    { name: 'hero', classes: 'Rogue 3', scores: { dex: 17 } },
+    ['classes', 'level', 'scores.str', 'scores.dex', 'scores.con'],
+  ])
+
+  const own = { ...blankCharacterSheet(), name: 'Cleo' }
+  await choose('cleo.json', own)
+  await user.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
+  expect(taken[2]).toEqual([own, undefined])
+})
+
+beforeEach(emptyDevice)
+
+test('a field that the file left blank is filled in, and the rest of the file stays as it came', async () => {
+  const imported = normalizeImportedSheet({ edition: '2014', purseId: 'ana', name: 'Ana', hitPoints: '31 / 38' })
+  if (!imported) throw new Error('The sheet was not read.')
+  const sheet = { ...blankCharacterSheet(), classes: 'Rogue 3', species: 'Elf', hp: 12, maxHp: 38 }
+  await changeCampaign(() => campaign({ purses: [purse({ sheet })], sheets: [imported] }))
+  onTestFinished(followCampaign())
+  show(<CharacterSheetSummary purseId="ana" />)
+
+  await screen.findByText(
+    'Still blank: Armor class, Strength, Dexterity, Constitution, Intelligence, Wisdom, Charisma.',
+  )
+  await user.type(screen.getByLabelText('Armor class'), '16{Tab}')
+  await user.type(screen.getByLabelText('Dexterity'), '17{Tab}')
+  await screen.findByText('Still blank: Strength, Constitution, Intelligence, Wisdom, Charisma.')
+  const { purses, sheets } = await readCampaign()
+  expect(purses.find(({ id }) => id === 'ana')?.sheet).toMatchObject({ ac: 16, hp: 12, scores: { dex: 17, str: 10 } })
+  expect(sheets).toMatchObject([{ armorClass: '16', hitPoints: '31 / 38', abilities: { str: { score: '' } } }])
+})

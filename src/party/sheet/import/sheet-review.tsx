@@ -1,0 +1,84 @@
+import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { AbilityMarks } from './ability-marks.tsx'
+import type { ReviewedSheet } from './review-sheet-file.ts'
+
+interface SheetReviewProps extends ReviewedSheet {
+  isBusy: boolean
+  error: string
+  onUse: () => void
+  onClose: () => void
+  returnFocus: string
+}
+
+/** Shows what a file would bring, before anything of it is taken over. */
+export function SheetReview(props: SheetReviewProps) {
+  const { sheet, supplied, warnings, isBusy, error, onUse, onClose, returnFocus } = props
+  const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources } = sheet
+  const missing = supplied ? missingFields(supplied) : []
+  return (
+    <ThemedDialog
+      open
+      title="Review imported character"
+      returnFocus={returnFocus}
+      onOpenChange={(open) => !open && !isBusy && onClose()}
+    >
+      <div className="grid gap-4">
+        <p className="small">
+          Compare these values with your original. Scans can misread numbers; missing fields use editor defaults. You
+          can correct every tab before saving an existing character. Campaign permissions still apply.
+        </p>
+        {warnings.length > 0 && (
+          <ul className="banner grid gap-1">
+            {warnings.map((warning) => (
+              <li key={warning}>{warning}</li>
+            ))}
+          </ul>
+        )}
+        <section className="sheet import-preview" data-tone="paper">
+          <div>
+            <h3 className="subheading">{name}</h3>
+            <p>{[classes, species, `HP ${hp}/${maxHp}`, `AC ${ac}`].filter(Boolean).join(' · ')}</p>
+          </div>
+          <AbilityMarks score={(ability) => sheet.scores[ability]} />
+          <p className="small">
+            {attacks.length} attacks · {spells.length} spells with explicit levels · {equipment.length} inventory
+            entries · {resources.length} resources
+          </p>
+          {missing.length > 0 && <p className="small hint">Not found in the file: {missing.join(', ')}.</p>}
+        </section>
+        <FoldSection title="All extracted fields">
+          <pre className="import-text">{JSON.stringify(sheet, null, 2)}</pre>
+        </FoldSection>
+        <ErrorLine>{error}</ErrorLine>
+      </div>
+      <DialogFoot>
+        <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+          Cancel
+        </Button>
+        <Button disabled={isBusy} onClick={onUse}>
+          Use reviewed character
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
+  )
+}
+
+const shownFields: readonly (readonly [field: keyof CharacterSheet | `scores.${AbilityKey}`, label: string])[] = [
+  ['name', 'Name'],
+  ['classes', 'Class'],
+  ['species', 'Race'],
+  ['maxHp', 'Hit points'],
+  ['ac', 'Armor class'],
+  ...abilityKeys.map((ability) => [`scores.${ability}`, sheetAbilities[ability]] as const),
+]
+
+/** What the review shows without the file having said so. */
+function missingFields(supplied: readonly string[]): string[] {
+  return shownFields.filter(([field]) => !supplied.includes(field)).map(([, label]) => label)
+}

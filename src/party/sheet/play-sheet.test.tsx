@@ -1,0 +1,137 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PlaySheet } from './play-sheet.tsx'
+
+beforeEach(emptyDevice)
+
+const hero: CharacterSheet = {
+  ...blankCharacterSheet(),
+  name: 'Ana',
+  hp: 10,
+  maxHp: 12,
+  tempHp: 3,
+  attacks: [
+    { name: 'Axe', bonus: 5, damage: '1d6+2', notes: '' },
+    { name: 'Bow', bonus: 4, damage: '1d8', notes: '' },
+  ],
+  slots: [1, 2, 4].map((level) => ({ level, max: 2, used: 0 })),
+  resources: [{ name: 'Rage', max: 2, current: 2, recovery: 'long' }],
+}
+
+/** Opens the sheet of Ana, for the DM or for her player. */
+async function openSheet(role: 'dm' | 'player', fields: Partial<Purse> = {}) {
+  const ana = purse({ sheet: hero, ...fields })
+  await changeCampaign(() => campaign({ purses: [ana], holdings: [holding({ purseId: ana.id, quantity: 3 })] }))
+  setSeat({ ...defaultSeat, role, purseIds: role === 'player' ? [ana.id] : [] })
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: () => <PlaySheet purseId={ana.id} /> })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await screen.findByRole('button', { name: '−1 HP' })
+}
+
+const press = async (name: string) => userEvent.click(screen.getByRole('button', { name }))
+const turnTo = async (name: string) => userEvent.click(screen.getByRole('tab', { name }))
+const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name)
+const type = async (name: string, text: string) => {
+  await userEvent.clear(field(name))
+  await userEvent.type(field(name), text)
+}
+const stored = async () => (await readCampaign()).purses.find(({ id }) => id === 'ana')?.sheet
+
+test('a locked sheet keeps what happens in play open, and nothing else', async () => {
+  await openSheet('player')
+  expect(screen.getByRole('button', { name: /^Character editing is locked/ })).toBeDefined()
+  await press('Edit sheet')
+  expect(['Current HP', 'Temporary HP', 'Conditions', 'Rage remaining'].filter((name) => field(name).disabled)).toEqual(
+    [],
+  )
+  expect(
+    ['Maximum HP', 'Armor class', 'Attack 1 name', 'Rage maximum'].filter((name) => !field(name).disabled),
+  ).toEqual([])
+  for (const name of ['Long rest', 'Add attack', 'Remove resource']) expect(screen.queryByText(name)).toBeNull()
+
+  await turnTo('Inventory & currency')
+  const [quantity = ''] = screen.getAllByLabelText(/ quantity$/).map((input) => input.closest('label')?.textContent)
+  expect(field(quantity).value).toBe('3')
+  await type(quantity, '5')
+  expect(field(quantity).value).toBe('3')
+  await type(quantity, '2')
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  expect((await readCampaign()).holdings.find(({ purseId }) => purseId === 'ana')?.quantity).toBe(2)
+})
+
+test('damage, a spell slot and a spent resource wait together until they are saved', async () => {
+  await openSheet('player')
+  await press('Use level 1 slot')
+  await press('Use Rage')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Roll Axe attack' }).disabled).toBe(true)
+  await press('−1 HP')
+  await press('Edit sheet')
+  await type('Damage / healing amount', '7')
+  await press('Apply damage')
+  expect([field('Current HP').value, field('Temporary HP').value]).toEqual(['5', '0'])
+  expect(await stored()).toMatchObject({ hp: 10, tempHp: 3 })
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  expect(await stored()).toMatchObject({
+    hp: 5,
+    tempHp: 0,
+    slots: [{ used: 1 }, { used: 0 }, { used: 0 }],
+    resources: [{ current: 1 }],
+  })
+})
+
+test('a long rest is asked about, and saved like any change', async () => {
+  await openSheet('dm')
+  await press('Edit sheet')
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
+  await press('Long rest')
+  expect(field('Current HP').value).toBe('10')
+  confirm.mockReturnValue(true)
+  await press('Long rest')
+  await waitFor(() => expect(field('Current HP').value).toBe('12'))
+})
+
+test('rows keep what is typed in them while others come and go', async () => {
+  await openSheet('dm')
+  await press('Edit sheet')
+  await userEvent.clear(field('Bow attack bonus'))
+  const [removeAxe] = screen.getAllByRole('button', { name: 'Remove attack' })
+  const bow = field('Bow attack bonus')
+  if (removeAxe) await userEvent.click(removeAxe)
+  expect(field('Attack 1 name').value).toBe('Bow')
+  expect(field('Bow attack bonus')).toBe(bow)
+
+  await turnTo('Spells')
+  for (const level of [3, 5, 6, 7, 8, 9]) {
+    await press('Add spell slot level')
+    expect(screen.getByText(`Use level ${level} slot`)).toBeDefined()
+  }
+  expect(screen.queryByText('Add spell slot level')).toBeNull()
+})
+
+test('a sheet that its player keeps is only read by the DM', async () => {
+  await openSheet('dm', { sheetReadOnlyForDm: true })
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: '−1 HP' }).disabled).toBe(true)
+  await press('Edit sheet')
+  expect(
+    within(screen.getByRole('tabpanel'))
+      .getAllByRole('textbox')
+      .filter((input) => !input.matches(':disabled')),
+  ).toEqual([])
+  expect(screen.getAllByText('DM read-only view')).not.toHaveLength(0)
+})

@@ -1,0 +1,86 @@
+import { memo } from 'react'
+import { signedNumber, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { SheetRoll } from '../sheet-roll.tsx'
+
+interface ActionsPanelProps extends Pick<CharacterSheet, 'attacks'> {
+  initiative: number
+}
+
+export const ActionsPanel = memo(function ActionsPanel({ attacks, initiative }: ActionsPanelProps) {
+  return (
+    <>
+      <SheetRoll isLine kind="initiative" label={`Initiative ${signedNumber(initiative)}`} />
+      {attacks.length === 0 && (
+        <p className="small hint mt-3">
+          Add your attacks in Edit sheet <span className="arrow">→</span> Combat.
+        </p>
+      )}
+      <ul>
+        {attacks.map(({ name, bonus, damage, notes }, index) => (
+          <li key={index} className="play-attack">
+            <div className="play-entry">
+              <FantasyIcon entry={{ name, category: 'weapon' }} size={40} />
+              <div>
+                <p className="font-semibold">{name}</p>
+                <p>
+                  <strong>{signedNumber(bonus)}</strong> to hit · <strong>{damage}</strong>
+                </p>
+                {notes && <p className="small hint">{notes}</p>}
+              </div>
+            </div>
+            <SheetRoll kind="attack" of={index} label={`Roll ${name} attack`} />
+            <SheetRoll kind="damage" of={index} label={`Roll ${name} damage`} />
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+})
+
+export const SpellsPanel = memo(function SpellsPanel({ spells }: Pick<CharacterSheet, 'spells'>) {
+  if (spells.length === 0)
+    return (
+      <p className="small hint mt-3">
+        Add or import spells in Edit sheet <span className="arrow">→</span> Spells.
+      </p>
+    )
+  return (
+    <ul>
+      {spells.map(({ name, level, prepared, description, formula, source }, index) => (
+        <li key={index} className="play-spell">
+          <div className="play-entry">
+            <FantasyIcon entry={{ kind: 'spells', name, source }} size={40} />
+            <div>
+              <p className="font-semibold">{name}</p>
+              <p className="small hint">
+                Level {level} · {prepared ? 'Prepared' : 'Not prepared'}
+              </p>
+              {description && (
+                <Disclosure variant="inline" summary="Spell description">
+                  <p className="small whitespace-pre-line">{description}</p>
+                </Disclosure>
+              )}
+            </div>
+          </div>
+          {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
+        </li>
+      ))}
+    </ul>
+  )
+})
+
+export const SkillsPanel = memo(function SkillsPanel(sheet: Pick<CharacterSheet, 'scores' | 'proficiency' | 'skills'>) {
+  return (
+    <div className="play-skills">
+      {skillNames.map((skill) => {
+        const training = sheet.skills[skill] ?? { rank: 0, extra: 0 }
+        const bonus = trainedBonus(sheet, training, skillAbilities[skill])
+        return <SheetRoll key={skill} isLine kind="skill" of={skill} label={`${skill} ${signedNumber(bonus)}`} />
+      })}
+    </div>
+  )
+})

@@ -1,0 +1,110 @@
+import { type ReactNode, useCallback, useId, useState } from 'react'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { abilityModifier } from '#model/records/characters/abilities.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import type { EditSection } from '../edit/edit-sections.ts'
+import { ActionsPanel, SkillsPanel, SpellsPanel } from './play-panels.tsx'
+import { Stores } from './stores.tsx'
+import { Vitals } from './vitals.tsx'
+import './play.css'
+
+type PlaySection = 'actions' | 'spells' | 'skills'
+
+const sections: readonly TabItem<PlaySection>[] = [
+  { id: 'actions', label: 'Actions' },
+  { id: 'spells', label: 'Spells' },
+  { id: 'skills', label: 'Skills' },
+]
+
+interface PlayViewProps {
+  open: OpenSheet
+  /** The last roll and its total. */
+  lastRoll: string
+  tray: ReactNode
+  log: ReactNode
+  onHitPoints: (by: 1 | -1) => void
+  onEdit: (section: EditSection) => void
+  onTray: () => void
+}
+
+/** The sheet at the table. Each part is given only what it shows, so that a hit point draws only hit points again. */
+export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTray }: PlayViewProps) {
+  const { sheet, isEditable, isDirty, isSaving, change } = open
+  const { resources, slots, scores } = sheet
+  const [section, setSection] = useState<PlaySection>('actions')
+  const id = useId()
+  const use = useCallback(
+    (index: number) =>
+      change({
+        resources: resources.map((store, at) => (at === index ? { ...store, current: store.current - 1 } : store)),
+      }),
+    [change, resources],
+  )
+  const cast = useCallback(
+    (index: number) =>
+      change({ slots: slots.map((slot, at) => (at === index ? { ...slot, used: slot.used + 1 } : slot)) }),
+    [change, slots],
+  )
+  return (
+    <div className="play">
+      <Vitals
+        hp={sheet.hp}
+        maxHp={sheet.maxHp}
+        tempHp={sheet.tempHp}
+        ac={sheet.ac}
+        speed={sheet.speed}
+        conditions={sheet.conditions}
+        isEditable={isEditable}
+        isDirty={isDirty && !isSaving}
+        onHitPoints={onHitPoints}
+        onEdit={onEdit}
+      />
+      <div className="play-columns">
+        <section className="play-acts" aria-label="Play">
+          <div className="play-head">
+            <Tabs label="Play sections" prefix={id} tabs={sections} current={section} onChange={setSection} />
+            <button type="button" className="link" onClick={onTray}>
+              Jump to dice tray <span className="arrow arrow--down">↓</span>
+            </button>
+            <p role="status" className="play-last">
+              {lastRoll && (
+                <>
+                  <span>Last roll · {lastRoll.slice(0, lastRoll.lastIndexOf(' '))}</span>{' '}
+                  <strong className="figure">{lastRoll.slice(lastRoll.lastIndexOf(' ') + 1)}</strong>
+                </>
+              )}
+            </p>
+            <button type="button" className="link play-details" onClick={() => onEdit('details')}>
+              Details
+            </button>
+          </div>
+          <div {...tabPanel(id, section)}>
+            {section === 'actions' && (
+              <ActionsPanel attacks={sheet.attacks} initiative={abilityModifier(scores.dex) + sheet.initiative} />
+            )}
+            {section === 'spells' && <SpellsPanel spells={sheet.spells} />}
+            {section === 'skills' && (
+              <SkillsPanel scores={scores} proficiency={sheet.proficiency} skills={sheet.skills} />
+            )}
+          </div>
+        </section>
+        <div className="play-stores">
+          <Stores
+            resources={resources}
+            slots={slots}
+            isEditable={isEditable}
+            onUse={use}
+            onCast={cast}
+            onEdit={onEdit}
+          />
+          <AppLink href="#dice" className="link">
+            Roll dice / manual result
+          </AppLink>
+          {tray}
+        </div>
+        <div className="play-log">{log}</div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { memo } from 'react'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { Button } from '#ui/controls/button.tsx'
+import type { EditSection } from '../edit/edit-sections.ts'
+import { Notches } from '../notches.tsx'
+
+interface StoresProps extends Pick<CharacterSheet, 'resources' | 'slots'> {
+  isEditable: boolean
+  onUse: (resource: number) => void
+  onCast: (slot: number) => void
+  onEdit: (section: EditSection) => void
+}
+
+/** What is left for today. */
+export const Stores = memo(function Stores({ resources, slots, isEditable, onUse, onCast, onEdit }: StoresProps) {
+  const left = slots.reduce((sum, { max, used }) => sum + max - used, 0)
+  return (
+    <>
+      <section aria-labelledby="sheet-resources">
+        <div className="play-group">
+          <h3 className="caps" id="sheet-resources">
+            Resources
+          </h3>
+          <button type="button" className="link" onClick={() => onEdit('combat')}>
+            Manage
+          </button>
+        </div>
+        <ul>
+          {resources.map(({ name, current, max }, index) => (
+            <li key={index} className="play-store">
+              <p className="font-semibold">{name}</p>
+              <p className="small hint">
+                {current} of {max} remaining
+              </p>
+              <Notches left={current} max={max} />
+              <Button variant="secondary" disabled={!isEditable || current <= 0} onClick={() => onUse(index)}>
+                Use<span className="read-aloud"> {name}</span>
+              </Button>
+            </li>
+          ))}
+        </ul>
+      </section>
+      <section aria-labelledby="sheet-slots">
+        <div className="play-group">
+          <h3 className="caps" id="sheet-slots">
+            Spell slots
+          </h3>
+          <button type="button" className="link" onClick={() => onEdit('spells')}>
+            {left} remaining · Manage <span className="arrow">→</span>
+          </button>
+        </div>
+        <ul className="play-slots">
+          {slots.map(({ level, max, used }, index) => (
+            <li key={level}>
+              <button
+                type="button"
+                aria-label={`Use level ${level} slot`}
+                disabled={!isEditable || used >= max}
+                onClick={() => onCast(index)}
+              >
+                Level {level}
+                <Notches left={max - used} max={max} />
+              </button>
+            </li>
+          ))}
+        </ul>
+      </section>
+    </>
+  )
+})

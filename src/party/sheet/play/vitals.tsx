@@ -1,0 +1,84 @@
+import { Heart, Shield, TriangleAlert } from 'lucide-react'
+import { memo } from 'react'
+import { clsx } from 'clsx'
+import { Button } from '#ui/controls/button.tsx'
+import { HitPointMeter } from '#ui/hit-point-meter.tsx'
+import type { EditSection } from '../edit/edit-sections.ts'
+
+interface VitalsProps {
+  hp: number
+  maxHp: number
+  tempHp: number
+  ac: number
+  speed: string
+  conditions: string
+  isEditable: boolean
+  /** Something else waits to be saved: hit points join it. */
+  isDirty: boolean
+  onHitPoints: (by: 1 | -1) => void
+  onEdit: (section: EditSection) => void
+}
+
+/** What is looked at and pressed all evening: one ruled line that never leaves the view. */
+export const Vitals = memo(function Vitals(props: VitalsProps) {
+  const { hp, maxHp, tempHp, ac, speed, conditions, isEditable, isDirty, onHitPoints, onEdit } = props
+  return (
+    <div className="vitals">
+      <div className="vital vital--hp">
+        <button type="button" onClick={() => onEdit('combat')}>
+          <span className="vital-name">
+            <Heart className="ico" aria-hidden /> HP
+          </span>{' '}
+          <span className="vital-figure">
+            <strong>{hp}</strong>
+            <span>
+              {' / '}
+              {maxHp}
+              {tempHp > 0 && ` (+${tempHp} temp)`}
+            </span>
+          </span>
+        </button>
+        <HitPointMeter hp={hp} max={maxHp} />
+      </div>
+      <div className="vital">
+        <button type="button" onClick={() => onEdit('combat')}>
+          <span className="vital-name">
+            <Shield className="ico" aria-hidden /> AC
+          </span>{' '}
+          <span className="vital-figure">
+            <strong>{ac}</strong>
+          </span>
+        </button>
+      </div>
+      <div className="vital vital--speed">
+        <button type="button" onClick={() => onEdit('details')}>
+          <span className="vital-name">Speed</span> <span className="vital-figure">{speed}</span>
+        </button>
+      </div>
+      <div className="vital-taps" role="group" aria-label="Quick hit points">
+        <Button
+          variant="secondary"
+          className="tap tap--loss"
+          disabled={!isEditable || hp + tempHp <= 0}
+          onClick={() => onHitPoints(-1)}
+        >
+          −1 HP
+        </Button>
+        <Button
+          variant="secondary"
+          className="tap tap--gain"
+          disabled={!isEditable || hp >= maxHp}
+          onClick={() => onHitPoints(1)}
+        >
+          +1 HP
+        </Button>
+        {isEditable && <span className={clsx('vital-note', isDirty && 'invisible')}>Saves at once</span>}
+      </div>
+      {conditions && (
+        <p className="vital-conditions">
+          <TriangleAlert className="ico" aria-hidden /> {conditions}
+        </p>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,81 @@
+import { Check, Eye, Lock, Wrench } from 'lucide-react'
+import { memo, type ReactNode } from 'react'
+import { toast } from 'sonner'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { LevelUpNotice } from './level-up-notice.tsx'
+
+export type SheetMode = 'play' | 'edit'
+
+const lockText =
+  'Character editing is locked by the DM. Rolls, health, resources, equipped items and consumption remain available.'
+
+type Shown = 'name' | 'portrait' | 'level' | 'xp' | 'milestoneLevel' | 'edition' | 'species' | 'classes' | 'background'
+
+interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
+  /** Leads back to where the screen belongs. */
+  crumbs: ReactNode
+  isEditable: boolean
+  isLocked: boolean
+  canEditLevel: boolean
+  mode: SheetMode
+  /** Whether the sheet is saved, for as long as nothing waits. */
+  status: string
+  onMode: (mode: SheetMode) => void
+  onLevel: (level: number) => void
+  onTools: () => void
+}
+
+/** Who it is. */
+export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
+  const { crumbs, name, portrait, level, edition, species, classes, background } = props
+  const { isEditable, isLocked, canEditLevel, mode, status, onMode, onLevel, onTools } = props
+  const about = [species, classes, background].filter(Boolean).join(' · ')
+  return (
+    <div className="place bearer-place">
+      {crumbs && <SceneDrawing />}
+      {crumbs}
+      <div className="bearer">
+        <span role="img" aria-label="Character portrait">
+          <Person name={name} portrait={portrait} />
+        </span>
+        <div>
+          <p className="caps hint">
+            LEVEL {level} · {edition}
+          </p>
+          <h2 className="title">{name}</h2>
+          <p className="small hint bearer-about">{about || 'Build your adventurer in Character details.'}</p>
+        </div>
+        <Button variant="secondary" className="bearer-tools" aria-haspopup="dialog" onClick={onTools}>
+          <Wrench className="ico" aria-hidden /> <span>Sheet tools</span>
+        </Button>
+      </div>
+      {isEditable && <LevelUpNotice sheet={props} canEditLevel={canEditLevel} onLevel={onLevel} />}
+      <div className="ground bearer-ground">
+        <SegmentedControl
+          label="Sheet mode"
+          value={mode}
+          onChange={onMode}
+          options={[
+            { value: 'play', label: 'Play sheet' },
+            { value: 'edit', label: 'Edit sheet' },
+          ]}
+        />
+        {isLocked && (
+          <IconButton label={lockText} title={lockText} onClick={() => toast(lockText)}>
+            <Lock className="ico" aria-hidden />
+          </IconButton>
+        )}
+        {status && (
+          <p aria-hidden className="bearer-saved">
+            {isEditable ? <Check className="ico" /> : <Eye className="ico" />} {status}
+          </p>
+        )}
+      </div>
+    </div>
+  )
+})

@@ -1,0 +1,63 @@
+import { reportFailure } from '#ledger/run.ts'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { mergeImportedSheet } from '#model/rules/sheet-import/merge-imported-sheet.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { SheetImport } from './import/sheet-import.tsx'
+
+interface SheetToolsProps {
+  open: OpenSheet
+  isShown: boolean
+  onShow: (isShown: boolean) => void
+  /** Opens the choice of characters, where there is one. */
+  onLibrary: (() => void) | undefined
+}
+
+export function SheetTools({ open, isShown, onShow, onLibrary }: SheetToolsProps) {
+  const { sheet, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
+  const download = () => downloadJson(`${sheet.name.replace(/[^\w-]/g, '_')}-character.json`, sheet)
+  const reload = async () => {
+    if (isDirty) {
+      const title = 'Discard unsaved changes and reload this character?'
+      if (!(await askConfirm({ title, tone: 'discard' }))) return
+    }
+    onShow(false)
+    discard()
+  }
+  return (
+    <ThemedDialog open={isShown} onOpenChange={onShow} title="Sheet tools">
+      <p className="small hint">
+        Export includes your current draft. Reload replaces unsaved edits only after confirmation.
+      </p>
+      <div className="mt-4 grid gap-2">
+        <Button variant="secondary" onClick={() => void reportFailure(download)}>
+          Export sheet / draft
+        </Button>
+        <SheetImport
+          label="Import into this character"
+          disabled={!isEditable || isLocked || isDirty || isSaving}
+          onImport={(imported, supplied) => {
+            change(mergeImportedSheet(sheet, imported, supplied, mayChange))
+            onShow(false)
+          }}
+        />
+        {onLibrary && (
+          <Button
+            variant="secondary"
+            onClick={() => {
+              onShow(false)
+              onLibrary()
+            }}
+          >
+            My characters · choose, create or import
+          </Button>
+        )}
+        <Button variant="secondary" disabled={isSaving} onClick={() => void reload()}>
+          Reload sheet
+        </Button>
+      </div>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,137 @@
+import { must, Refusal, refuse } from '#model/base/refusal.ts'
+import { loadEngineFiles } from './load-engine-files.ts'
+import type { PageLine } from './page-lines.ts'
+
+export interface OcrResult {
+  /** As the engine gives it, line by line. */
+  text: string
+  /** How sure the engine is, from 0 to 100. */
+  confidence: number
+  /** In pixels of the picture that was read. */
+  lines: PageLine[]
+}
+
+/** Reads one picture after another; whoever starts it closes it. */
+export interface OcrReader {
+  read: (picture: HTMLCanvasElement, page?: number) => Promise<OcrResult>
+  close: () => Promise<void>
+}
+
+const engineFolder = '/ocr/v7/'
+const longestWait = 90_000
+const largestSide = 2600
+
+export async function createOcrReader(progress?: (text: string) => void): Promise<OcrReader> {
+  await loadEngineFiles(
+    ['worker.min.js', 'eng.traineddata.gz'].map((name) => engineFolder + name),
+    'Reading text in pictures',
+  )
+  const { createWorker, OEM, PSM } = await import('tesseract.js')
+  const starting = new Promise<Awaited<ReturnType<typeof createWorker>>>((started, fail) => {
+    const failStart = (cause: unknown) =>
+      fail(
+        new Refusal('Text recognition could not start. Check the connection, then choose the file again.', { cause }),
+      )
+    const options = {
+      workerPath: `${engineFolder}worker.min.js`,
+      corePath: engineFolder,
+      langPath: engineFolder,
+      workerBlobURL: false,
+      // The files are kept as they came.
+      cacheMethod: 'none',
+      logger: (report: { status: string; progress: number }) =>
+        progress?.(`${report.status} · ${Math.round(report.progress * 100)}%`),
+      // Some starts that fail are told here only. Without it, the engine throws where nobody can catch it.
+      errorHandler: failStart,
+    }
+    createWorker('eng', OEM.LSTM_ONLY, options).then(started, failStart)
+  })
+  let isSpent = false
+  const close = async () => {
+    isSpent = true
+    await (await starting).terminate()
+  }
+  const inTime = <Result>(work: Promise<Result>) =>
+    withinTime(work, () => {
+      // It may still be starting, and ends as soon as it has.
+      close().catch(() => {})
+    })
+
+  const worker = await inTime(starting)
+  try {
+    await worker.setParameters({
+      tessedit_pageseg_mode: PSM.AUTO,
+      preserve_interword_spaces: '1',
+      // Without it, the columns of a sheet are taken for one.
+      user_defined_dpi: '300',
+      // What the engine notes about a picture would stand among the page's errors.
+      debug_file: '/dev/null',
+    })
+  } catch (error) {
+    await close()
+    throw error
+  }
+  return {
+    read: async (picture, page = 1) => {
+      must(!isSpent, 'Text recognition has ended. Choose the file again.')
+      const { data } = await inTime(worker.recognize(picture, {}, { text: true, blocks: true }))
+      const lines = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
+      return {
+        text: data.text,
+        confidence: data.confidence,
+        lines: lines.map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
+          text: text.trim(),
+          size: y1 - y0,
+          x: x0,
+          y: -y0,
+          width: x1 - x0,
+          page,
+        })),
+      }
+    },
+    close,
+  }
+}
+
+async function withinTime<Result>(work: Promise<Result>, giveUp: () => void): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_, fail) => {
+    timer = setTimeout(() => {
+      giveUp()
+      fail(new Error('Text recognition timed out. Try a clearer or smaller image.'))
+    }, longestWait)
+  })
+  return Promise.race([work, timeout]).finally(() => clearTimeout(timer))
+}
+
+/** Reads the text of a picture that somebody chose. */
+export async function readImageText(file: Blob, progress?: (text: string) => void): Promise<OcrResult> {
+  const canvas = await drawForReading(file)
+  const reader = await createOcrReader(progress)
+  try {
+    const result = await reader.read(canvas)
+    must(result.text.trim(), 'No readable text was found. Use a sharper, upright scan with the full page visible.')
+    return result
+  } finally {
+    await reader.close()
+  }
+}
+
+async function drawForReading(file: Blob): Promise<HTMLCanvasElement> {
+  const picture = await createImageBitmap(file).catch(() => refuse('This picture can’t be opened. It may be damaged.'))
+  try {
+    const scale = Math.min(2, largestSide / Math.max(picture.width, picture.height))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(picture.width * scale)
+    canvas.height = Math.round(picture.height * scale)
+    const drawing = canvas.getContext('2d')
+    must(drawing, 'This browser can’t draw pictures.')
+    // What is transparent would be read as black.
+    drawing.fillStyle = 'white'
+    drawing.fillRect(0, 0, canvas.width, canvas.height)
+    drawing.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    return canvas
+  } finally {
+    picture.close()
+  }
+}

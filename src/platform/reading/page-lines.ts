@@ -1,0 +1,124 @@
+/** A line of text on a page. A higher line has the larger `y`, on pages of books as on pictures. */
+export interface PageLine {
+  text: string
+  /** The height of its letters. */
+  size: number
+  x: number
+  y: number
+  width: number
+  page: number
+  /** A row of a table that ends in its price. */
+  tableRow?: true
+}
+
+/** A piece of a page's text; `x` and `y` are the left end of its baseline. */
+export interface PdfTextItem {
+  str: string
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** The middle value; the upper one of two. */
+export function median(numbers: readonly number[]): number {
+  return numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
+}
+
+export function cleanText(text: string): string {
+  return text
+    .normalize('NFKC')
+    .replaceAll('\u00AD', '')
+    .replaceAll('\u00A0', ' ')
+    .replace(/[ \t]+/g, ' ')
+    .trim()
+}
+
+/** Puts the pieces of one page's text together to lines: from top to bottom, and from left to right within a row. */
+export function textItemsToLines(items: readonly PdfTextItem[], page: number): PageLine[] {
+  const pieces = items
+    .filter(({ str, x, y, width, height }) => cleanText(str) && [x, y, width, height].every(Number.isFinite))
+    .toSorted((a, b) => b.y - a.y || a.x - b.x)
+  return rowsOf(pieces).flatMap((row) => withPrices(runsOf(row).map((run) => lineOf(run, page))))
+}
+
+function rowsOf(pieces: readonly PdfTextItem[]): PdfTextItem[][] {
+  const rows: PdfTextItem[][] = []
+  for (const piece of pieces) {
+    const row = rows.slice(-4).find((candidate) => {
+      const height = Math.min(piece.height, median(candidate.map((other) => other.height)))
+      return Math.abs(piece.y - median(candidate.map((other) => other.y))) <= Math.max(1.5, 0.3 * height)
+    })
+    if (!row) rows.push([piece])
+    // Some documents print a word twice to make it bold.
+    else if (!row.some((other) => isOverprint(piece, other))) row.push(piece)
+  }
+  return rows
+}
+
+function isOverprint(piece: PdfTextItem, other: PdfTextItem): boolean {
+  return piece.str === other.str && Math.abs(piece.x - other.x) < 0.6 && Math.abs(piece.y - other.y) < 0.6
+}
+
+/** Cuts a row where a gap is too wide to belong to a sentence. */
+function runsOf(row: readonly PdfTextItem[]): PdfTextItem[][] {
+  const runs: PdfTextItem[][] = []
+  for (const piece of row.toSorted((a, b) => a.x - b.x)) {
+    const run = runs.at(-1)
+    const last = run?.at(-1)
+    const goesOn = last && gap(last, piece) <= Math.max(12, 1.3 * Math.min(last.height, piece.height))
+    if (goesOn) run?.push(piece)
+    else runs.push([piece])
+  }
+  return runs
+}
+
+function gap(left: { x: number; width: number }, right: { x: number }): number {
+  return right.x - (left.x + left.width)
+}
+
+function lineOf(run: readonly PdfTextItem[], page: number): PageLine {
+  const x = run[0]?.x ?? 0
+  let text = ''
+  for (const [index, piece] of run.entries()) {
+    const before = run[index - 1]
+    const letter = before ? before.width / Math.max(1, before.str.length) : 0
+    const isApart = before && gap(before, piece) > Math.max(0.6, 0.28 * letter)
+    if (isApart && !/\s$/.test(text) && !/^\s/.test(piece.str)) text += ' '
+    text += piece.str
+  }
+  return {
+    text: cleanText(text),
+    size: median(run.map(({ height }) => height)) || 10,
+    x,
+    y: median(run.map((piece) => piece.y)),
+    width: Math.max(...run.map((piece) => piece.x + piece.width)) - x,
+    page,
+  }
+}
+
+const price = /^\d[\d,.]*\s*(?:[csegp]\s*p|(?:gold|silver|copper|electrum|platinum)\s+pieces?)\b/i
+
+/** A price in a column of its own belongs to what stands before it. */
+function withPrices(row: readonly PageLine[]): PageLine[] {
+  const lines: PageLine[] = []
+  for (const line of row) {
+    const named = lines.at(-1)
+    const isPriced =
+      named &&
+      price.test(line.text) &&
+      named.text.length <= 72 &&
+      !/[.!?]$/.test(named.text) &&
+      /[a-z]/i.test(named.text) &&
+      gap(named, line) < 240
+    if (!isPriced) lines.push(line)
+    else
+      lines[lines.length - 1] = {
+        ...named,
+        text: `${named.text} — ${line.text}`,
+        width: line.x + line.width - named.x,
+        tableRow: true,
+      }
+  }
+  return lines
+}

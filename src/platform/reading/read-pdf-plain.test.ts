@@ -1,0 +1,89 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { expect, test } from 'vitest'
+import { pdfFieldValue, pdfTextItem, readFormDocument } from './read-pdf-plain.ts'
+
+interface Page {
+  text?: string
+  widgets?: Record<string, unknown>
+}
+
+/** A document as the engine gives it, with as much of it as is asked for. */
+function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDFDocumentProxy {
+  const document = {
+    numPages: pages.length,
+    getFieldObjects: () => Promise.resolve(fields),
+    getPage: (pageNumber: number) => {
+      const { text = '', widgets = {} } = pages[pageNumber - 1] ?? {}
+      return Promise.resolve({
+        pageNumber,
+        getAnnotations: () =>
+          Promise.resolve(
+            Object.entries(widgets).map(([fieldName, fieldValue]) => ({ subtype: 'Widget', fieldName, fieldValue })),
+          ),
+        getTextContent: () =>
+          Promise.resolve({ items: [{ type: 'mark' }, { str: text, transform: [1, 0, 0, 10, 0, 700], width: 400 }] }),
+        getViewport: () => ({ width: 612 }),
+        cleanup: () => true,
+      })
+    },
+  }
+  return document as unknown as PDFDocumentProxy
+}
+
+const recogniser = (read: (page: number) => string) => ({
+  read: (page: { pageNumber: number }) =>
+    Promise.resolve().then(() => ({ text: read(page.pageNumber), confidence: 81.6 })),
+  close: () => Promise.resolve(),
+})
+const offline = recogniser(() => {
+  throw new Error('Connect first.')
+})
+const page = 'a'.repeat(100)
+
+test('a form keeps its fields, and says which page could not be read', async () => {
+  const name = [{ kidIds: ['12'] }, { value: ' Aria ' }]
+  const form = pdf([{ text: page }, { text: 'b'.repeat(99) }, { widgets: { Name: 'Ana', STR: 15, Feat: 'Off' } }], {
+    Name: name,
+  })
+  const { fields, text, warnings } = await readFormDocument(form, offline)
+  expect(Object.fromEntries(fields)).toEqual({ Name: 'Aria', STR: '15' })
+  expect(text).toBe(`${page}\n\f\n${'b'.repeat(99)}`)
+  expect(warnings).toEqual([
+    'Page 2 is missing: its text is a picture that could not be read. Connect first.',
+    'Conflicting PDF values for Name; review this field.',
+    'Page 3 is missing: its text is a picture that could not be read. Connect first.',
+  ])
+})
+
+test('pages that are pictures are recognised, and blank ones leave no gap', async () => {
+  const reading = await readFormDocument(
+    pdf([{}, {}, { text: page }]),
+    recogniser((number) => (number === 1 ? 'Name: Ana\n' : ' ')),
+  )
+  expect(reading.text).toBe(`Name: Ana\n\n\f\n${page}`)
+  expect(reading.warnings[1]).toBe(
+    'Page 2: scanned text (82% OCR confidence); compare every imported value with the original.',
+  )
+})
+
+test.each([
+  ['nothing in it', pdf([{}]), recogniser(() => ''), 'No selectable text or form fields were found.'],
+  ['only pictures that can’t be read', pdf([{}]), offline, 'Connect first.'],
+  ['a whole book in it', pdf(Array.from({ length: 101 }, () => ({}))), offline, 'This PDF has 101 pages.'],
+])('a document with %s is refused', async (_, document, recognise, sentence) => {
+  await expect(readFormDocument(document, recognise)).rejects.toThrow(sentence)
+})
+
+test.each([
+  [[{ value: '' }, { value: 'Off' }, { fieldValue: ' Aria ' }], 'Aria'],
+  [[{ value: 'false' }, { value: 'OFF' }, null], ''],
+  [[{ value: 12 }], '12'],
+  ['Aria', ''],
+])('the records %j of a field say "%s"', (records, value) => expect(pdfFieldValue(records)).toBe(value))
+
+test('a piece of text has a height even where the document tells none', () => {
+  expect(pdfTextItem({ str: 'Ana', transform: [1, 0, 3, 4, 50, 60] })).toEqual([
+    { str: 'Ana', x: 50, y: 60, width: 0, height: 5 },
+  ])
+  expect(pdfTextItem({ str: 'Ana' })).toMatchObject([{ x: 0, height: 10 }])
+})

@@ -1,0 +1,138 @@
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { must } from '#model/base/refusal.ts'
+import { createOcrReader, type OcrReader } from './ocr-reader.ts'
+import { renderPageForOcr, withPdf } from './open-pdf.ts'
+import { type PdfTextItem, textItemsToLines } from './page-lines.ts'
+import { orderPageLines } from './page-order.ts'
+
+/** What somebody wrote into a form, and what is printed around it. */
+export interface PdfFormReadResult {
+  fields: Map<string, string>
+  /** Page by page, with a form feed between them. */
+  text: string
+  /** What the user should compare with the original. */
+  warnings: string[]
+}
+
+type Progress = (text: string) => void
+
+/** Whoever chose a whole book by mistake would wait for hours. */
+const mostPages = 100
+/** With less text than this, a page is a picture. */
+const leastText = 100
+
+export function readPdfPlain(file: Blob, progress?: Progress): Promise<PdfFormReadResult> {
+  return withPdf(file, (document) => readFormDocument(document, recogniser(progress), progress))
+}
+
+/** Recognises the text of whole pages; what it needs is loaded for the first one. */
+interface Recogniser {
+  read: (page: PDFPageProxy) => Promise<{ text: string; confidence: number }>
+  close: () => Promise<void>
+}
+
+function recogniser(progress: Progress | undefined): Recogniser {
+  let reader: Promise<OcrReader> | undefined
+  return {
+    read: async (page) => {
+      // One that failed to start isn't tried again for the next page, which would wait as long.
+      reader ??= createOcrReader(progress)
+      return (await reader).read(await renderPageForOcr(page), page.pageNumber)
+    },
+    close: async () => {
+      const started = await reader?.catch(() => undefined)
+      await started?.close()
+    },
+  }
+}
+
+export async function readFormDocument(
+  document: PDFDocumentProxy,
+  recognise: Recogniser,
+  progress?: Progress,
+): Promise<PdfFormReadResult> {
+  const { numPages } = document
+  must(numPages <= mostPages, `This PDF has ${numPages} pages. Choose one that holds only the character sheet.`)
+  const fields = new Map<string, string>()
+  const warnings: string[] = []
+  const texts: string[] = []
+  for (const [name, widgets] of Object.entries((await document.getFieldObjects()) ?? {})) {
+    const value = pdfFieldValue(widgets)
+    if (value) fields.set(name, value)
+  }
+
+  let failure: unknown
+  try {
+    for (let number = 1; number <= numPages; number += 1) {
+      const page = await document.getPage(number)
+      await readWidgets(page, fields, warnings)
+      const printed = await readPrinted(page)
+      progress?.(`Reading page ${number} of ${numPages}`)
+      if (printed.join('').trim().length >= leastText) texts.push(printed.join('\n'))
+      else
+        try {
+          const { text, confidence } = await recognise.read(page)
+          if (text.trim()) texts.push(text)
+          warnings.push(
+            `Page ${number}: scanned text (${Math.round(confidence)}% OCR confidence); compare every imported value with the original.`,
+          )
+        } catch (error) {
+          // What was read so far, above all the form, is worth more than this page.
+          failure ??= error
+          const reason = error instanceof Error ? error.message : ''
+          warnings.push(`Page ${number} is missing: its text is a picture that could not be read. ${reason}`.trim())
+          if (printed.length > 0) texts.push(printed.join('\n'))
+        }
+      page.cleanup()
+    }
+  } finally {
+    await recognise.close()
+  }
+  if (fields.size === 0 && texts.length === 0 && failure) throw failure
+  must(
+    fields.size > 0 || texts.length > 0,
+    'No selectable text or form fields were found. This PDF may need OCR first.',
+  )
+  return { fields, text: texts.join('\n\f\n'), warnings }
+}
+
+async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warnings: string[]): Promise<void> {
+  const annotations: { subtype?: unknown; fieldName?: unknown }[] = await page.getAnnotations()
+  for (const annotation of annotations) {
+    const { subtype, fieldName } = annotation
+    const value = subtype === 'Widget' && pdfFieldValue([annotation])
+    if (!value || typeof fieldName !== 'string' || !fieldName) continue
+    const held = fields.get(fieldName)
+    if (held === undefined) fields.set(fieldName, value)
+    else if (held !== value) warnings.push(`Conflicting PDF values for ${fieldName}; review this field.`)
+  }
+}
+
+async function readPrinted(page: PDFPageProxy): Promise<string[]> {
+  const { items } = await page.getTextContent()
+  const lines = textItemsToLines(items.flatMap(pdfTextItem), page.pageNumber)
+  return orderPageLines(lines, page.getViewport({ scale: 1 }).width).map(({ text }) => text)
+}
+
+/** A piece of text as the engine gives it, or nothing for its marks and blanks. */
+export function pdfTextItem(item: object): PdfTextItem[] {
+  const { str, transform, width, height } = item as Partial<Record<string, unknown>>
+  if (typeof str !== 'string' || !str.trim()) return []
+  const numbers = Array.isArray(transform) ? transform : []
+  const at = (index: number) => (typeof numbers[index] === 'number' ? numbers[index] : 0)
+  return [
+    { str, x: at(4), y: at(5), width: Number(width) || 0, height: Number(height) || Math.hypot(at(2), at(3)) || 10 },
+  ]
+}
+
+/** The first of a field's records that says something: one that the form only groups by has no value. */
+export function pdfFieldValue(records: unknown): string {
+  for (const record of Array.isArray(records) ? records : []) {
+    const { value, fieldValue } = (record ?? {}) as Partial<Record<string, unknown>>
+    const said = value ?? fieldValue
+    if (typeof said === 'number' && Number.isFinite(said)) return String(said)
+    // Boxes that aren't ticked say these.
+    if (typeof said === 'string' && said.trim() && !/^(?:off|false)$/i.test(said.trim())) return said.trim()
+  }
+  return ''
+}

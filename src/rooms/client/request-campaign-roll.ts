@@ -1,0 +1,23 @@
+import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
+import { must } from '#model/base/refusal.ts'
+import { expectRoomSeat } from '#storage/device/room/room-seat.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { roomCredentials } from '../room-state-store.ts'
+import { askForRolls } from './ask-room.ts'
+
+type Asked = { purseId: string } & ({ policy: true } | { log: true; before?: number } | RollRequest)
+
+/** Asks the room for a roll, for a character's log, or whether totals may be typed in. */
+export function requestCampaignRoll(request: { purseId: string; policy: true }): Promise<{ manualAllowed: boolean }>
+export function requestCampaignRoll(request: { purseId: string; log: true; before?: number }): Promise<RollLogPage>
+export function requestCampaignRoll(request: { purseId: string } & RollRequest): Promise<CharacterRoll>
+export async function requestCampaignRoll(request: Asked): Promise<unknown> {
+  if (!('policy' in request || 'log' in request)) {
+    assertNotPreviewing()
+    must(
+      !expectRoomSeat().pending.some((command) => command.kind === 'character' && command.purseId === request.purseId),
+      'Submit your pending character changes before rolling.',
+    )
+  }
+  return askForRolls({ ...roomCredentials(), ...request })
+}
