@@ -16,6 +16,8 @@ interface CommandTraits {
   playerLinkRefusal?: string
   /** In a shared room it needs no turn, and goes there at once instead of waiting for the end of one. */
   anyTurn?: true
+  /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
+  goesAlone?: string
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

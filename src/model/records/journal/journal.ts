@@ -15,6 +15,7 @@ import { readSettlements } from '../places/settlements.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
+import { fairnessExtensionSchema } from '../treasure/fairness-extension.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
 import { readWorld } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
@@ -38,6 +39,8 @@ const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(
 const sections = {
   coinSplit: recordReader(coinSplitSettingsSchema),
   lootClaims: readLootClaims,
+  /** Only in a player's copy. */
+  fairness: recordReader(fairnessExtensionSchema),
   quests: keptAsItIs,
   downtimeActivities: parseDowntimeActivities,
   blacksmith: keptAsItIs,
