@@ -18,6 +18,8 @@ interface CommandTraits {
   anyTurn?: true
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
   goesAlone?: string
+  /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
+  readsArchives?: (command: object) => boolean
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

@@ -49,6 +49,7 @@ export const lootResolve = defineCommand({
   kind: 'loot-resolve',
   ringsCoins: true,
   goesAlone: 'Submit or discard your pending actions before resolving the treasure pool.',
+  readsArchives: (command) => 'favour' in command,
   schema,
   run(context, command) {
     context.assertDm()
