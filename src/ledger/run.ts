@@ -101,11 +101,11 @@ export function reportCommand(
 /** Sends a command for a form that shows in place what went wrong; null when it worked. */
 export async function commandFault(
   command: DeviceCommand,
-  { text, pending = pendingText, fallback }: { text: string; pending?: string; fallback: string },
+  { text, pending = pendingText, fallback }: { text?: string; pending?: string; fallback: string },
 ): Promise<string | null> {
   try {
     const { status } = await runCommand(command)
-    toast.success(status === 'pending' ? pending : text)
+    if (text) toast.success(status === 'pending' ? pending : text)
     return null
   } catch (error) {
     return failureText(error, fallback)

@@ -16,10 +16,13 @@ interface TabsProps<Id extends string> {
   onChange: (id: Id) => void
   /** Begins the ids of tabs and panels: give the panel `tabPanel(prefix, id)`. */
   prefix: string
+  /** `heads`: lists behind one title, named in large letters. */
+  look?: 'tray' | 'heads'
 }
 
 /** The parts of a screen, standing in a tray; arrow keys walk along. */
-export function Tabs<Id extends string>({ label, tabs, current, onChange, prefix }: TabsProps<Id>) {
+export function Tabs<Id extends string>(props: TabsProps<Id>) {
+  const { label, tabs, current, onChange, prefix, look = 'tray' } = props
   const walk = (event: KeyboardEvent, index: number) => {
     const next = { ArrowRight: index + 1, ArrowLeft: index - 1, Home: 0, End: tabs.length - 1 }[event.key]
     const tab = next === undefined ? undefined : tabs.at(next % tabs.length)
@@ -29,7 +32,7 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, prefix
     document.getElementById(`${prefix}-tab-${tab.id}`)?.focus()
   }
   return (
-    <div className="tabs" role="tablist" aria-label={label}>
+    <div className={look === 'heads' ? 'tabs tabs--heads' : 'tabs'} role="tablist" aria-label={label}>
       {tabs.map(({ id, label: text, name, count = 0 }, index) => (
         <button
           key={id}
