@@ -92,15 +92,18 @@ function Row({ row, href, scale }: RowProps) {
     unvalued > 0 && `${counted(unvalued, 'item')} without a recorded value`,
   ].filter(Boolean)
   return (
-    <AppLink
-      href={href}
-      className={clsx('fairness-row', mine && 'is-mine', !gap && 'is-apart')}
-      aria-label={`${name}: total ${formatCopper(total)}${gap ? `, ${gapText(gap, true)}` : ''}`}
-    >
+    <div className={clsx('fairness-row', mine && 'is-mine', !gap && 'is-apart')}>
       <Person name={name} portrait={portrait} />
       <span className="fairness-name">
         <span className="font-semibold">
-          {name} {mine && <Badge tone="strong">You</Badge>}
+          <AppLink
+            href={href}
+            className="fairness-open"
+            aria-label={`${name}: total ${formatCopper(total)}${gap ? `, ${gapText(gap, true)}` : ''}`}
+          >
+            {name}
+          </AppLink>{' '}
+          {mine && <Badge tone="strong">You</Badge>}
         </span>
         {notes.length > 0 && <span className="small hint">{notes.join(' · ')}</span>}
       </span>
@@ -114,7 +117,7 @@ function Row({ row, href, scale }: RowProps) {
           {mine ? 'shown when you rejoin' : status === 'former' ? 'not compared' : 'not compared while away'}
         </span>
       )}
-    </AppLink>
+    </div>
   )
 }
 

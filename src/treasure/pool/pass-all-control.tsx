@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { toast } from 'sonner'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -18,6 +18,15 @@ interface PassAllControlProps {
   /** Whose claims may be marked here: a player's characters all at once, for the DM one after the other. */
   options: readonly Purse[]
   isDm: boolean
+}
+
+/** How much of the pool is marked; the texts beside it say so. */
+export function Marked({ part }: { part: number }) {
+  return (
+    <div className="progress" aria-hidden>
+      <i style={{ '--at': `${part * 100}%` } as CSSProperties} />
+    </div>
+  )
 }
 
 /** Passes on all that isn't marked yet. */
@@ -62,6 +71,7 @@ export function PassAllControl({ table, lots, options, isDm }: PassAllControlPro
 
   return (
     <div className="pool-pass-all">
+      {!isDm && <Marked part={1 - count / lots.length} />}
       {isDm && options.length > 1 && (
         <Select
           aria-label="Pass for"

@@ -97,16 +97,15 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
 function LotWorth({ lot, isDm }: { lot: Holding; isDm: boolean }) {
   const { unitCopper, quantity } = lot
   if (!valueShown(lot, isDm)) return <p className="pool-worth hint small">{unknownValueLabel}</p>
-  if (quantity === 1)
-    return (
-      <p className="pool-worth">
-        <span className="hint small">recorded value</span> <Worth copper={unitCopper} ruled />
-      </p>
-    )
+  const line = (label: string, copper: number) => (
+    <span>
+      <span className="hint">{label}</span> <Worth copper={copper} ruled />
+    </span>
+  )
+  if (quantity === 1) return <p className="pool-worth pool-worth--one">{line('recorded value', unitCopper)}</p>
   return (
     <p className="pool-worth">
-      <span className="hint small">each</span> <Worth copper={unitCopper} ruled />
-      <span className="hint small">total</span> <Worth copper={unitCopper * quantity} ruled />
+      {line('each', unitCopper)} {line('total', unitCopper * quantity)}
     </p>
   )
 }

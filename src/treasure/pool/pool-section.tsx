@@ -15,7 +15,7 @@ import { ChipButton } from '#ui/controls/chips.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { FairnessSummaryLine } from '../fairness/fairness-summary-line.tsx'
-import { PassAllControl } from './pass-all-control.tsx'
+import { Marked, PassAllControl } from './pass-all-control.tsx'
 import { PoolHistory } from './pool-history.tsx'
 import { PoolLot } from './pool-lot.tsx'
 import { counted, firstName } from './pool-texts.ts'
@@ -156,6 +156,7 @@ function PoolSum({ table, lots, mine, worth }: PoolSumProps) {
           </div>
         )}
       </dl>
+      {me && lots.length > 0 && <Marked part={marked / lots.length} />}
       {!mine && lots.length > 0 && (
         <>
           <p className="small">

@@ -33,6 +33,7 @@ export function FavourSwitch({ resolution, claimants }: FavourSwitchProps) {
     <div className="resolve-favour">
       <SwitchRow
         label="Favour whoever is behind"
+        tag="New"
         hint={isFavoured ? (method === 'manual' ? onByChoice : on) : off}
         checked={isFavoured}
         onChange={(checked) => change({ isFavoured: checked })}

@@ -43,11 +43,14 @@ function Panel({ table }: { table: CampaignTable }) {
   const holding = funds.filter(({ id }) => lots.some(({ purseId }) => purseId === id)).map(({ name }) => name)
   return (
     <FoldSection
-      title="Treasure pool claims"
+      title={
+        <span className="resolve-title">
+          Treasure pool claims <small>{summary}</small>
+        </span>
+      }
       anchorId="treasure-pool-claims"
       defaultOpen={lots.length > 0}
       reveal={receipt !== undefined}
-      actions={<span className="small hint">{summary}</span>}
     >
       {lots.length > 0 ? (
         <>

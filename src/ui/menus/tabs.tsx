@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 
 export interface TabItem<Id extends string> {
   id: Id
@@ -31,8 +31,18 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
     onChange(tab.id)
     document.getElementById(`${prefix}-tab-${tab.id}`)?.focus()
   }
+  const tray = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const tab = tray.current?.querySelector('[aria-selected="true"]')
+    // On a phone the tabs slide, or the line that they stand in: the chosen one must be in sight.
+    let line: HTMLElement | null = tray.current
+    while (line && line.scrollWidth <= line.clientWidth) line = line.parentElement
+    if (!tab || !line) return
+    const [all, own] = [line.getBoundingClientRect(), tab.getBoundingClientRect()]
+    line.scrollLeft += own.left + own.width / 2 - all.left - all.width / 2
+  }, [current])
   return (
-    <div className={look === 'heads' ? 'tabs tabs--heads' : 'tabs'} role="tablist" aria-label={label}>
+    <div ref={tray} className={look === 'heads' ? 'tabs tabs--heads' : 'tabs'} role="tablist" aria-label={label}>
       {tabs.map(({ id, label: text, name, count = 0 }, index) => (
         <button
           key={id}
@@ -48,7 +58,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
           onKeyDown={(event) => walk(event, index)}
         >
           {text}
-          {count > 0 && <span className="count">{count}</span>}
+          {count > 0 && (name ? <span className="count" data-count={count} /> : <span className="count">{count}</span>)}
         </button>
       ))}
     </div>
