@@ -192,7 +192,7 @@ const PlayerGroupPanel = lazy(async () => ({
 
 function PartyGroups({ isDm, section }: { isDm: boolean; section: PartySection }) {
   const isSplit = useLedgerValue(isPartySplit)
-  if (!isSplit || (isDm && section !== 'characters')) return null
+  if (!isSplit || section !== (isDm ? 'characters' : 'funds')) return null
   return <Suspense fallback={null}>{isDm ? <PartyGroupsPanel /> : <PlayerGroupPanel />}</Suspense>
 }
 
