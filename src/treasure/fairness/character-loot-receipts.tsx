@@ -196,7 +196,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
           const period = periods.find(({ key }) => key === line.period)
           const when = period?.number ? `Session ${period.number}` : shortDate.format(line.at)
           return (
-            <li key={line.lineId} className="fairness-receipt">
+            <li key={line.id} className="fairness-receipt">
               <Minus className="ico" aria-hidden />
               <div>
                 <p className="font-semibold">{line.summary}</p>

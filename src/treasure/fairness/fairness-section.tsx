@@ -61,7 +61,7 @@ interface OverviewProps {
 
 function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   const { rows, others, unreadable } = standing
-  const undivided = viewer.dm || rows.some(({ mine }) => mine) ? undividedText(table, viewer.dm) : ''
+  const undivided = viewer.dm || rows.some(({ mine }) => mine) ? undividedText(table, viewer) : ''
   if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(table, viewer))
     return (
       <>
@@ -117,13 +117,15 @@ function isNothingCounted(table: CampaignTable, viewer: FairnessViewer): boolean
 }
 
 /** What the party owns together, and could still share. */
-function undividedText(table: CampaignTable, isDm: boolean): string {
+function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessViewer): string {
   const lots = poolLots(table)
   const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
   const valueOf = (lot: (typeof lots)[number]) => (isDm ? lot.unitCopper : (shownUnitCopper(lot) ?? 0))
   const worth = lots.reduce((sum, lot) => sum + lot.quantity * valueOf(lot), 0)
+  // A player's copy shows an empty fund where its money isn't theirs to know.
+  const funds = partyFunds(table).filter(({ id, coins }) => isDm || purseIds.includes(id) || coinsToCopper(coins) > 0)
   return [
-    ...partyFunds(table).map(({ name, coins }) => `${name}: ${formatCopper(coinsToCopper(coins))}`),
+    ...funds.map(({ name, coins }) => `${name}: ${formatCopper(coinsToCopper(coins))}`),
     ...(lots.length > 0 ? [`${units} pool items (${formatCopper(worth)})`] : []),
   ].join(' · ')
 }

@@ -69,7 +69,10 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
         {isDm && (hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`)}
         {!isDm && <span className="hint">{hasChoice ? 'Claim for' : `${chosen.name}’s claim`}</span>}
         {hasChoice && who}
-        <span className="hint">{claim ? `Changed ${formatPoolTime(claim.at)}` : 'Not marked yet'}</span>
+        <span className="hint">
+          {!hasChoice && '· '}
+          {claim ? `Changed ${formatPoolTime(claim.at)}` : 'Not marked yet'}
+        </span>
       </p>
       <ClaimChoice
         label={`${chosen.name}’s claim on ${lot.name}`}

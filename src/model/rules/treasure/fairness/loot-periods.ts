@@ -7,7 +7,7 @@ import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { inPlaySession } from '../../journal/period-totals.ts'
 import { archivedTally } from './archived-tally.ts'
 import { type LootReceipt, notCountedReason } from './loot-line.ts'
-import { type LootTally, type NotCountedLine, type PartyMember, tallyLoot } from './loot-tally.ts'
+import { type LootTally, type PartyMember, tallyLoot } from './loot-tally.ts'
 
 export const betweenSessions = 'between'
 
@@ -31,14 +31,21 @@ export type PeriodReceipt = LootReceipt & {
   reversalOf?: string
 }
 
+/** A line of a character's ledger that isn't loot, and why. */
+export interface NotCountedLine extends Pick<LedgerLine, 'id' | 'at' | 'summary' | 'copper'> {
+  reason: string
+  period: string
+}
+
 /** All the loot that a campaign tells of, by the time in which it came. */
 export interface LootPeriodIndex {
   periods: LootPeriod[]
   receipts: PeriodReceipt[]
-  others: (NotCountedLine & { period: string })[]
   party: ReadonlyMap<string, readonly PartyMember[]>
   names: ReadonlyMap<string, string>
   everEligible: ReadonlySet<string>
+  /** What else a character received and paid. Worked out when it is asked for: most lines are never looked at. */
+  notCounted: (purseId: string) => NotCountedLine[]
 }
 
 type Parts = Pick<CampaignTable, 'purses' | 'ledger' | 'journal'>
@@ -50,122 +57,118 @@ export function lootPeriodIndex(table: CampaignTable): LootPeriodIndex {
   const { purses, ledger, journal } = table
   const earlier = known.get(ledger)
   if (earlier?.journal === journal && earlier.purses === purses) return earlier.index
-  const index = new Gathering(table).finish()
+  const index = buildIndex(table)
   known.set(ledger, { purses, ledger, journal, index })
   return index
 }
 
-/** Goes through the archives, the oldest first, and then the current ledger: a line counts where it is met first. */
-class Gathering {
-  readonly #periods = new Map<string, LootPeriod>()
-  readonly #receipts = new Map<string, PeriodReceipt>()
-  readonly #others: LootPeriodIndex['others'] = []
-  readonly #voids: { line: LedgerLine; period: string }[] = []
-  readonly #seen = new Set<string>()
-  readonly #party = new Map<string, readonly PartyMember[]>()
-  readonly #names = new Map<string, string>()
-  readonly #everEligible = new Set<string>()
+/** One ledger, and the session that it belongs to. */
+interface Source {
+  tally: LootTally
+  session: PlaySession | undefined
+}
 
-  constructor(table: CampaignTable) {
-    const { reports = [] } = table.journal
-    const sessions = table.journal.sessions.toSorted((a, b) => a.startedAt - b.startedAt)
-    for (const [index, { id, name, startedAt: at, endedAt }] of sessions.entries()) {
-      const isUnread = endedAt !== undefined && !findById(reports, id)
-      const period = {
-        key: id,
-        label: `Session ${index + 1} · ${name}`,
-        number: index + 1,
-        live: endedAt === undefined,
-      }
-      this.#periods.set(id, { ...period, at, ...(isUnread && { unavailable: 'not-seated' }) })
-    }
-    for (const report of reports.toSorted((a, b) => a.at - b.at)) this.#addReport(report, findById(sessions, report.id))
-    this.#addTally(
-      tallyLoot(table, table.journal.fairness),
-      sessions.find(({ endedAt }) => endedAt === undefined),
-    )
-    this.#addReversals()
-  }
+function periodIn({ session }: Source, line: Pick<LedgerLine, 'id' | 'at'>): string {
+  return session && inPlaySession(session, line) ? session.id : betweenSessions
+}
 
-  #addReport(report: CampaignReport, session: PlaySession | undefined): void {
+function buildIndex(table: CampaignTable): LootPeriodIndex {
+  const { reports = [] } = table.journal
+  const sessions = table.journal.sessions.toSorted((a, b) => a.startedAt - b.startedAt)
+  const periods = sessionPeriods(sessions, reports)
+  const sources: Source[] = []
+  for (const report of reports.toSorted((a, b) => a.at - b.at)) {
     const tally = archivedTally(report)
+    const session = findById(sessions, report.id)
     if (typeof tally !== 'string') {
-      this.#addTally(tally, session)
-      return
+      sources.push({ tally, session })
+      continue
     }
     const { id, name, at } = report
     const key = session ? id : `report:${id}`
-    const { label = name, number = null } = this.#periods.get(key) ?? {}
-    this.#periods.set(key, { key, label, number, live: false, at, unavailable: tally })
+    const { label = name, number = null } = periods.get(key) ?? {}
+    periods.set(key, { key, label, number, live: false, at, unavailable: tally })
   }
+  const running = sessions.find(({ endedAt }) => endedAt === undefined)
+  sources.push({ tally: tallyLoot(table, table.journal.fairness), session: running })
 
-  #addTally(tally: LootTally, session: PlaySession | undefined): void {
-    const periodOf = (line: Pick<LedgerLine, 'id' | 'at'>) =>
-      session && inPlaySession(session, line) ? session.id : betweenSessions
-    if (session) this.#party.set(session.id, tally.party)
-    for (const [id, name] of tally.names) if (!this.#names.has(id)) this.#names.set(id, name)
-    for (const id of tally.eligible) this.#everEligible.add(id)
-    for (const receipt of tally.counted) {
+  const receipts = gatherReceipts(sources)
+  const isBetween = (source: Source) =>
+    source.tally.others.some((line) => periodIn(source, line) === betweenSessions) ||
+    source.tally.voids.some((line) => periodIn(source, line) === betweenSessions)
+  if (receipts.some(({ period }) => period === betweenSessions) || sources.some(isBetween)) {
+    const between = { key: betweenSessions, label: 'Between sessions', number: null, live: false, at: 0 }
+    periods.set(betweenSessions, between)
+  }
+  return {
+    periods: [...periods.values()].toSorted(byNumber),
+    receipts,
+    party: new Map(sources.flatMap(({ tally, session }) => (session ? [[session.id, tally.party]] : []))),
+    // The first that names somebody wins.
+    names: new Map(sources.toReversed().flatMap(({ tally }) => [...tally.names])),
+    everEligible: new Set(sources.flatMap(({ tally }) => [...tally.eligible])),
+    notCounted: (purseId) => notCountedLines(sources, receipts, purseId),
+  }
+}
+
+function sessionPeriods(sessions: readonly PlaySession[], reports: readonly CampaignReport[]): Map<string, LootPeriod> {
+  return new Map(
+    sessions.map(({ id, name, startedAt: at, endedAt }, index) => {
+      const isUnread = endedAt !== undefined && !findById(reports, id)
+      const [number, live] = [index + 1, endedAt === undefined]
+      const period = { key: id, label: `Session ${number} · ${name}`, number, live, at }
+      return [id, { ...period, ...(isUnread && { unavailable: 'not-seated' }) }]
+    }),
+  )
+}
+
+/** All receipts, the oldest ledger first: a line counts where it is met first. Reversals take back what they cancel. */
+function gatherReceipts(sources: readonly Source[]): PeriodReceipt[] {
+  const receipts = new Map<string, PeriodReceipt>()
+  for (const source of sources)
+    for (const receipt of source.tally.counted) {
       const { lineId: id, at } = receipt
-      if (this.#isNew(id)) this.#receipts.set(id, { ...receipt, period: periodOf({ id, at }) })
+      if (!receipts.has(id)) receipts.set(id, { ...receipt, period: periodIn(source, { id, at }) })
     }
-    for (const line of tally.others) {
-      const { lineId: id, at } = line
-      if (this.#isNew(id)) this.#others.push({ ...line, period: periodOf({ id, at }) })
-    }
-    for (const line of tally.voids) this.#voids.push({ line, period: periodOf(line) })
-  }
-
-  #isNew(id: string): boolean {
-    const isNew = !this.#seen.has(id)
-    this.#seen.add(id)
-    return isNew
-  }
-
-  /** A reversal takes back what it cancels, at the time at which it was made. */
-  #addReversals(): void {
-    const reversals: PeriodReceipt[] = []
-    for (const { line, period } of this.#voids) {
-      const { id: lineId, at, purseId, summary, copper, reversalOf = '' } = line
-      if (!this.#isNew(lineId)) continue
-      const reversed = this.#receipts.get(reversalOf)
-      if (!reversed) {
-        this.#others.push({ lineId, purseId, at, summary, copper, reason: notCountedReason(line), period })
-        continue
-      }
-      const { coins, items, unvalued, label } = reversed
-      const less = { coins: -coins || 0, items: -items || 0, unvalued: -unvalued || 0 }
-      reversals.push({
+  const reversals = new Map<string, PeriodReceipt>()
+  for (const source of sources)
+    for (const line of source.tally.voids) {
+      const { id: lineId, at, summary: detail, reversalOf = '' } = line
+      const reversed = receipts.get(reversalOf)
+      if (!reversed || receipts.has(lineId) || reversals.has(lineId)) continue
+      const { coins, items, unvalued } = reversed
+      reversals.set(lineId, {
         ...reversed,
-        ...less,
         lineId,
         at,
-        label: `Reversal · ${label}`,
-        detail: summary,
+        coins: -coins || 0,
+        items: -items || 0,
+        unvalued: -unvalued || 0,
+        label: `Reversal · ${reversed.label}`,
+        detail,
         reversalOf,
-        period,
+        period: periodIn(source, line),
       })
-      this.#receipts.set(reversalOf, { ...reversed, reversedBy: lineId })
+      receipts.set(reversalOf, { ...reversed, reversedBy: lineId })
     }
-    for (const reversal of reversals) this.#receipts.set(reversal.lineId, reversal)
-  }
+  return [...receipts.values(), ...reversals.values()].toSorted((a, b) => a.at - b.at || byCodeUnit(a.lineId, b.lineId))
+}
 
-  finish(): LootPeriodIndex {
-    const receipts = [...this.#receipts.values()]
-    const others = this.#others.toSorted((a, b) => a.at - b.at)
-    if ([...receipts, ...others].some(({ period }) => period === betweenSessions)) {
-      const between = { key: betweenSessions, label: 'Between sessions', number: null, live: false, at: 0 }
-      this.#periods.set(betweenSessions, between)
+function notCountedLines(
+  sources: readonly Source[],
+  receipts: readonly PeriodReceipt[],
+  purseId: string,
+): NotCountedLine[] {
+  const seen = new Set(receipts.map(({ lineId }) => lineId))
+  const lines: NotCountedLine[] = []
+  for (const source of sources)
+    for (const line of [...source.tally.others, ...source.tally.voids]) {
+      if (line.purseId !== purseId || seen.has(line.id)) continue
+      seen.add(line.id)
+      const { id, at, summary, copper } = line
+      lines.push({ id, at, summary, copper, reason: notCountedReason(line), period: periodIn(source, line) })
     }
-    return {
-      periods: [...this.#periods.values()].toSorted(byNumber),
-      receipts: receipts.toSorted((a, b) => a.at - b.at || byCodeUnit(a.lineId, b.lineId)),
-      others,
-      party: this.#party,
-      names: this.#names,
-      everEligible: this.#everEligible,
-    }
-  }
+  return lines.toSorted((a, b) => a.at - b.at)
 }
 
 function byNumber(a: LootPeriod, b: LootPeriod): number {

@@ -4,17 +4,7 @@ import type { FairnessExtension, SplitSource } from '../../../records/treasure/f
 import { isInParty } from '../../party/character-placement.ts'
 import { partyFunds } from '../../party/party-funds.ts'
 import { isPartyPlayerCharacter } from '../party-characters.ts'
-import { classifyLootLine, type LootReceipt, notCountedReason, splitSourceName } from './loot-line.ts'
-
-/** A line of a character's ledger that isn't loot, and why. */
-export interface NotCountedLine {
-  lineId: string
-  purseId: string
-  at: number
-  summary: string
-  copper: number
-  reason: string
-}
+import { classifyLootLine, type LootReceipt, splitSourceName } from './loot-line.ts'
 
 export type PartyMember = FairnessExtension['party'][number]
 
@@ -23,7 +13,8 @@ export interface LootTally {
   counted: LootReceipt[]
   /** Reversals; what each cancels may stand in another ledger. */
   voids: LedgerLine[]
-  others: NotCountedLine[]
+  /** What else characters received and paid. */
+  others: LedgerLine[]
   /** Who travelled with the party. */
   party: PartyMember[]
   /** Everybody who may receive loot, away or not. */
@@ -41,17 +32,16 @@ export function tallyLoot(table: CampaignTable, extension?: FairnessExtension): 
     ...table.purses.filter(({ kind }) => kind === 'character').map(({ id }) => id),
     ...(extension?.party ?? []).map(({ id }) => id),
   ])
-  const [counted, voids, others] = [[] as LootReceipt[], [] as LedgerLine[], [] as NotCountedLine[]]
+  const [counted, voids, others] = [[] as LootReceipt[], [] as LedgerLine[], [] as LedgerLine[]]
   for (const line of lines) {
-    const { id: lineId, purseId, at, copper, summary } = line
+    const { id: lineId, purseId, at } = line
     if (line.transactionType === 'void' && line.reversalOf !== undefined) {
       voids.push(line)
       continue
     }
     const receipt = classifyLootLine(line, sourceOf)
     if (receipt) counted.push({ ...receipt, lineId, purseId, at })
-    else if (characters.has(purseId) && (copper !== 0 || !line.loot))
-      others.push({ lineId, purseId, at, summary, copper, reason: notCountedReason(line) })
+    else if (characters.has(purseId) && (line.copper !== 0 || !line.loot)) others.push(line)
   }
 
   const eligible = table.purses.filter((purse) => isPartyPlayerCharacter(table, purse))

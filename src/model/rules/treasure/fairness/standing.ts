@@ -3,7 +3,13 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { isInParty } from '../../party/character-placement.ts'
 import { isPartyPlayerCharacter } from '../party-characters.ts'
 import type { LootReceipt } from './loot-line.ts'
-import { betweenSessions, type LootPeriod, lootPeriodIndex, type LootPeriodIndex } from './loot-periods.ts'
+import {
+  betweenSessions,
+  type LootPeriod,
+  lootPeriodIndex,
+  type LootPeriodIndex,
+  type NotCountedLine,
+} from './loot-periods.ts'
 
 /** Who looks: the DM, or a player with these purses. */
 export interface FairnessViewer {
@@ -67,15 +73,20 @@ export function averageOf({ sum, n }: Pick<FairnessStanding, 'sum' | 'n'>): numb
   return Math.floor(sum / n + 0.5) || 0
 }
 
-export function sumLootReceipts(receipts: readonly LootReceipt[], purseId: string): LootSum {
-  const sum = { coins: 0, items: 0, total: 0, unvalued: 0 }
-  for (const receipt of receipts) {
-    if (receipt.purseId !== purseId) continue
-    sum.coins += receipt.coins
-    sum.items += receipt.items
-    sum.unvalued += receipt.unvalued
+const nothing: LootSum = { coins: 0, items: 0, total: 0, unvalued: 0 }
+
+/** What receipts come to, by purse. */
+export function sumLootReceipts(receipts: readonly LootReceipt[]): Map<string, LootSum> {
+  const sums = new Map<string, LootSum>()
+  for (const { purseId, coins, items, unvalued } of receipts) {
+    const sum = sums.get(purseId) ?? { ...nothing }
+    sum.coins += coins
+    sum.items += items
+    sum.total += coins + items
+    sum.unvalued += unvalued
+    sums.set(purseId, sum)
   }
-  return { ...sum, total: sum.coins + sum.items }
+  return sums
 }
 
 /** How much loot each character received in a period, and how far each is from the average. */
@@ -87,7 +98,7 @@ export function computeFairnessStanding(
   const index = lootPeriodIndex(table)
   const { periods } = index
   const period = periods.some(({ key }) => key === asked) ? asked : wholeCampaign
-  const receipts = receiptsIn(index, period)
+  const sums = sumLootReceipts(receiptsIn(index, period))
   const { compared, apart } = whoIsShown(table, viewer, index, period)
   const readable = periods.filter(({ number, unavailable }) => number !== null && !unavailable)
   const firstNumber = readable[0]?.number ?? 1
@@ -99,7 +110,7 @@ export function computeFairnessStanding(
     return {
       purseId,
       name: purse?.name ?? recorded ?? 'Former character',
-      ...sumLootReceipts(receipts, purseId),
+      ...(sums.get(purseId) ?? nothing),
       gap: null,
       joined: period === wholeCampaign && joined > firstNumber ? joined : null,
       status: purse || status === 'party' ? status : 'former',
@@ -165,7 +176,7 @@ function whoIsShown(
 export interface CharacterReceipts {
   groups: { period: LootPeriod; receipts: LootPeriodIndex['receipts'] }[]
   /** What else its ledger tells; null for who may not know. */
-  others: LootPeriodIndex['others'] | null
+  others: NotCountedLine[] | null
 }
 
 export function characterLootReceipts(
@@ -177,9 +188,8 @@ export function characterLootReceipts(
   const { rows, others: apart, period } = computeFairnessStanding(table, viewer, asked)
   if (![...rows, ...apart].some((row) => row.purseId === purseId)) return { groups: [], others: null }
   const index = lootPeriodIndex(table)
-  const isAsked = (line: { purseId: string; period: string }) =>
-    line.purseId === purseId && (period === wholeCampaign || line.period === period)
-  const receipts = index.receipts.filter(isAsked).toReversed()
+  const isAsked = (line: { period: string }) => period === wholeCampaign || line.period === period
+  const receipts = index.receipts.filter((receipt) => receipt.purseId === purseId && isAsked(receipt)).toReversed()
   const groups = index.periods.toReversed().map((one) => ({
     period: one,
     receipts: receipts.filter((receipt) => receipt.period === one.key),
@@ -187,6 +197,6 @@ export function characterLootReceipts(
   const maySeeOthers = viewer.dm || viewer.purseIds.includes(purseId)
   return {
     groups: groups.filter((group) => group.receipts.length > 0),
-    others: maySeeOthers ? index.others.filter(isAsked).toReversed() : null,
+    others: maySeeOthers ? index.notCounted(purseId).filter(isAsked).toReversed() : null,
   }
 }
