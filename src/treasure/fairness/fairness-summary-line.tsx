@@ -1,4 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
 import { computeFairnessStanding, roundFraction } from '#model/rules/treasure/fairness/standing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { firstName } from '../pool/pool-texts.ts'
@@ -9,6 +10,15 @@ import { useFairnessTable } from './use-fairness-table.ts'
 export function FairnessSummaryLine() {
   const fairness = useFairnessTable()
   if (!fairness) return null
+  if (fairness.table.journal.reports?.some(isDeferredReport))
+    return (
+      <p className="small">
+        Fairness, campaign to date:{' '}
+        <AppLink href={fairnessLink()} className="link">
+          Open Fairness to compare <span className="arrow">→</span>
+        </AppLink>
+      </p>
+    )
   const { rows, n } = computeFairnessStanding(fairness.table, fairness.viewer)
   const [last] = rows
   if (n < 2 || !last?.gap || last.gap.num >= 0) return null
