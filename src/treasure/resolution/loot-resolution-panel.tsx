@@ -287,8 +287,8 @@ function Confirmation({ table, resolution, plan }: PlannedProps) {
       <h4 className="font-semibold">Confirm the resolution</h4>
       <ul className="say">
         <li>
-          {units === 1 ? '1 item leaves' : `${units} items leave`} the treasure pool{isDecided && ` and go to ${names}`}
-          .
+          {units === 1 ? '1 item leaves' : `${units} items leave`} the treasure pool
+          {isDecided && ` and ${units === 1 ? 'goes' : 'go'} to ${names}`}.
         </li>
         {isRolled && (
           <li>
