@@ -111,7 +111,7 @@ export function CharacterLootReceipts({ table, viewer, standing, row, onPeriod }
       )}
       {!viewer.dm && !mine && (
         <p className="small hint py-3">
-          You see {firstName(name)}’s counted receipts because you both travel with the party. Their purchases, gifts
+          You see {firstName(name)}'s counted receipts because you both travel with the party. Their purchases, gifts
           and wages are not listed here.
         </p>
       )}
@@ -187,7 +187,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
       open
       summary={
         <span className="fairness-fold">
-          Also on {name}’s ledger, not counted <span className="small hint">{counted(lines.length, 'line')}</span>
+          Also on {name}'s ledger, not counted <span className="small hint">{counted(lines.length, 'line')}</span>
         </span>
       }
     >
@@ -212,7 +212,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
         })}
       </ul>
       <p className="small hint pt-3">
-        Shown to the DM and to {name}’s own player only. Other party members see the counted receipts above.
+        Shown to the DM and to {name}'s own player only. Other party members see the counted receipts above.
       </p>
     </Disclosure>
   )

@@ -67,7 +67,7 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
       <>
         <EmptyState
           title="No loot handed out yet"
-          body="Coin splits, encounter awards and treasure-pool results will appear here, with each character’s total and the gap to the party average."
+          body="Coin splits, encounter awards and treasure-pool results will appear here, with each character's total and the gap to the party average."
           action={
             <>
               <WhatCountsLink />
@@ -214,7 +214,7 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
               {unvalued.map((entry) => `${nameOf(entry.purseId)} ${entry.units}`).join(', ')}). They were awarded before
               values were recorded.{' '}
               <AppLink href={fairnessLink(period, first.purseId)} className="link">
-                See them in {nameOf(first.purseId)}’s receipts.
+                See them in {nameOf(first.purseId)}'s receipts.
               </AppLink>
             </span>
           </p>
@@ -229,7 +229,7 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
   if (!compared)
     return (
       <p className="banner">
-        While you are away from the party you see only your own totals and receipts. The party’s totals and the average
+        While you are away from the party you see only your own totals and receipts. The party's totals and the average
         come back when the DM brings you back to the party.
       </p>
     )

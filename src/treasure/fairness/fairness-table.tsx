@@ -53,7 +53,7 @@ export function FairnessTable({ standing, isDm }: FairnessTableProps) {
           <p className="fairness-row fairness-average">
             <span className="fairness-name">
               {isParty ? 'Party average' : 'Session average'}, {counted(n, 'character')} in{' '}
-              {isParty ? 'the party' : 'that session’s party'} (rounded to the nearest copper)
+              {isParty ? 'the party' : "that session's party"} (rounded to the nearest copper)
             </span>
             <span className="fairness-amount fairness-total">
               <Worth copper={averageOf(standing)} ruled />

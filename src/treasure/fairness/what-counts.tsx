@@ -20,7 +20,7 @@ export function WhatCounts({ details = false }: { details?: boolean }) {
           <h4 className="caps">Counts</h4>
           <ul>
             <li>
-              <strong>Coin splits</strong>: each character’s share, and leftover copper a character was given. Splits
+              <strong>Coin splits</strong>: each character's share, and leftover copper a character was given. Splits
               from a party fund or an encounter only.
             </li>
             <li>
@@ -29,7 +29,7 @@ export function WhatCounts({ details = false }: { details?: boolean }) {
             </li>
             <li>
               <strong>Treasure pool resolutions</strong>: each item awarded, at its value when the DM resolved it. This
-              includes “DM’s choice” awards.
+              includes “DM's choice” awards.
             </li>
             <li>
               <strong>Reversals</strong> of any of these subtract what they cancel.
@@ -41,7 +41,7 @@ export function WhatCounts({ details = false }: { details?: boolean }) {
           <ul>
             <li>Purchases, sales, trades, NPC barter and exchange offers.</li>
             <li>
-              Give between characters, and splitting a character’s own coins (that loot was already counted once).
+              Give between characters, and splitting a character's own coins (that loot was already counted once).
             </li>
             <li>Wages, loans, payments, downtime income and DM coin adjustments.</li>
             <li>Items recorded with Add loot or edited on a sheet.</li>
@@ -65,9 +65,9 @@ function Details() {
       <div>
         <h4 className="caps">The gap</h4>
         <p>
-          The gap compares a character’s total with the average of everyone currently travelling with the party, for the
+          The gap compares a character's total with the average of everyone currently travelling with the party, for the
           same period. A character who joined later starts behind for “Campaign to date”; choose a single session to
-          compare like with like (its average uses that session’s party).
+          compare like with like (its average uses that session's party).
         </p>
       </div>
       <div>
@@ -78,7 +78,7 @@ function Details() {
             not-counted lines.
           </li>
           <li>
-            Players travelling with the party: every party character’s totals and counted receipts; their own
+            Players travelling with the party: every party character's totals and counted receipts; their own
             not-counted lines.
           </li>
           <li>A player away from the party: only their own totals and receipts.</li>

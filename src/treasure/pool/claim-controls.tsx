@@ -11,7 +11,7 @@ import { formatPoolTime } from './pool-texts.ts'
 
 type Choice = PoolClaim['choice']
 
-const hints = { need: 'I’ll use it', greed: 'I’d take it', pass: 'Not for me' } as const
+const hints = { need: "I'll use it", greed: "I'd take it", pass: 'Not for me' } as const
 
 interface ClaimControlsProps {
   lot: Holding
@@ -60,14 +60,14 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
             </>
           ) : (
             <strong className="pool-to-do">
-              <span aria-hidden>●</span> You haven’t chosen yet
+              <span aria-hidden>●</span> You haven't chosen yet
             </strong>
           )}
         </p>
       )}
       <p className="pool-mark-for">
         {isDm && (hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`)}
-        {!isDm && <span className="hint">{hasChoice ? 'Claim for' : `${chosen.name}’s claim`}</span>}
+        {!isDm && <span className="hint">{hasChoice ? 'Claim for' : `${chosen.name}'s claim`}</span>}
         {hasChoice && who}
         <span className="hint">
           {!hasChoice && '· '}
@@ -75,7 +75,7 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
         </span>
       </p>
       <ClaimChoice
-        label={`${chosen.name}’s claim on ${lot.name}`}
+        label={`${chosen.name}'s claim on ${lot.name}`}
         value={saving ?? claim?.choice}
         isSaving={saving !== undefined}
         onChange={(choice) => void mark(choice)}

@@ -81,8 +81,8 @@ function OpenPool({ table, lots, own }: OpenPoolProps) {
           {mine && (
             <p className="say">
               {isReadOnly
-                ? 'On a player link the pool is read-only: your characters live on the DM’s device. Ask the DM to mark your claims at the table.'
-                : 'Mark what you need, would take (Greed) or don’t want (Pass). The DM decides; nothing moves until then. You can change a claim until the DM resolves the item.'}
+                ? "On a player link the pool is read-only: your characters live on the DM's device. Ask the DM to mark your claims at the table."
+                : "Mark what you need, would take (Greed) or don't want (Pass). The DM decides; nothing moves until then. You can change a claim until the DM resolves the item."}
             </p>
           )}
           <FairnessSummaryLine />
@@ -232,7 +232,7 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
         </p>
       )}
       <p className="small hint pt-3">
-        A claim for a stack is one claim for the whole stack; the DM hands units out one at a time. Companion NPCs don’t
+        A claim for a stack is one claim for the whole stack; the DM hands units out one at a time. Companion NPCs don't
         claim; the DM can still give them items.
       </p>
       <RecentResolutions table={table} />

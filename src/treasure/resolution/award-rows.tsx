@@ -74,7 +74,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
         </p>
       )}
       <label className="resolve-award">
-        Someone else (DM’s choice)
+        Someone else (DM's choice)
         <Select
           value={someoneElse ?? ''}
           onChange={({ currentTarget: { value } }) => {

@@ -55,7 +55,7 @@ function Panel({ table }: { table: CampaignTable }) {
       {lots.length > 0 ? (
         <>
           <p className="small hint">
-            The treasure pool of {holding.join(', ')}. Players’ claims are requests; choosing here is what moves items.
+            The treasure pool of {holding.join(', ')}. Players' claims are requests; choosing here is what moves items.
             Unmarked counts as Pass.
           </p>
           <div className="resolve">
@@ -118,7 +118,7 @@ function How({ table, resolution }: PartProps) {
         {option(
           'round-robin',
           'Round-robin',
-          `Next in line among each item’s Need claimants, then Greed. Next: ${next}.`,
+          `Next in line among each item's Need claimants, then Greed. Next: ${next}.`,
         )}
       </fieldset>
       {method === 'random' && <Rolls resolution={resolution} />}
@@ -148,8 +148,8 @@ function Rolls({ resolution: { choices, change } }: Pick<PartProps, 'resolution'
         ]}
       />
       <p className="small hint">
-        From this device’s Roll mode ({rollMode === 'manual' ? 'Pen & Paper' : 'Virtual'}).{' '}
-        {joined ? 'Pen & Paper follows the campaign’s manual-roll policy.' : 'Offline, the DM’s device rolls.'}
+        From this device's Roll mode ({rollMode === 'manual' ? 'Pen & Paper' : 'Virtual'}).{' '}
+        {joined ? "Pen & Paper follows the campaign's manual-roll policy." : "Offline, the DM's device rolls."}
       </p>
     </div>
   )
@@ -220,7 +220,7 @@ function Outcome({ table, resolution }: PartProps) {
         {isManual && <TakeOut resolution={resolution} />}
         {isBusy && (
           <p className="small hint">
-            Waiting for the campaign to confirm. Pressing again can’t move items twice: the resolution keeps one command
+            Waiting for the campaign to confirm. Pressing again can't move items twice: the resolution keeps one command
             ID until it succeeds.
           </p>
         )}
@@ -264,7 +264,7 @@ function Unmarked({ table, resolution, plan }: PlannedProps) {
   return (
     <p className="banner">
       <span>
-        {names.join(', ')} {names.length === 1 ? 'hasn’t' : 'haven’t'} marked {open.map(({ name }) => name).join(', ')}.
+        {names.join(', ')} {names.length === 1 ? "hasn't" : "haven't"} marked {open.map(({ name }) => name).join(', ')}.
         If you resolve now, they count as Pass.{' '}
         <button type="button" className="link" onClick={leave}>
           {open.length === 1 ? 'Leave that one for later' : `Leave those ${open.length} for later`}
@@ -294,7 +294,7 @@ function Confirmation({ table, resolution, plan }: PlannedProps) {
           <li>
             {isByHand
               ? 'Your Pen & Paper totals are recorded as entered by the DM.'
-              : `${joined ? 'The room server' : 'This device'} rolls now. The rolls are recorded and can’t be rolled again.`}
+              : `${joined ? 'The room server' : 'This device'} rolls now. The rolls are recorded and can't be rolled again.`}
           </li>
         )}
         {isFavoured && (
@@ -304,7 +304,7 @@ function Confirmation({ table, resolution, plan }: PlannedProps) {
           </li>
         )}
         <li>
-          All items move or none do. If a claim{isFavoured && ' or anyone’s total'} changes before you confirm (for
+          All items move or none do. If a claim{isFavoured && " or anyone's total"} changes before you confirm (for
           example a split lands), nothing moves and you review again.
         </li>
       </ul>

@@ -156,7 +156,7 @@ function DiceFields({ table, resolution, lot, claimants }: DiceFieldsProps) {
                   <TextInput
                     inputMode="numeric"
                     placeholder="d100"
-                    aria-label={`${who}’s ${round > 1 ? 'tie-break ' : ''}d100 for ${name}`}
+                    aria-label={`${who}'s ${round > 1 ? 'tie-break ' : ''}d100 for ${name}`}
                     value={choices.totals[totalKey(holdingId, purseId, round)] ?? ''}
                     onChange={({ currentTarget: { value } }) =>
                       change({ totals: { ...choices.totals, [totalKey(holdingId, purseId, round)]: value } })

@@ -184,6 +184,6 @@ function useFavour(table: CampaignTable, basis: LootFavour['basis'] | undefined)
 
 function blockingReason(joined: boolean, mine: boolean, who: string, pending: number): string {
   if (!joined) return ''
-  if (!mine) return `Return the campaign turn to the DM before resolving (it is ${who}’s turn).`
+  if (!mine) return `Return the campaign turn to the DM before resolving (it is ${who}'s turn).`
   return pending > 0 ? 'Submit or discard your pending actions before resolving the treasure pool.' : ''
 }
