@@ -107,10 +107,11 @@ export function reportCommand(command: DeviceCommand, { guard, text, fallback, .
 /** Sends a command for a form that shows in place what went wrong; null when it worked. */
 export async function commandFault(
   command: DeviceCommand,
-  { text, fallback, ...report }: { text: string; pending?: string; fallback: string },
+  { text, fallback, ...report }: { text?: string; pending?: string; fallback: string },
 ): Promise<string | null> {
   try {
-    tellOutcome(await runCommand(command), text, report)
+    const outcome = await runCommand(command)
+    if (text) tellOutcome(outcome, text, report)
     return null
   } catch (error) {
     return failureText(error, fallback)

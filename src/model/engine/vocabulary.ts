@@ -13,6 +13,7 @@ import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { treasureCommands } from '../commands/treasure/index.ts'
 
 /** Every command there is, domain by domain. */
 const definitions = [
@@ -28,6 +29,7 @@ const definitions = [
   ...shopCommands,
   ...propertyCommands,
   ...libraryCommands,
+  ...treasureCommands,
   ...patchCommands,
 ] as const
 

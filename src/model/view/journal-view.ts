@@ -15,6 +15,8 @@ import { shownMarket } from './places.ts'
 import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
+import { shownFairness } from './treasure/fairness.ts'
+import { shownLootClaims } from './treasure/pool.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
 
@@ -45,7 +47,8 @@ const ownRequests = viewPart(
  */
 export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   coinSplit: shownCoinSplit,
-  lootClaims: notYet,
+  lootClaims: shownLootClaims,
+  fairness: shownFairness,
   quests: notYet,
   downtimeActivities: notYet,
   blacksmith: notYet,

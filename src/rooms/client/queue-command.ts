@@ -53,7 +53,7 @@ function assertPlaying({ role }: RoomSeat): void {
 export async function queueRoomCommand(input: DeviceCommand, context?: ActionContext): Promise<CommandOutcome> {
   return act(context, async (check) => {
     const seat = expectRoomSeat()
-    const isAnyTurn = commandDefinition(input)?.anyTurn === true
+    const { anyTurn: isAnyTurn, goesAlone } = commandDefinition(input) ?? {}
     assertPlaying(seat)
     if (!isAnyTurn) assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions before adding more.')
@@ -66,7 +66,8 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       )
       return { status: 'pending' }
     }
-    if (isAnyTurn) {
+    if (goesAlone) must(seat.pending.length === 0, goesAlone)
+    if (isAnyTurn || goesAlone) {
       await submitAlone(command.id, [command], check)
       return { status: 'committed' }
     }

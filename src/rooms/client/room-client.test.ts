@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
@@ -178,6 +179,31 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   expect(state(ana)).toMatchObject({ pending: 2, staged: 2, status: 'pending', error: '' })
   await ana.run(({ endTurn }) => endTurn())
   expect([money(await tableOf(ana), 'ana'), money(await tableOf(ana), 'fund')]).toEqual([1999, 99])
+})
+
+test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
+  const gem = holding({ id: 'gem', name: 'Gem', purseId: 'fund', pool: { at: 1, source: 'dm' } })
+  const table = party()
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund], holdings: [gem] })
+  const ana = await join(dm, 'ana')
+  const claim = { kind: 'loot-claim', holdingId: 'gem', purseId: 'ana', choice: 'need', before: null } as const
+  expect(await ana.run(({ queueRoomCommand }) => queueRoomCommand(claim))).toEqual({ status: 'committed' })
+
+  await refresh(dm)
+  const lots = [{ holdingId: 'gem', quantity: 1 }]
+  const expected = resolutionExpect(await tableOf(dm), { method: 'round-robin', lots })
+  const handOut = () =>
+    dm.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'loot-resolve', method: 'round-robin', lots, expect: expected }),
+    )
+  await buy(dm, 'torch', 'ben')
+  await expect(handOut()).rejects.toThrow('Submit or discard your pending actions before resolving the treasure pool.')
+  await dm.run(({ endTurn }) => endTurn())
+  await ana.run(({ endTurn }) => endTurn())
+  await refresh(dm)
+  expect(await handOut()).toEqual({ status: 'committed' })
+  expect((await tableOf(dm)).holdings).toContainEqual(expect.objectContaining({ name: 'Gem', purseId: 'ana' }))
 })
 
 test('a turn that begins on one device can end on another one of the same seat', async () => {

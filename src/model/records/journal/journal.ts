@@ -16,6 +16,7 @@ import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readShopLists } from '../shops/shop-lists.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
+import { fairnessExtensionSchema } from '../treasure/fairness-extension.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
 import { readWorld } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
@@ -39,6 +40,8 @@ const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(
 const sections = {
   coinSplit: recordReader(coinSplitSettingsSchema),
   lootClaims: readLootClaims,
+  /** Only in a player's copy. */
+  fairness: recordReader(fairnessExtensionSchema),
   quests: keptAsItIs,
   downtimeActivities: parseDowntimeActivities,
   blacksmith: keptAsItIs,

@@ -11,6 +11,7 @@ import {
   shopLists,
   unidentifiedItems,
 } from './trade-secrets.ts'
+import { secretClaimants } from './treasure-secrets.ts'
 
 /** An ended session that everybody may read, and one that only another seat may. */
 const archivedSecrets: Secret = (draft, { text }) => {
@@ -37,6 +38,7 @@ export const secrets: readonly Secret[] = [
   propertySecrets,
   serviceSecrets,
   priceSecrets,
+  secretClaimants,
   // Last: the archive holds the whole campaign with all its secrets.
   archivedSecrets,
 ]
