@@ -58,7 +58,13 @@ test.each([
 
   // A player who has never seen us, with a phone.
   const link = (await readLink(dm)).replace(home, away)
-  const { page: jo } = await travel(link, { viewport: phone, hasTouch: true, isMobile: true })
+  const { page: jo } = await travel(link, {
+    viewport: phone,
+    hasTouch: true,
+    isMobile: true,
+    // How the server says that the room is closed.
+    expectedFault: /status of 403/,
+  })
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Kaito' }).check()
   expect(await findBarriers(jo)).toEqual([])
@@ -84,8 +90,13 @@ test.each([
   await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
   await dm.getByText('Waiting for Jo.').waitFor()
   await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
-  await ropeIn(jo).getByRole('button', { name: 'Buy' }).tap()
+  const buy = ropeIn(jo).getByRole('button', { name: 'Buy' })
+  const place = await buy.boundingBox()
+  await buy.tap()
   const notice = jo.getByRole('button', { name: 'Your turn · 1 unfinished turn action' })
+  await notice.waitFor()
+  // The next purchase is under the same finger.
+  expect(await buy.boundingBox()).toEqual(place)
   await notice.tap()
   await jo.getByText('Turn saved to room.').waitFor()
   await notice.tap()
@@ -105,6 +116,13 @@ test.each([
   await dm.getByRole('button', { name: 'Resume play' }).click()
   await dm.getByText('Play resumed.').waitFor()
   await jo.getByText('Session ended · Room remains online').waitFor({ state: 'detached', ...soon })
+
+  // Whoever loses the seat reads why, wherever that was.
+  await jo.getByRole('link', { name: 'Home' }).tap()
+  await dm.getByRole('button', { name: 'Close room & revoke access' }).click()
+  await answer(dm, 'Close room and revoke player access?', 'Close room & revoke access')
+  await jo.getByText('Campaign access ended. This room is closed.').waitFor(soon)
+  await jo.getByRole('button', { name: 'Join a room' }).waitFor()
 })
 
 test.runIf(isInNetwork)('a DM at the server’s own machine invites the phones in the network', async () => {

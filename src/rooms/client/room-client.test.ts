@@ -296,7 +296,8 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   const seatId = state(ana).seatId
   await dm.run(({ seatAction }) => seatAction('kick', seatId))
   await refresh(ana)
-  expect(state(ana)).toMatchObject({ joined: false, recoveries: [{ pending: 1 }] })
+  const error = expect.stringMatching(/^Campaign access ended\. Your seat was released\. Export the unsent/)
+  expect(state(ana)).toMatchObject({ joined: false, error, recoveries: [{ pending: 1 }] })
   expect([(await tableOf(ana)).purses, ana.run(({ getSeat }) => getSeat().purseIds)]).toEqual([[], []])
   expect(ana.run(() => Object.keys(localStorage))).toEqual([])
 })
