@@ -1,6 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
-import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -20,6 +20,7 @@ const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortc
 export function StartPage() {
   const { ready, fault } = useLedgerState()
   const isDm = useSeat().role === 'dm'
+  const hasCharacter = useLedgerValue(({ purses }) => purses.some(({ kind }) => kind === 'character'))
   const waiting = useReviewCount(isDm)
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [isCustomizing, setCustomizing] = useState(isAsked)
@@ -31,7 +32,7 @@ export function StartPage() {
         title={isDm ? 'Desk' : 'Home'}
         primary={
           !isDm &&
-          purses.some(({ kind }) => kind === 'character') && (
+          hasCharacter && (
             <AppLink href="/characters" className={buttonClass('secondary')}>
               Open character sheet
             </AppLink>

@@ -3,7 +3,7 @@ import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { pictureFromFile } from '#platform/picture-file.ts'
+import { portraitFromFile } from '#platform/picture-file.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { defaultPortrait, Person } from '#ui/icons/person.tsx'
 
@@ -20,7 +20,7 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
     if (!file) return
     setSaving(true)
     await reportFailure(async () => {
-      const portrait = await pictureFromFile(file, square, [0.75])
+      const portrait = await portraitFromFile(file)
       const { status } = await command({ kind: 'portrait', purseId: purse.id, portrait })
       if (status === 'committed') toast.success(joined ? 'Portrait saved' : 'Portrait saved on this device')
       else if (live)
@@ -51,13 +51,4 @@ export function PortraitPicker({ purse }: { purse: Purse }) {
       )}
     </div>
   )
-}
-
-const side = 256
-
-/** The middle of a picture, whatever its shape. */
-function square({ width, height }: { width: number; height: number }) {
-  const edge = Math.min(width, height)
-  const part = { left: (width - edge) / 2, top: (height - edge) / 2, width: edge, height: edge }
-  return { width: side, height: side, part }
 }
