@@ -98,7 +98,7 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
             onCast={cast}
             onEdit={onEdit}
           />
-          <AppLink href="#dice" className="link">
+          <AppLink href="#dice" className="link" onClick={onTray}>
             Roll dice / manual result
           </AppLink>
           {tray}

@@ -34,9 +34,9 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
             <span>
               {' / '}
               {maxHp}
-              {tempHp > 0 && ` (+${tempHp} temp)`}
             </span>
           </span>
+          {tempHp > 0 && <span className="vital-temp"> +{tempHp} temp</span>}
         </button>
         <HitPointMeter hp={hp} max={maxHp} />
       </div>
