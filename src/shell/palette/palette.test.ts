@@ -98,7 +98,7 @@ describe('what a seat finds', () => {
 
   test('only what has a screen is offered', () => {
     const isBuilt = (href: string) => /^\/(?:party|characters)/.test(href)
-    const entries = paletteEntries(table, defaultSeat, isBuilt)
+    const entries = paletteEntries(undefined, defaultSeat, isBuilt)
     expect(entries.filter(({ href }) => !isBuilt(href))).toEqual([])
   })
 

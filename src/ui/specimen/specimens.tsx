@@ -181,6 +181,9 @@ function Choices({ id }: SpecimenProps) {
           { id: 'pool', label: 'History' },
         ]}
       />
+      <p {...tabPanel(`${id}-heads`, tab)} className="small">
+        What stands under its title.
+      </p>
       <Stepper value={count} max={5} less="One fewer" more="One more" onChange={setCount} />
       <SegmentedControl
         label="Group by"
