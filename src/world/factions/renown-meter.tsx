@@ -15,7 +15,7 @@ interface RenownMeterProps {
   face?: ReactNode
 }
 
-const share = (renown: number) => `${((renown - minRenown) / (maxRenown - minRenown)) * 100}%`
+const share = (renown: number) => `${((renown - minRenown) * 100) / (maxRenown - minRenown)}%`
 
 /** Where somebody stands on a faction's ladder: its tiers are ruled columns, which run on through a list of meters. */
 export function RenownMeter({ tiers, score, tierId, label, detail, face }: RenownMeterProps) {

@@ -1,5 +1,6 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -14,22 +15,25 @@ interface FactionData {
   factions: readonly Faction[]
   market: MarketState
   shops: readonly Shop[]
+  purses: readonly Purse[]
   /** The players' characters. */
   characters: readonly Purse[]
   /** Those of them by whom factions judge the party. */
   party: readonly Purse[]
 }
 
-const nothing: FactionData = { factions: [], market: emptyMarket(), shops: [], characters: [], party: [] }
+const nothing: FactionData = { factions: [], market: emptyMarket(), shops: [], purses: [], characters: [], party: [] }
 
 /** Once for each campaign as it is, not for each faction on the screen. */
 const factionData = remembered((table: CampaignTable): FactionData => {
   const judged = new Set(renownCharacters(table))
-  const characters = byName(table.purses).filter((purse) => isPlayerCharacter(table, purse))
+  const purses = byName(table.purses)
+  const characters = purses.filter((purse) => isPlayerCharacter(table, purse))
   return {
     factions: table.journal.factions ?? nothing.factions,
     market: readMarket(table.journal.market),
     shops: byName(table.shops),
+    purses,
     characters,
     party: characters.filter((purse) => judged.has(purse)),
   }
@@ -46,6 +50,6 @@ export function useFactionShops(faction: Faction): readonly Shop[] {
 }
 
 /** What somebody is called who may have left the campaign. */
-export function characterNameOr(characters: readonly Purse[], id: string, fallback = 'A departed character'): string {
-  return characters.find((purse) => purse.id === id)?.name ?? fallback
+export function characterNameOr(purses: readonly Purse[], id: string, fallback = 'A departed character'): string {
+  return findById(purses, id)?.name ?? fallback
 }

@@ -15,7 +15,7 @@ import { FavorRequestLine } from './favor-request-line.tsx'
 
 /** What a faction does for those whom it owes: the DM keeps the list, and decides what is asked for. */
 export function DmFavorMarket({ faction }: { faction: Faction }) {
-  const { characters } = useFactionData()
+  const { characters, purses } = useFactionData()
   /** What became of a request or an entry that has left its list. */
   const [news, setNews] = useState('')
   const { favorMarket: entries = [], favorRequests: requests = [] } = faction
@@ -70,7 +70,7 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
                   <FavorRequestLine
                     key={request.id}
                     request={request}
-                    who={characterNameOr(characters, request.characterId)}
+                    who={characterNameOr(purses, request.characterId)}
                     dm
                   />
                 ))}
@@ -91,14 +91,14 @@ interface FavorRequestDecisionProps {
 }
 
 function FavorRequestDecision({ faction, request, onDecided }: FavorRequestDecisionProps) {
-  const { characters } = useFactionData()
+  const { purses } = useFactionData()
   const { id: requestId, name, cost, characterId } = request
   const [reply, setReply] = useState('')
   const inputs = [faction.id, requestId].join('|')
   const approval = useLocationCommand(inputs)
   const refusal = useLocationCommand(inputs)
   const isBusy = approval.isBusy || refusal.isBusy
-  const who = characterNameOr(characters, characterId)
+  const who = characterNameOr(purses, characterId)
   const { favor } = factionStanding(faction, characterId)
   const isShort = favor < cost
 
