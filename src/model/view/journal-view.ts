@@ -12,6 +12,7 @@ import { shownEvents } from './history/events.ts'
 import { dmOnly, notYet } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
+import { shownQuests } from './quests/shown-quests.ts'
 import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
@@ -46,7 +47,7 @@ const ownRequests = viewPart(
 export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   coinSplit: shownCoinSplit,
   lootClaims: notYet,
-  quests: notYet,
+  quests: shownQuests,
   downtimeActivities: notYet,
   blacksmith: notYet,
   services: shownServices,

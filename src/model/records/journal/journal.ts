@@ -12,6 +12,7 @@ import { readResourceLibrary } from '../library/resource-library.ts'
 import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { readSettlements } from '../places/settlements.ts'
+import { readQuests } from '../quests/quest.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
@@ -38,7 +39,7 @@ const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(
 const sections = {
   coinSplit: recordReader(coinSplitSettingsSchema),
   lootClaims: readLootClaims,
-  quests: keptAsItIs,
+  quests: readQuests,
   downtimeActivities: parseDowntimeActivities,
   blacksmith: keptAsItIs,
   services: readServices,
