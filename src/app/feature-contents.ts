@@ -4,5 +4,6 @@ import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 /** The features that have a screen by now. */
 export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
+  quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
 }

@@ -18,6 +18,11 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
 import { ShopCounter } from './shop-counter.tsx'
 
+/** Below what is used at once. */
+const QuestGlances = lazy(async () => ({
+  default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
+}))
+
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
@@ -70,6 +75,13 @@ export function StartPage() {
             </FormField>
             <ShopCounter shop={shop} payer={payer} />
           </>
+        )}
+        {ready && (
+          <Suspense>
+            <div className="mt-8">
+              <QuestGlances />
+            </div>
+          </Suspense>
         )}
         {isDm && (
           <div id="since-last-session" className="mt-8 scroll-mt-24">

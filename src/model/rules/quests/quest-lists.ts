@@ -2,10 +2,10 @@ import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { type Quest, type QuestObjective, readQuests } from '../../records/quests/quest.ts'
+import type { Quest, QuestObjective } from '../../records/quests/quest.ts'
 
 export function campaignQuests({ journal }: Pick<CampaignTable, 'journal'>): readonly Quest[] {
-  return readQuests(journal.quests).quests
+  return journal.quests?.quests ?? []
 }
 
 /** Whether players can know of it. */
