@@ -1,7 +1,7 @@
-import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
-import { useLedgerState } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
@@ -18,6 +18,21 @@ import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
 
+/** Only players are told what changes in their quests. */
+const QuestUpdateNotifier = lazy(async () => ({
+  default: (await import('../encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
+}))
+
+function QuestNotices() {
+  return (
+    useSeat().role === 'player' && (
+      <Suspense>
+        <QuestUpdateNotifier />
+      </Suspense>
+    )
+  )
+}
+
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
   const campaign = useSyncExternalStore(subscribeSeat, openCampaign)
@@ -33,6 +48,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <DiceOverlayHost />
       <RouteToaster />
       <RoomLoadingSlot />
+      {ready && <QuestNotices />}
       <ShellSlotsContext value={shellSlots}>
         <ReviewCardsContext value={reviewCards}>
           <SplitViewProvider>

@@ -13,6 +13,11 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
 
+/** Below what is used at once. */
+const QuestGlances = lazy(async () => ({
+  default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
+}))
+
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
@@ -52,6 +57,13 @@ export function StartPage() {
           <AppLink href="/market" className="link">
             Go to the market
           </AppLink>
+        )}
+        {ready && (
+          <Suspense>
+            <div className="mt-8">
+              <QuestGlances />
+            </div>
+          </Suspense>
         )}
         {isDm && (
           <div id="since-last-session" className="mt-8 scroll-mt-24">

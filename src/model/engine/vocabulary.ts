@@ -12,6 +12,7 @@ import { npcCommands } from '../commands/npcs/index.ts'
 import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
+import { questCommands } from '../commands/quests/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
 
@@ -25,6 +26,7 @@ const definitions = [
   ...placeCommands,
   ...groupCommands,
   ...factionCommands,
+  ...questCommands,
   ...npcCommands,
   ...shopCommands,
   ...propertyCommands,

@@ -12,6 +12,7 @@ import { shownEvents } from './history/events.ts'
 import { dmOnly, notYet } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
+import { shownQuests } from './quests/shown-quests.ts'
 import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
@@ -49,7 +50,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   coinSplit: shownCoinSplit,
   lootClaims: shownLootClaims,
   fairness: shownFairness,
-  quests: notYet,
+  quests: shownQuests,
   downtimeActivities: notYet,
   blacksmith: notYet,
   services: shownServices,

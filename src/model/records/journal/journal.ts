@@ -12,6 +12,7 @@ import { readResourceLibrary } from '../library/resource-library.ts'
 import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { readSettlements } from '../places/settlements.ts'
+import { readQuests } from '../quests/quest.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readShopLists } from '../shops/shop-lists.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
@@ -42,7 +43,7 @@ const sections = {
   lootClaims: readLootClaims,
   /** Only in a player's copy. */
   fairness: recordReader(fairnessExtensionSchema),
-  quests: keptAsItIs,
+  quests: readQuests,
   downtimeActivities: parseDowntimeActivities,
   blacksmith: keptAsItIs,
   services: readServices,

@@ -8,6 +8,7 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
+import { randomQuestCommands } from './quest-commands.ts'
 
 /** Whatever people do in a campaign. A feature adds its makers here. */
 export const randomCommands: readonly CommandMaker[] = [
@@ -20,4 +21,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomGroupCommands,
   ...randomFactionCommands,
   ...randomTreasureCommands,
+  ...randomQuestCommands,
 ]

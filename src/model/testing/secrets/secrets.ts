@@ -1,6 +1,7 @@
 import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
 import { concealedMaps, unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
+import { questSecrets } from './quest-secrets.ts'
 import type { Secret } from './secret.ts'
 import {
   hiddenListings,
@@ -39,6 +40,7 @@ export const secrets: readonly Secret[] = [
   serviceSecrets,
   priceSecrets,
   secretClaimants,
+  questSecrets,
   // Last: the archive holds the whole campaign with all its secrets.
   archivedSecrets,
 ]

@@ -1,12 +1,11 @@
 import { formatCopper } from '../../base/money/money-text.ts'
 import { cutText } from '../../base/text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-
-export type ReceiptLinkKind = 'encounter-award' | 'ledger' | 'loot-resolution'
+import type { QuestRewardLink } from '../../records/quests/quest.ts'
 
 /** How a quest names a receipt that it links as its reward. */
 export function receiptLinkLabel(
-  kind: ReceiptLinkKind,
+  kind: QuestRewardLink['kind'],
   lines: readonly Pick<LedgerLine, 'summary' | 'copper'>[],
 ): string {
   if (kind === 'loot-resolution') return 'Treasure-pool resolution'

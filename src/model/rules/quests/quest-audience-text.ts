@@ -1,10 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-
-export type QuestAudience =
-  | { readonly kind: 'none' }
-  | { readonly kind: 'party' }
-  | { readonly kind: 'characters'; readonly purseIds: readonly string[] }
+import type { QuestAudience } from '../../records/quests/quest.ts'
 
 /** Who knows of a quest, in words. */
 export function questAudienceText({ purses }: Pick<CampaignTable, 'purses'>, audience: QuestAudience): string {
