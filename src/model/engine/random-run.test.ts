@@ -42,7 +42,7 @@ const applied = new Set<string>()
 test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
-  for (let round = 0; round < 2500; round += 1) {
+  for (let round = 0; round < 40 * makers.length; round += 1) {
     const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     try {

@@ -34,9 +34,14 @@ function campaignWith(facts: Truth): CampaignTable {
 /** What a player can read of it; an event's id counts the events before it, the DM's included. */
 const told = (value: unknown) => canonicalJson(value).replaceAll(/-event-\d+/g, '-event')
 
-/** The DM may let players know: who trades in secret, and what the sheet of a companion says. */
-const isReveal = ({ kind, purseId, sheetVisible }: ReturnType<CommandMaker>) =>
-  kind === 'black-market' || (purseId === 'mira' && sheetVisible === true)
+/**
+ * The DM may let players know: who trades in secret, what the sheet of a companion says, and how much of the orb is left
+ * for them.
+ */
+const isReveal = ({ kind, purseId, sheetVisible, lots }: ReturnType<CommandMaker>) =>
+  kind === 'black-market' ||
+  (purseId === 'mira' && sheetVisible === true) ||
+  (kind === 'loot-resolve' && JSON.stringify(lots).includes('"orb"'))
 
 /** The fields of a random command; none when what somebody planned can't even be asked for, or when it tells secrets. */
 function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Chance): object {
