@@ -65,7 +65,7 @@ export function QuestRow({ quest, table, selected = false, onOpen, updated, foll
         aria-current={selected || undefined}
         onClick={onOpen}
       >
-        <FantasyIcon ui="scroll" size={28} className="quest-scroll" />
+        <FantasyIcon ui="scroll" size={28} className="fantasy-icon--plain quest-scroll" />
         <span className="quest-text">
           <span className="name">{quest.title}</span>
           {next && <span className="small">{next.text}</span>}

@@ -167,7 +167,11 @@ describe('a linked receipt', () => {
     const away = { ...emptyWorld(), characterPositions: [position({ purseId: 'ben', inParty: false })] }
     const linked = send({ ...known(party, { world: away }), ledger }, link('encounter-award', 'award'))
     expect(labels(linked)).toEqual(['Encounter loot share · 2 gp'])
-    expect(labels(playerView(linked, player('ana')))).toEqual(['Encounter loot share · 1 gp'])
+    const view = playerView(linked, player('ana'))
+    expect(labels(view)).toEqual(['Encounter loot share · 1 gp'])
+    expect(labels(playerView({ ...view, ledger: [] }, player('ana'), { tabletopProjected: true }))).toEqual(
+      labels(view),
+    )
     expect(() => send(linked, link('ledger', 'x'))).toThrow('That receipt is not in this campaign.')
   })
 

@@ -24,7 +24,7 @@ export const questSecrets: Secret = ({ journal }, { text, copper, extra }) => {
       { id: 'a2', mapId: 'm2', x: 0.5, y: 0.5, r: 0.1, label: text },
     ],
     renownRewards: [{ factionId: 'watch', delta: (copper % 99) + 1, target: { kind: 'party' } }],
-    rewardLinks: [{ kind: 'ledger', id: 'gone', label: text }],
+    rewardLinks: [{ kind: 'ledger', id: 'gone', label: text, at: 5 }],
     log: extra
       ? [
           { ...dmLine, id: 'l1' },

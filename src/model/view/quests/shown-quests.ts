@@ -33,10 +33,14 @@ const shownLink = viewPart(
     ownPurses(viewing),
     fellows(viewing),
     shownLine(viewing),
+    viewing.options,
   ],
-  (found, table, actor, own, party, shown) =>
-    ({ kind, id }: QuestRewardLink): QuestRewardLink | undefined => {
-      const lines = found.get(receiptKey({ kind, id })) ?? []
+  (found, table, actor, own, party, shown, { tabletopProjected = false }) =>
+    (link: QuestRewardLink): QuestRewardLink | undefined => {
+      const { kind, id, at } = link
+      const lines = found.get(receiptKey(link)) ?? []
+      // A player's copy lacks others' lines. It has no time of linking either, and tells already what this seat may know.
+      if (at === undefined && (tabletopProjected || lines.length === 0)) return link
       // Whoever travels with the party saw the treasure being divided.
       const isOpen = kind === 'loot-resolution' && controlsPartyCharacter(table, actor)
       const open = lines.filter(({ purseId }) => isOpen || own.has(purseId) || party.has(purseId))
