@@ -4,9 +4,13 @@ import { seatKey } from '#storage/device/seat.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openShop, phone, ropeIn, travel, wide } from './travel.ts'
 
-/** The device is handed to a player with this character, or goes back to the DM. */
+/** The device is handed to a player with this character, who knows all shops, or goes back to the DM. */
 async function handOver(page: Page, purseId?: string) {
-  const seat = purseId && JSON.stringify({ role: 'player', purseIds: [purseId], shopIds: [] })
+  await page.goto('/market')
+  const shops = page.locator('main a[href^="/shop/"]')
+  await shops.first().waitFor()
+  const shopIds = await shops.evaluateAll((links) => links.map((link) => (link as HTMLAnchorElement).pathname.slice(6)))
+  const seat = purseId && JSON.stringify({ role: 'player', purseIds: [purseId], shopIds })
   await page.evaluate(
     ([key = '', value]) => (value ? window.localStorage.setItem(key, value) : window.localStorage.removeItem(key)),
     [seatKey('main'), seat],

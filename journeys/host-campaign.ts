@@ -7,7 +7,6 @@ export async function hostCampaign(site: string, email: string, device: object =
   const account = await createDmAccount(site, email)
   const { page } = await travel('/share', { asDm: true, baseURL: site, account, ...device })
   await page.getByRole('button', { name: 'Start a room' }).click()
-  await page.getByRole('button', { name: 'Create room' }).click()
   await page.getByText('Everyone can make changes.').waitFor()
   return page
 }

@@ -3,7 +3,7 @@ import { describe, expect, inject, test } from 'vitest'
 import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
-import { phone, travel, wide } from './travel.ts'
+import { goToShop, phone, ropeIn, travel, wide } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 30_000 }
@@ -56,7 +56,8 @@ describe.each([
 
     // From the list, two presses mark an objective.
     await dm.goto('/')
-    await dm.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button', { name: 'Buy' }).click()
+    await goToShop(dm)
+    await ropeIn(dm).getByRole('button', { name: 'Buy' }).click()
     await dm.getByText('Purchase recorded.').waitFor()
     await dm.goto('/features/quests')
     await press(/^The missing ledger/)

@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { createPostgres } from '../server/testing/create-postgres.ts'
-import { createDmAccount, skipOpening } from './dm-account.ts'
+import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
+import { hostCampaign, readLink } from './host-campaign.ts'
 import { isInNetwork, startServer } from './start-server.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
@@ -26,22 +27,6 @@ async function startServers(...hosts: string[]): Promise<string[]> {
     sites.push(site)
   }
   return sites
-}
-
-async function hostCampaign(site: string, email: string): Promise<Page> {
-  const account = await createDmAccount(site, email)
-  const { page } = await travel('/share', { asDm: true, baseURL: site, account })
-  await page.getByRole('button', { name: 'Start a room' }).click()
-  await page.getByText('Everyone can make changes.').waitFor()
-  return page
-}
-
-/** The link that the DM sends. */
-async function readLink(dm: Page): Promise<string> {
-  await dm.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await dm.getByRole('button', { name: 'Share join link' }).click()
-  await dm.getByText('Join link copied.').waitFor()
-  return dm.evaluate(() => navigator.clipboard.readText())
 }
 
 async function answer(page: Page, question: string, yes: string) {
