@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -60,7 +60,9 @@ export function ShopContent({ shopId, onRemoved, mapStrip = true, sellHoldingId,
       <div className="content">
         {mapStrip && MapStrip && <MapStrip shop={shop} />}
         {Editor && isDm && mode === 'edit' ? (
-          <Editor shop={shop} onDirty={setDirty} onRemoved={onRemoved ?? (() => navigateTo(router, '/market'))} />
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <Editor shop={shop} onDirty={setDirty} onRemoved={onRemoved ?? (() => navigateTo(router, '/market'))} />
+          </Suspense>
         ) : (
           <ShopCounter shop={shop} sellHoldingId={sellHoldingId} services={slots.services} />
         )}
