@@ -83,6 +83,8 @@ describe.each([
     await dialog.getByText('moved to Stormport · Docks').waitFor()
     await dialog.getByRole('button', { name: 'See groups' }).click()
     await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Stormport · Docks').waitFor()
+    await page.goto('/')
+    await page.getByRole('region', { name: 'Party groups' }).getByText('Scouts · Stormport · Docks · 1').waitFor()
 
     await hand(page, 'Kaito')
     const own = page.getByRole('region', { name: 'Your group' })

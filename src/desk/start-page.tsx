@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -18,6 +19,12 @@ const QuestGlances = lazy(async () => ({
   default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
 }))
 
+/** Few parties are split. */
+const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
+const PlayerGroupPanel = lazy(async () => ({
+  default: (await import('#party/groups/player-group-panel.tsx')).PlayerGroupPanel,
+}))
+
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
@@ -26,6 +33,7 @@ export function StartPage() {
   const { ready, fault } = useLedgerState()
   const isDm = useSeat().role === 'dm'
   const hasCharacter = useLedgerValue(({ purses }) => purses.some(({ kind }) => kind === 'character'))
+  const isSplit = useLedgerValue(isPartySplit)
   const waiting = useReviewCount(isDm)
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [isCustomizing, setCustomizing] = useState(isAsked)
@@ -53,6 +61,7 @@ export function StartPage() {
           </p>
         )}
         {isDm && <DeskPinnedRow />}
+        {isSplit && <Suspense>{isDm ? <PartyGlance /> : <PlayerGroupPanel />}</Suspense>}
         {ready && (
           <AppLink href="/market" className="link">
             Go to the market
