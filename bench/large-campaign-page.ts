@@ -2,9 +2,15 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
+import { stockLine } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
+
+/** A shop with more on its shelves than anybody scrolls through. */
+const warehouse = Array.from({ length: 10_000 }, (_, index) =>
+  stockLine({ id: `ware-${index}`, shopId: 'shop-19', name: `Ware ${index}`, quantity: 100_000 }),
+)
 
 /** The Desk in a real browser with years of play behind it. */
 export async function openLargeCampaign() {
@@ -15,8 +21,14 @@ export async function openLargeCampaign() {
   await page.addInitScript(moveIn, await createDmAccount(server.site))
   await page.addInitScript(skipOpening)
 
+  const openDesk = async () => {
+    await page.getByRole('heading', { name: 'Desk' }).waitFor()
+    await page.getByText('Opening your campaign…').waitFor({ state: 'hidden', timeout: 60_000 })
+  }
+  const large = largeCampaign()
+  const table = { ...large, stock: [...large.stock, ...warehouse] }
   await page.goto('/')
-  await page.getByText('Hempen rope').waitFor()
+  await openDesk()
   await page.evaluate(async (table) => {
     const db = await new Promise<IDBDatabase>((done) => {
       const request = indexedDB.open('velto', 3)
@@ -32,9 +44,9 @@ export async function openLargeCampaign() {
     transaction.objectStore('meta').put({ id: 'revision', stamp: 'bench' })
     await new Promise((done) => (transaction.oncomplete = done))
     db.close()
-  }, largeCampaign())
+  }, table)
   await page.reload()
-  await page.getByText('Good 0').first().waitFor({ timeout: 60_000 })
+  await openDesk()
   const close = async () => {
     await browser.close()
     await server.stop()

@@ -12,7 +12,7 @@ async function purchase(): Promise<number> {
       const row = Array.from(document.querySelectorAll('main li')).find((item) => item.textContent.includes('left'))
       const left = row?.textContent
       const start = performance.now()
-      row?.querySelector('button')?.click()
+      row?.querySelector<HTMLElement>('[type=submit]')?.click()
       while (row?.textContent === left) await new Promise(requestAnimationFrame)
       await new Promise((done) => setTimeout(done))
       all.push(performance.now() - start)
@@ -21,6 +21,29 @@ async function purchase(): Promise<number> {
   })
   return middleOf(times)
 }
+
+/** What fills a shop's page: it loads while a mouse is on the link. */
+const shopPath = '/shop/shop-19'
+await page.goto(shopPath)
+await page.getByRole('list', { name: 'Shop items' }).waitFor({ timeout: 60_000 })
+
+/** From the press on a link to the painted shop. */
+const entered = await page.evaluate(async (path) => {
+  const goTo = (to: string) => {
+    window.history.pushState({}, '', to)
+    window.dispatchEvent(new PopStateEvent('popstate'))
+  }
+  const items = () => document.querySelector('[aria-label="Shop items"] li')
+  goTo('/')
+  while (items()) await new Promise(requestAnimationFrame)
+  await new Promise((done) => setTimeout(done, 500))
+  const start = performance.now()
+  goTo(path)
+  while (!items()) await new Promise(requestAnimationFrame)
+  await new Promise((done) => setTimeout(done))
+  return performance.now() - start
+}, shopPath)
+report('opening a shop of 10,000 things', ms(entered), entered < 300)
 
 const alone = await purchase()
 report('a purchase, from the press to the painted result', ms(alone), alone < 50)
@@ -45,8 +68,9 @@ const opened = await page.evaluate(async () => {
 })
 report('opening the party with 5,000 holdings', ms(opened), opened < 300)
 
-await page.getByRole('button', { name: 'Split view' }).click()
-await page.getByRole('heading', { name: 'Desk' }).waitFor()
+await page.goto(`/party?section=funds&beside=${encodeURIComponent(shopPath)}`)
+await page.getByRole('list', { name: 'Goods' }).waitFor({ timeout: 60_000 })
+await page.getByRole('list', { name: 'Shop items' }).waitFor()
 const beside = await purchase()
 report('a purchase beside the party and its 5,000 holdings', ms(beside), beside < 50)
 await close()

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { isInNetwork, startServer } from './start-server.ts'
-import { travel } from './travel.ts'
+import { goToShop, ropeIn, travel } from './travel.ts'
 
 const password = 'correct horse battery'
 
@@ -30,13 +30,15 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByRole('button', { name: 'I have saved it' }).click()
   await page.getByRole('link', { name: 'Continue on this device' }).click()
   await page.getByRole('button', { name: 'Start a new campaign' }).click()
-  await page.getByText('Hempen rope').waitFor()
+  const character = page.getByRole('heading', { name: 'Hemi' })
+  await page.getByRole('link', { name: 'Party' }).click()
+  await character.waitFor()
 
   // Without a connection, the device knows its owner.
   await page.context().setOffline(true)
   await page.evaluate(() => window.dispatchEvent(new Event('coinreckon-account-changed')))
   await page.getByRole('status', { name: 'Account check' }).waitFor()
-  expect(await page.getByText('Hempen rope').isVisible()).toBe(true)
+  expect(await character.isVisible()).toBe(true)
   await page.context().setOffline(false)
   await page.getByRole('status', { name: 'Account check' }).waitFor({ state: 'detached' })
 
@@ -44,14 +46,14 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   const second = await openWindow('/account')
   await second.getByRole('button', { name: 'Sign out' }).click()
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
-  expect(await page.getByText('Hempen rope').count()).toBe(0)
+  expect(await character.count()).toBe(0)
 
   // Another account finds nothing of it, and has a campaign of its own.
   await signUp(second, 'Ben')
   await page.getByRole('heading', { name: 'Choose your campaign' }).waitFor()
   expect(await page.getByText('Claim this device').count()).toBe(0)
   await page.getByRole('button', { name: 'Open a campaign of your own on this device' }).click()
-  await page.getByText('This campaign has no shop yet.').waitFor()
+  await page.getByText('Who is at your table?').waitFor()
 })
 
 test.runIf(isInNetwork)('on a home network without a certificate, everything works', async () => {
@@ -70,7 +72,8 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
       await page.getByRole('button', { name: 'I have saved it' }).click()
       await page.getByRole('link', { name: 'Continue on this device' }).click()
       await page.getByRole('button', { name: 'Start a new campaign' }).click()
-      const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
+      const rope = ropeIn(page)
+      await goToShop(page)
       await rope.getByRole('button', { name: 'Buy' }).click()
       await page.getByText('Purchase recorded.').waitFor()
       await page.reload()

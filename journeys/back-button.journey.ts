@@ -58,7 +58,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
   await question.getByRole('button', { name: 'Keep editing' }).click()
   await question.waitFor({ state: 'hidden' })
   expect(await gold.inputValue()).toBe('99')
-  await page.waitForURL('**/party')
+  await page.waitForURL('**/party?section=funds')
   await press()
   await question.getByRole('button', { name: 'Discard changes' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { travel } from './travel.ts'
+import { goToShop, ropeIn, travel } from './travel.ts'
 
 const password = 'Speak, friend, and enter'
 
@@ -47,7 +47,8 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   await there.getByText('Backup imported.').waitFor()
 
   await there.getByRole('link', { name: 'Desk' }).click()
-  await there.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button').click()
+  await goToShop(there)
+  await ropeIn(there).getByRole('button', { name: 'Buy' }).click()
   await there.getByText('5 left').waitFor()
   await there.getByRole('link', { name: 'Settings' }).click()
   const copy = there.getByRole('listitem').filter({ hasText: 'before the dragon' })
@@ -55,7 +56,8 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   await there.getByRole('button', { name: 'Load backup', exact: true }).click()
   await there.getByText('Copy restored on this device.').waitFor()
   await there.getByRole('link', { name: 'Desk' }).click()
-  await there.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByText('6 left').waitFor()
+  await goToShop(there)
+  await ropeIn(there).getByText('6 left').waitFor()
 })
 
 test('a campaign that can’t be read any more makes room for its copy', async () => {
@@ -81,5 +83,5 @@ test('a campaign that can’t be read any more makes room for its copy', async (
   await next.getByRole('button', { name: 'Load backup', exact: true }).click()
   await next.getByText('Copy restored on this device.').waitFor()
   await next.getByRole('link', { name: 'Desk' }).click()
-  await next.getByText('Hearth & Nail').waitFor()
+  await goToShop(next)
 })

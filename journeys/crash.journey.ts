@@ -12,6 +12,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { browserOptions } from './browser-options.ts'
 import { moveIn, skipOpening } from './dm-account.ts'
+import { goToShop } from './travel.ts'
 
 const crashes = 3
 
@@ -46,7 +47,7 @@ async function openAndRead(profile: string): Promise<Opened> {
   await context.addInitScript(skipOpening)
   const [page = await context.newPage()] = context.pages()
   await page.goto('/')
-  await page.getByText('Hempen rope').waitFor()
+  await goToShop(page)
   return { page, stored: await page.evaluate(readStored) }
 }
 
@@ -58,7 +59,7 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   let shown = balance(stored)
   const bought = Promise.withResolvers<void>()
   await page.exposeFunction('tellBalance', (text: string) => {
-    shown = parseCoinText(text.split(': ')[1] ?? '') ?? Number.NaN
+    shown = parseCoinText(text.split(' · ').at(-1) ?? '') ?? Number.NaN
     if (shown < balance(stored)) bought.resolve()
   })
   await page.evaluate(() => {
@@ -69,7 +70,9 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
       characterData: true,
       childList: true,
     })
-    const offers = Array.from(document.querySelectorAll('button')).filter(({ textContent }) => textContent === 'Buy')
+    const offers = Array.from(document.querySelectorAll('button')).filter(({ textContent }) =>
+      textContent.startsWith('Buy '),
+    )
     let press = 0
     setInterval(() => offers[press++ % offers.length]?.click(), 15)
   })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { travel } from './travel.ts'
+import { goToShop, ropeIn, travel } from './travel.ts'
 
 test('without a connection, the owner opens the campaign, buys there, and reaches every screen', async () => {
   const { page } = await travel('/', {
@@ -7,13 +7,12 @@ test('without a connection, the owner opens the campaign, buys there, and reache
     serviceWorkers: 'allow',
     expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,
   })
-  await page.getByText('Hempen rope').waitFor()
+  await goToShop(page)
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.context().setOffline(true)
   await page.reload()
   await page.getByRole('status', { name: 'Account check' }).waitFor()
-  const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
-  await rope.getByRole('button', { name: 'Buy' }).click()
+  await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await page.getByText('Purchase recorded.').waitFor()
   await page.goto('/encounters')
   await page.getByRole('heading', { name: 'Encounters' }).waitFor()

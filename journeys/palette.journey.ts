@@ -6,7 +6,7 @@ test('the DM goes everywhere by keyboard alone', async () => {
   const { page } = await travel('/', { asDm: true })
   const search = page.getByRole('combobox', { name: 'Search screens, records and actions' })
   const { keyboard } = page
-  await page.getByText('Hempen rope').waitFor()
+  await page.getByRole('heading', { name: 'Desk' }).waitFor()
 
   await keyboard.press('/')
   await search.waitFor()
@@ -59,7 +59,7 @@ test('the pins that the DM chooses on a phone stand on every device', async () =
   await page.getByText('Account shortcuts saved').waitFor()
   // What an address asked for once isn't asked for again.
   await page.reload()
-  await page.getByText('Hempen rope').waitFor()
+  await page.getByRole('heading', { name: 'Desk' }).waitFor()
   expect(page.url()).not.toContain('customize')
   const another = await openWindow('/')
   await another.getByRole('region', { name: 'Pinned' }).getByRole('link', { name: 'Party sheets' }).tap()

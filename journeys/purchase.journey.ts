@@ -1,35 +1,28 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { phone, travel } from './travel.ts'
+import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
+
+const payer = (page: Page) => page.getByLabel('Paying from').locator('option:checked')
 
 test('a purchase survives a reload, and other windows see it', async () => {
   const { page, openWindow } = await travel('/', { asDm: true })
-  const rope = (on: typeof page) => on.getByRole('listitem').filter({ hasText: 'Hempen rope' })
-  await rope(page).getByText('6 left').waitFor()
-  const second = await openWindow()
-  await rope(second).getByText('6 left').waitFor()
+  await goToShop(page)
+  await ropeIn(page).getByText('6 left').waitFor()
+  const second = await openWindow(page.url())
 
-  await rope(page).getByRole('button', { name: 'Buy' }).click()
+  await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await page.getByText('Purchase recorded.').waitFor()
-  await rope(second).getByText('5 left').waitFor()
+  await ropeIn(second).getByText('5 left').waitFor()
   await page.reload()
-  await rope(page).getByText('5 left').waitFor()
-  expect(await page.getByLabel('Who pays').locator('option:checked').textContent()).toBe('Party fund: 46 gp, 9 sp')
-})
-
-test('a purchase is taken back with one press', async () => {
-  const { page } = await travel('/', { asDm: true })
-  const rope = page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
-  await rope.getByRole('button', { name: 'Buy' }).click()
-  await page.getByRole('button', { name: 'Undo' }).click()
-  await page.getByText('The coins and the shop stock are back.').waitFor()
-  await rope.getByText('6 left').waitFor()
-  expect(await page.getByLabel('Who pays').locator('option:checked').textContent()).toBe('Party fund: 47 gp, 1 sp')
+  await ropeIn(page).getByText('5 left').waitFor()
+  expect(await payer(page).textContent()).toBe('Party · Party fund · 46 gp, 9 sp')
 })
 
 test('two windows that buy at once both get theirs, and a double press buys once', async () => {
   const { page, openWindow } = await travel('/', { asDm: true, viewport: phone })
-  const second = await openWindow()
-  const buy = (on: typeof page) =>
+  await goToShop(page)
+  const second = await openWindow(page.url())
+  const buy = (on: Page) =>
     on.getByRole('listitem').filter({ hasText: 'Iron pot' }).getByRole('button', { name: 'Buy' })
   const pressTwice = (button: HTMLElement | SVGElement) => {
     for (let press = 0; press < 2; press += 1) button.dispatchEvent(new MouseEvent('click', { bubbles: true }))
@@ -37,4 +30,55 @@ test('two windows that buy at once both get theirs, and a double press buys once
   await Promise.all([buy(page).evaluate(pressTwice), buy(second).click()])
   for (const window of [page, second])
     await window.getByRole('listitem').filter({ hasText: 'Iron pot' }).getByText('1 left').waitFor()
+})
+
+test.each([
+  ['the DM with a mouse', { viewport: wide }, true, byMouse],
+  ['the DM with a phone', { viewport: phone }, true, byMouse],
+  ['the DM with a keyboard alone', { viewport: wide }, true, byKeyboard],
+  ['a player with a phone', { viewport: phone }, false, byMouse],
+  ['a player with a keyboard alone', { viewport: wide }, false, byKeyboard],
+])('%s reads how a price comes about, buys three ropes and sells one thing', async (_who, size, isDm, press) => {
+  const { page } = await travel('/', { asDm: true, ...size })
+  await goToShop(page)
+  if (!isDm) await sitDownAsPlayer(page)
+  const rope = ropeIn(page)
+  const place = () => rope.evaluate((row) => row.getBoundingClientRect().top)
+
+  await press(rope.getByRole('button', { name: 'Why this price?' }))
+  const lines = rope.getByRole('region', { name: 'Price breakdown' })
+  await lines.getByText('List price 20 cp').waitFor()
+  const quantity = rope.getByLabel('Quantity of Hempen rope, 50 ft')
+  if (press === byMouse) await quantity.click()
+  else await tabTo(quantity)
+  // What stands there is selected: typing replaces it.
+  await page.keyboard.type('3')
+  await lines.getByText('20 cp each × 3').waitFor()
+  await rope.getByText('3 × 2 sp = 6 sp. Available 47 gp, 1 sp; afterward 46 gp, 5 sp.').waitFor()
+
+  // Enter buys, and again: nothing has moved, the lines are open and the focus is where it was.
+  const before = await place()
+  for (const left of [3, 0]) {
+    await page.keyboard.press('Enter')
+    await rope.getByText(`${left} left`).waitFor()
+  }
+  await lines.waitFor()
+  expect(await place()).toBe(before)
+  expect(await quantity.evaluate((field) => field === document.activeElement)).toBe(true)
+  expect(await payer(page).textContent()).toBe('Party · Party fund · 45 gp, 9 sp')
+
+  if (isDm) {
+    await press(page.getByRole('button', { name: 'Undo' }).first())
+    await page.getByText('The coins and the shop stock are back.').waitFor()
+    await rope.getByText('3 left').waitFor()
+  } else expect(await page.getByRole('button', { name: 'Undo' }).count()).toBe(0)
+
+  // The list of goods is searched by typing.
+  await press(page.getByRole('combobox', { name: 'Item to sell' }))
+  await page.keyboard.type('rope')
+  await page.keyboard.press('Enter')
+  await page.getByText('Lot value each 2 sp · merchant rate 50%. Preview payout 1 sp;').waitFor()
+  await press(page.getByRole('button', { name: 'Sell', exact: true }))
+  await page.getByText('Sale recorded.').first().waitFor()
+  expect(await payer(page).textContent()).toBe(`Party · Party fund · ${isDm ? '46 gp, 6 sp' : '46 gp'}`)
 })

@@ -3,44 +3,30 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
-import { createDmAccount, skipOpening } from './dm-account.ts'
+import { createPostgres } from '../server/testing/create-postgres.ts'
+import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
+import { hostCampaign, readLink } from './host-campaign.ts'
 import { isInNetwork, startServer } from './start-server.ts'
-import { phone, travel } from './travel.ts'
+import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 15_000 }
 
-const rope = (page: Page) => page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
-
-/** Servers that could each serve everybody: they share one database. */
+/** Servers that could each serve everybody: they share one database, on PostgreSQL where a setting names one. */
 async function startServers(...hosts: string[]): Promise<string[]> {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-rooms-'))
   onTestFinished(() => rm(data, { recursive: true }))
+  const address = process.env['TEST_DATABASE_URL']
+  const database = address ? await createPostgres(address) : undefined
+  if (database) onTestFinished(database.drop)
   const sites: string[] = []
   for (const host of hosts) {
-    const { site, stop } = await startServer(data, host)
+    const { site, stop } = await startServer(data, host, database?.url)
     onTestFinished(stop)
     sites.push(site)
   }
   return sites
-}
-
-async function hostCampaign(site: string, email: string): Promise<Page> {
-  const account = await createDmAccount(site, email)
-  const { page } = await travel('/share', { asDm: true, baseURL: site, account })
-  await page.getByRole('button', { name: 'Start a room' }).click()
-  await page.getByRole('button', { name: 'Create room' }).click()
-  await page.getByText('Everyone can make changes.').waitFor()
-  return page
-}
-
-/** The link that the DM sends. */
-async function readLink(dm: Page): Promise<string> {
-  await dm.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await dm.getByRole('button', { name: 'Share join link' }).click()
-  await dm.getByText('Join link copied.').waitFor()
-  return dm.evaluate(() => navigator.clipboard.readText())
 }
 
 async function answer(page: Page, question: string, yes: string) {
@@ -57,7 +43,13 @@ test.each([
 
   // A player who has never seen us, with a phone.
   const link = (await readLink(dm)).replace(home, away)
-  const { page: jo } = await travel(link, { viewport: phone, hasTouch: true, isMobile: true })
+  const { page: jo } = await travel(link, {
+    viewport: phone,
+    hasTouch: true,
+    isMobile: true,
+    // How the server says that the room is closed.
+    expectedFault: /status of 403/,
+  })
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Kaito' }).check()
   expect(await findBarriers(jo)).toEqual([])
@@ -68,11 +60,13 @@ test.each([
   await dm.getByText('Joined participants (2)').waitFor(soon)
   await dm.getByRole('button', { name: 'Room settings' }).click()
   await dm.getByRole('checkbox', { name: 'Allow party fund' }).check()
-  await jo.getByLabel('Who pays').selectOption({ label: 'Party fund: 47 gp, 1 sp' }, soon)
-  await rope(jo).getByRole('button', { name: 'Buy' }).tap()
-  await rope(jo).getByText('5 left').waitFor()
+  await goToShop(jo)
+  await jo.getByLabel('Paying from').selectOption({ label: 'Party · Party fund · 47 gp, 1 sp' }, soon)
+  await ropeIn(jo).getByRole('button', { name: 'Buy' }).tap()
+  await ropeIn(jo).getByText('5 left').waitFor()
   await dm.getByRole('link', { name: 'Desk' }).click()
-  await rope(dm).getByText('5 left').waitFor(soon)
+  await goToShop(dm)
+  await ropeIn(dm).getByText('5 left').waitFor(soon)
 
   // In turns, others see what was done when the turn ends.
   await dm.getByRole('link', { name: /Live .* Open Campaign/ }).click()
@@ -81,14 +75,23 @@ test.each([
   await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
   await dm.getByText('Waiting for Jo.').waitFor()
   await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
-  await rope(jo).getByRole('button', { name: 'Buy' }).tap()
+  const buy = ropeIn(jo).getByRole('button', { name: 'Buy' })
+  const place = await buy.boundingBox()
+  await buy.tap()
+  const notice = jo.getByRole('button', { name: 'Your turn · 1 unfinished turn action' })
+  await notice.waitFor()
+  // The next purchase is under the same finger.
+  expect(await buy.boundingBox()).toEqual(place)
+  await notice.tap()
   await jo.getByText('Turn saved to room.').waitFor()
+  await notice.tap()
   await dm.getByText('1 pending').waitFor(soon)
   await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
   await jo.getByRole('button', { name: 'Submit changes & end turn' }).tap()
   await dm.getByText('Your turn.', { exact: true }).waitFor(soon)
   await dm.getByRole('link', { name: 'Desk' }).click()
-  await rope(dm).getByText('4 left').waitFor()
+  await goToShop(dm)
+  await ropeIn(dm).getByText('4 left').waitFor()
 
   // Between sessions players look on.
   await dm.getByRole('link', { name: /Your turn .* Open Campaign/ }).click()
@@ -98,6 +101,13 @@ test.each([
   await dm.getByRole('button', { name: 'Resume play' }).click()
   await dm.getByText('Play resumed.').waitFor()
   await jo.getByText('Session ended · Room remains online').waitFor({ state: 'detached', ...soon })
+
+  // Whoever loses the seat reads why, wherever that was.
+  await jo.getByRole('link', { name: 'Home' }).tap()
+  await dm.getByRole('button', { name: 'Close room & revoke access' }).click()
+  await answer(dm, 'Close room and revoke player access?', 'Close room & revoke access')
+  await jo.getByText('Campaign access ended. This room is closed.').waitFor(soon)
+  await jo.getByRole('button', { name: 'Join a room' }).waitFor()
 })
 
 test.runIf(isInNetwork)('a DM at the server’s own machine invites the phones in the network', async () => {

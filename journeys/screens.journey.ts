@@ -66,7 +66,12 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
   await loaded()
   const others = await page.getByRole('main').getByRole('tab', { selected: false }).allTextContents()
   for (const tab of [undefined, ...others]) {
-    if (tab !== undefined) await page.getByRole('tab', { name: tab, exact: true }).click()
+    // By what it shows: what is read aloud may say more.
+    if (tab !== undefined)
+      await page
+        .getByRole('tab')
+        .and(page.getByText(tab, { exact: true }))
+        .click()
     await loaded()
     for (const size of sizes) {
       await page.setViewportSize(size)

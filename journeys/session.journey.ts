@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { phone, travel } from './travel.ts'
+import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 test('the DM starts an evening of play from any screen, ends it, and reads what happened', async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone })
@@ -11,7 +11,8 @@ test('the DM starts an evening of play from any screen, ends it, and reads what 
   await page.getByRole('button', { name: 'Session 7 · day 0. Session controls' }).waitFor()
 
   await page.getByRole('link', { name: 'Desk' }).click()
-  await page.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button', { name: 'Buy' }).click()
+  await goToShop(page)
+  await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await page.getByText('Purchase recorded.').waitFor()
 
   await chip.click()

@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest'
-import { travel, wide } from './travel.ts'
+import { openShop, ropeIn, travel, wide } from './travel.ts'
 
 test('two screens stand beside each other, and no draft is lost between them', async () => {
   const { page } = await travel('/party?section=funds', { asDm: true, viewport: wide })
   await page.getByRole('button', { name: 'Split view' }).click()
   const left = page.getByRole('group', { name: 'Left pane: Party' })
-  const right = page.getByRole('group', { name: 'Right pane: DM Desk' })
-  await right.getByRole('heading', { name: 'Desk' }).waitFor()
+  const right = page.getByRole('group', { name: /^Right pane/ })
+  await right.getByRole('heading', { name: 'Market', exact: true }).waitFor()
+  await openShop(right)
 
   // What is bought on one side arrives on the other.
-  await right.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button').click()
+  await ropeIn(right).getByRole('button', { name: 'Buy' }).click()
   await left.getByText('Hempen rope, 50 ft').waitFor()
 
   await page.getByRole('button', { name: 'Swap panes' }).first().click()

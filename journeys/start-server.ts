@@ -10,9 +10,10 @@ export const isInNetwork = Object.values(networkInterfaces())
 export async function startServer(
   dataFolder: string,
   host = '127.0.0.1',
+  databaseUrl = '',
 ): Promise<{ site: string; stop: () => Promise<void> }> {
   const server = spawn(process.execPath, ['server/main.ts'], {
-    env: { ...process.env, PORT: '0', HOST: host, PUBLIC_URL: '', DATABASE_URL: '', DATA_DIR: dataFolder },
+    env: { ...process.env, PORT: '0', HOST: host, PUBLIC_URL: '', DATABASE_URL: databaseUrl, DATA_DIR: dataFolder },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const closed = new Promise<void>((done) => server.once('close', () => done()))

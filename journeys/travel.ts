@@ -1,5 +1,13 @@
-import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { inject, onTestFinished } from 'vitest'
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Locator,
+  type Page,
+} from 'playwright-core'
+import { expect, inject, onTestFinished } from 'vitest'
+import { seatKey } from '#storage/device/seat.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 
 /** Widths that every screen is used at. */
@@ -68,6 +76,48 @@ export async function travel(
     if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
   })
   return { page: await openWindow(), openWindow }
+}
+
+/** From the Desk to the shop that every new campaign has. */
+export async function goToShop(page: Page | Locator): Promise<void> {
+  await page.getByRole('main').getByRole('link', { name: 'Go to the market' }).click()
+  await openShop(page)
+}
+
+/** From the market to that shop. */
+export async function openShop(page: Page | Locator): Promise<void> {
+  await page.getByRole('main').getByRole('link', { name: 'Hearth & Nail' }).first().click()
+  await page.getByRole('heading', { name: 'Shop inventory' }).waitFor()
+}
+
+/** What it sells, with the button that buys one. */
+export function ropeIn(page: Page | Locator) {
+  return page.getByRole('listitem').filter({ hasText: 'Hempen rope' })
+}
+
+/** Goes on from the element with the focus until another one has it, as somebody without a mouse does. */
+export async function tabTo(target: Locator) {
+  const hasFocus = () => target.evaluate((element) => element === document.activeElement)
+  for (let steps = 0; steps < 100 && !(await hasFocus()); steps += 1) await target.page().keyboard.press('Tab')
+  expect(await hasFocus()).toBe(true)
+}
+
+export const byMouse = (target: Locator) => target.click()
+export const byKeyboard = async (target: Locator) => {
+  await tabTo(target)
+  await target.page().keyboard.press('Enter')
+}
+
+/** The device becomes a player's, with the party's fund and the shop that is open. */
+export async function sitDownAsPlayer(page: Page) {
+  const purseId = await page.getByLabel('Paying from').inputValue()
+  const seat = { role: 'player', purseIds: [purseId], shopIds: [new URL(page.url()).pathname.split('/').at(-1)] }
+  await page.evaluate(([key, value]) => window.localStorage.setItem(key, value), [
+    seatKey('main'),
+    JSON.stringify(seat),
+  ] as const)
+  await page.reload()
+  await page.getByText('Only the dungeon master can change prices.').waitFor()
 }
 
 /** Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets there. */

@@ -24,3 +24,8 @@ export function refusalOf(error: unknown, what: string): Refusal {
   reportFault(what, error)
   return new HttpRefusal(500, 'The server could not do this. Try again in a moment.')
 }
+
+/** Clients try once more by themselves. */
+export function refuseBusy(): never {
+  throw new HttpRefusal(409, 'The campaign is busy. Try again in a moment.')
+}

@@ -21,6 +21,7 @@ export function applyForSeat(
   const applied: ApplyOptions = {
     source: 'server',
     random: () => randomInt(1, 101),
+    manualRolls: seat.role === 'dm',
     playerSeats: players.map((player) => ({ id: player.id, purseIds: pursesOf(room, player) })),
     ...options,
   }

@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { favourTotals } from '#model/rules/treasure/favour-totals.ts'
+import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { money } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
@@ -67,6 +70,31 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(refused.length).toBeGreaterThan(0)
     expect(new Set(refused)).toEqual(new Set(['The campaign is busy. Try again in a moment.']))
     expect(await anasMoney(dm)).toBe(1234 - (answers.length - refused.length))
+  })
+
+  test('whoever is behind is favoured by what earlier evenings brought, as the DM was shown', async () => {
+    const { dm, ana } = await sit(true)
+    const resolve = async (holdingId: string, favours: boolean) => {
+      const table = deepFreeze(await tableOf(dm))
+      const quantity = table.holdings.find(({ id }) => id === holdingId)?.quantity ?? 0
+      const request = { method: 'round-robin', lots: [{ holdingId, quantity }] } as const
+      const favour = { basis: 'campaign' } as const
+      const totals = favours ? { ...favour, totals: favourTotals(table, 'campaign', { presented: true }) } : undefined
+      const expected = resolutionExpect(table, request, totals)
+      await send(server, dm, [{ kind: 'loot-resolve', ...request, ...(favours && { favour }), expect: expected }])
+    }
+    const want = (holdingId: string, purseId: string) => {
+      return { kind: 'loot-claim', holdingId, purseId, choice: 'need', before: null }
+    }
+    const pool = ['ring', 'rope'].map((holdingId) => ({ kind: 'loot-pool-set', holdingId, pooled: true }))
+    await send(server, dm, [{ kind: 'session', name: 'One', end: false }, ...pool])
+    // Claims need no turn.
+    await send(server, ana, [want('ring', 'ana')])
+    await resolve('ring', false)
+    await send(server, dm, [{ kind: 'session', name: 'One', end: true }, want('rope', 'ana'), want('rope', 'ben')])
+    await resolve('rope', true)
+    const ropes = (await tableOf(dm)).holdings.filter(({ name }) => name === 'Rope')
+    expect(ropes.map(({ purseId, quantity }) => [purseId, quantity])).toContainEqual(['ben', 20])
   })
 
   test('turns go round; what waits for the end of one is kept, and done when it comes', async () => {

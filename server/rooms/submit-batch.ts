@@ -1,8 +1,12 @@
+import { setImmediate } from 'node:timers/promises'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
-import { admitSeat, seatIn } from './admit-seat.ts'
+import { commandDefinition } from '#model/engine/vocabulary.ts'
+import { areTalliesRead, readArchivedTallies } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { refuseBusy } from '../http-refusal.ts'
+import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
 import { draftOf, withDraft, withoutCommands, withoutUnknown } from './drafts.ts'
@@ -23,9 +27,13 @@ export async function submitBatch(
   const commands = readCommands(input.commands)
   const batch = { batchId: input.batchId, hash: batchHash(commands) }
   let done = commands
+  const readsArchives = commands.some(({ command }) => commandDefinition(command)?.readsArchives?.(command))
+  if (readsArchives) await readArchives(service, caller)
 
   const room = await service.rooms.change(caller.code, async (before, transaction) => {
     const seat = seatIn(before, caller)
+    // Another process may have ended a session since.
+    if (readsArchives && seat.role === 'dm' && !areTalliesRead(before.table.journal.reports)) refuseBusy()
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
@@ -48,6 +56,13 @@ export async function submitBatch(
   })
   const ids = done.map(({ id }) => id)
   return roomAnswer(service, room, seatIn(room, caller), input, ids)
+}
+
+/** Goes through the room's ended sessions one by one: all other rooms have their turn after each. */
+async function readArchives({ rooms }: RoomService, caller: Caller): Promise<void> {
+  const room = await rooms.read(caller.code, caller.revision)
+  if (seatIn(room, caller).role !== 'dm') return
+  for (const _ of readArchivedTallies(room.table.journal.reports)) await setImmediate()
 }
 
 /**

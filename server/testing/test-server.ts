@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +7,7 @@ import type { AnswerOf, InputOf } from '#contract/operation.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { type RunningApp, startApp } from '../app.ts'
 import { readSettings } from '../settings.ts'
+import { createPostgres } from './create-postgres.ts'
 
 /** The databases that the server's tests run on: always the embedded one, and PostgreSQL where a setting names one. */
 export const testDatabases = ['sqlite', ...(process.env.TEST_DATABASE_URL ? ['postgres'] : [])] as const
@@ -78,18 +78,4 @@ export async function startTestServer(
       await rm(folder, { recursive: true })
     },
   }
-}
-
-async function createPostgres(address: string) {
-  const { default: pg } = await import('pg')
-  const name = `coinreckoner_test_${randomBytes(6).toString('hex')}`
-  const run = async (statement: string) => {
-    const client = new pg.Client(address)
-    await client.connect()
-    await client.query(statement).finally(() => client.end())
-  }
-  await run(`create database ${name}`)
-  const url = new URL(address)
-  url.pathname = `/${name}`
-  return { url: url.href, drop: () => run(`drop database ${name}`) }
 }

@@ -9,6 +9,7 @@ import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
 import { RecoveryKeyPanel } from './recovery-key-panel.tsx'
+import { SavedCampaigns } from './saved-campaigns.tsx'
 import { SignInCard } from './sign-in-card.tsx'
 import { useAccount } from './use-account.ts'
 
@@ -86,6 +87,7 @@ export function AccountPage() {
               Staff warning ({new Date(created_at).toLocaleDateString()}): {reason}
             </p>
           ))}
+          {hasRooms && <SavedCampaigns library={library} account={account} />}
           <AccountRecovery library={library} account={account} onKey={setRecoveryKey} />
         </>
       )}

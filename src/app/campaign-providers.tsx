@@ -1,7 +1,7 @@
-import { type ReactNode, useEffect, useSyncExternalStore } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
-import { useLedgerState } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
@@ -9,6 +9,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
+import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
@@ -16,6 +17,21 @@ import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
+
+/** Only players are told what changes in their quests. */
+const QuestUpdateNotifier = lazy(async () => ({
+  default: (await import('../encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
+}))
+
+function QuestNotices() {
+  return (
+    useSeat().role === 'player' && (
+      <Suspense>
+        <QuestUpdateNotifier />
+      </Suspense>
+    )
+  )
+}
 
 /** Everything that campaign screens find above them. */
 export function CampaignProviders({ children }: { children: ReactNode }) {
@@ -31,6 +47,8 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <SceneAmbience />
       <DiceOverlayHost />
       <RouteToaster />
+      <RoomLoadingSlot />
+      {ready && <QuestNotices />}
       <ShellSlotsContext value={shellSlots}>
         <ReviewCardsContext value={reviewCards}>
           <SplitViewProvider>

@@ -5,6 +5,7 @@ import { featureContents } from './feature-contents.ts'
 const built = new Set([
   '/',
   '/party',
+  '/market',
   '/characters',
   '/share',
   '/settings',
@@ -14,5 +15,6 @@ const built = new Set([
 
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
-  return built.has(readAppUrl(href).pathname)
+  const { pathname } = readAppUrl(href)
+  return built.has(pathname) || pathname.startsWith('/shop/')
 }

@@ -6,6 +6,7 @@ const decisionCards = () => import('../encounters/journal/decision-cards.tsx')
 /** The cards on which the DM decides requests, by kind; a feature adds its own. */
 export const reviewCards: ReviewCards = {
   payment: lazy(async () => ({ default: (await decisionCards()).PaymentDecisionCard })),
+  pool: lazy(async () => ({ default: (await import('../treasure/resolution/pool-review-card.tsx')).PoolReviewCard })),
   loan: lazy(async () => ({ default: (await decisionCards()).LoanDecisionCard })),
   group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
 }

@@ -1,10 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
-import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
-import { useLedger } from '#ledger/whole-ledger.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
-import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -14,31 +10,26 @@ import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from './pins/desk-pinned-row.tsx'
-import { ShopCounter } from './shop-counter.tsx'
+
+/** Below what is used at once. */
+const QuestGlances = lazy(async () => ({
+  default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
+}))
 
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
-/** Where everybody begins: the campaign's first shop, and for the DM the pins and what happened lately. */
+/** Where everybody begins: the way to the shops, and for the DM the pins and what happened lately. */
 export function StartPage() {
-  const { fault } = useLedgerState()
-  const { ready, purses: all, shops } = useLedger()
-  const seat = useSeat()
-  const isDm = seat.role === 'dm'
+  const { ready, fault } = useLedgerState()
+  const isDm = useSeat().role === 'dm'
+  const hasCharacter = useLedgerValue(({ purses }) => purses.some(({ kind }) => kind === 'character'))
   const waiting = useReviewCount(isDm)
-  const purses = all.filter(({ id }) => isDm || seat.purseIds.includes(id))
-  const [shop] = shops
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [isCustomizing, setCustomizing] = useState(isAsked)
   if (isAsked && !isCustomizing) setCustomizing(true)
-  const [chosen, setChosen] = useState<string>()
-  const wanted = chosen ?? (shop ? readShopPayer(getActiveCampaignId(), shop.id) : '')
-  const payerId = pickPayer(purses, wanted)
-  const payer = purses.find(({ id }) => id === payerId)
 
   return (
     <AppShell>
@@ -46,7 +37,7 @@ export function StartPage() {
         title={isDm ? 'Desk' : 'Home'}
         primary={
           !isDm &&
-          purses.some(({ kind }) => kind === 'character') && (
+          hasCharacter && (
             <AppLink href="/characters" className={buttonClass('secondary')}>
               Open character sheet
             </AppLink>
@@ -62,26 +53,17 @@ export function StartPage() {
           </p>
         )}
         {isDm && <DeskPinnedRow />}
-        {ready && (!shop || !payer) && <p>This campaign has no shop yet.</p>}
-        {shop && payer && (
-          <>
-            <FormField label="Who pays">
-              <Select
-                value={payer.id}
-                onChange={({ currentTarget: { value } }) => {
-                  setChosen(value)
-                  writeShopPayer(getActiveCampaignId(), shop.id, value)
-                }}
-              >
-                {purses.map((purse) => (
-                  <option key={purse.id} value={purse.id}>
-                    {purse.name}: {formatCopper(coinsToCopper(purse.coins))}
-                  </option>
-                ))}
-              </Select>
-            </FormField>
-            <ShopCounter shop={shop} payer={payer} />
-          </>
+        {ready && (
+          <AppLink href="/market" className="link">
+            Go to the market
+          </AppLink>
+        )}
+        {ready && (
+          <Suspense>
+            <div className="mt-8">
+              <QuestGlances />
+            </div>
+          </Suspense>
         )}
         {isDm && (
           <div id="since-last-session" className="mt-8 scroll-mt-24">

@@ -11,6 +11,13 @@ export { postListing, withdrawListing } from '#storage/ops/market-edits.ts'
 export { applyShopPrices, repriceAllShops, saveRealm } from '#storage/ops/price-edits.ts'
 export { readDeviceGoods } from '#storage/ops/read-device.ts'
 export { runDeviceBatch, runDeviceCommand } from '#storage/ops/run-command.ts'
-export { newShopTemplate, type NewShopPlan, openShopWithStock, removeShop, saveShop } from '#storage/ops/shop-edits.ts'
+export {
+  duplicateShop,
+  newShopTemplate,
+  type NewShopPlan,
+  openShopWithStock,
+  removeShop,
+  saveShop,
+} from '#storage/ops/shop-edits.ts'
 export * as stock from '#storage/ops/stock-edits.ts'
 export { resetDeviceCampaign } from '#storage/ops/whole-campaign.ts'

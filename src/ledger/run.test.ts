@@ -2,13 +2,15 @@ import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { tradingActions } from './actions/trading.ts'
 import { purseActions } from './actions/purses.ts'
 import { shopActions } from './actions/shops.ts'
-import { runCommand } from './run.ts'
+import { runCommand, tellOutcome } from './run.ts'
 import { followCampaign } from './snapshot.ts'
 
 beforeEach(emptyDevice)
@@ -59,4 +61,17 @@ test('rules that can’t be loaded are told in words', async () => {
   onTestFinished(() => vi.doUnmock('./engine-parts.ts'))
   const { loadEngine } = await import('./engine.ts')
   await expect(loadEngine()).rejects.toThrow('The rules could not be loaded.')
+})
+
+test.each([
+  [true, /^Not in the room yet/],
+  [false, /^Action accepted as pending\. Submit your turn/],
+])('what waits gets no tick, and says what it waits for: in Live mode %s', (live, text) => {
+  setRoomLink({ joined: true, mine: true, live, who: '' })
+  onTestFinished(() => setRoomLink())
+  const [success, info] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'info')]
+  const outcome = { status: 'pending' } as const
+  tellOutcome(outcome, 'Purchase recorded.', { pending: outcomeMessage(outcome) })
+  expect(success).not.toHaveBeenCalled()
+  expect(info).toHaveBeenCalledWith(expect.stringMatching(text))
 })

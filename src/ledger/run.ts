@@ -85,27 +85,33 @@ interface Report {
   fallback?: string
 }
 
+/** Tells how an action went. One that waits has done nothing yet: it gets no tick. */
+export function tellOutcome(
+  { status }: CommandOutcome,
+  text: string,
+  { pending = pendingText, ...actions }: Pick<Report, 'pending'> & Parameters<typeof toastWithActions>[1] = {},
+): void {
+  if (status === 'pending') toast.info(pending)
+  else toastWithActions(text, actions)
+}
+
 /** Sends a command and reports how it went: true when it worked. */
-export function reportCommand(
-  command: DeviceCommand,
-  { guard, text, undo, pending = pendingText, fallback }: Report,
-): Promise<boolean> {
+export function reportCommand(command: DeviceCommand, { guard, text, fallback, ...report }: Report): Promise<boolean> {
   return reportFailure(async () => {
     guard?.()
-    const { status } = await runCommand(command)
-    if (text && status === 'pending') toast.success(pending)
-    else if (text) toastWithActions(text, { undo })
+    const outcome = await runCommand(command)
+    if (text) tellOutcome(outcome, text, report)
   }, fallback)
 }
 
 /** Sends a command for a form that shows in place what went wrong; null when it worked. */
 export async function commandFault(
   command: DeviceCommand,
-  { text, pending = pendingText, fallback }: { text: string; pending?: string; fallback: string },
+  { text, fallback, ...report }: { text?: string; pending?: string; fallback: string },
 ): Promise<string | null> {
   try {
-    const { status } = await runCommand(command)
-    toast.success(status === 'pending' ? pending : text)
+    const outcome = await runCommand(command)
+    if (text) tellOutcome(outcome, text, report)
     return null
   } catch (error) {
     return failureText(error, fallback)

@@ -12,6 +12,7 @@ import { playerFileActions } from './actions/player-files.ts'
 import { sessionActions } from './actions/session.ts'
 import { shopActions } from './actions/shops.ts'
 import { tradingActions } from './actions/trading.ts'
+import { treasureActions } from './actions/treasure.ts'
 import { wholeCampaignActions } from './actions/whole-campaign.ts'
 import { runBatch, runCommand } from './run.ts'
 import { getSnapshot, type Snapshot, subscribeSnapshot } from './snapshot.ts'
@@ -61,6 +62,7 @@ export const ledgerActions = {
   ...sessionActions,
   ...shopActions,
   ...tradingActions,
+  ...treasureActions,
   ...catalogActions,
   ...wholeCampaignActions,
   ...playerFileActions,

@@ -9,7 +9,7 @@ import { ledgerActions } from './use-ledger.ts'
 const names = new Intl.Collator()
 
 /** Sorted once for each list, not for each screen that shows it. */
-const byName = remembered(<T extends { name: string }>(list: readonly T[]): readonly T[] =>
+export const byName = remembered(<T extends { name: string }>(list: readonly T[]): readonly T[] =>
   list.toSorted((a, b) => names.compare(a.name, b.name)),
 ) as <T extends { name: string }>(list: readonly T[]) => readonly T[]
 

@@ -1,7 +1,8 @@
-import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { type ComponentType, lazy, Suspense, useEffect, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -31,8 +32,19 @@ import './party.css'
 const sharedEdits =
   'Only the DM can directly edit funds and inventory in shared modes. Use Buy, Sell, Give, or Request loan.'
 
+export interface PoolSectionProps {
+  /** Where there is no fund that could hold a pool. */
+  onAddFund?: (() => void) | undefined
+}
+
+/** The sections that other features bring; each is loaded when it is first opened. */
+export interface PartySections {
+  pool: ComponentType<PoolSectionProps>
+  fairness: ComponentType
+}
+
 /** The party's characters, money and goods; for players, their own. */
-export function PartyScreen() {
+export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { sections: PartySections }) {
   const seat = useSeat()
   const { joined, mine } = useRoomLink()
   const { ready, fault } = useLedgerState()
@@ -43,8 +55,8 @@ export function PartyScreen() {
   const isLocked = !isDm || (joined && !mine)
   const canSplit = isDm || joined
 
-  const { asked, setSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
-  const section = isDm ? chosen.section : 'funds'
+  const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
+  const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section
   // Once seen, money and goods stay on the page: what was typed there outlives a look at the characters.
   const [hasFunds, setHasFunds] = useState(false)
   if (section === 'funds' && !hasFunds) setHasFunds(true)
@@ -64,12 +76,19 @@ export function PartyScreen() {
     setSection('funds')
     setAction({ id, ...from })
   }
-  const tabs: TabItem<PartySection>[] = isDm
+  const lots = useMemo(() => (table ? poolLots(table).length : 0), [table])
+  const own: TabItem<PartySection>[] = isDm
     ? [
         { id: 'characters', label: 'Characters' },
         { id: 'funds', label: 'Funds & inventory' },
       ]
     : [{ id: 'funds', label: 'Inventory', name: 'Inventory & purse' }]
+  const poolName = lots > 0 ? `Treasure pool, ${lots} ${lots === 1 ? 'lot' : 'lots'}` : 'Treasure pool'
+  const tabs: TabItem<PartySection>[] = [
+    ...own,
+    { id: 'pool', label: 'Pool', name: poolName, count: lots },
+    { id: 'fairness', label: 'Fairness' },
+  ]
 
   return (
     <AppShell>
@@ -84,13 +103,17 @@ export function PartyScreen() {
           )
         }
       >
-        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={setSection} />
+        <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={openSection} />
       </FeatureHeader>
       <div {...tabPanel('party', section)}>
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
           {!ready && !fault && <p role="status">Loading…</p>}
           <PartyGroups isDm={isDm} section={section} />
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            {table && section === 'pool' && <Pool onAddFund={isLocked ? undefined : () => void add('party')} />}
+            {table && section === 'fairness' && <Fairness />}
+          </Suspense>
           {table && section === 'characters' && (
             <Characters
               purses={purses}
@@ -170,7 +193,7 @@ const PlayerGroupPanel = lazy(async () => ({
 
 function PartyGroups({ isDm, section }: { isDm: boolean; section: PartySection }) {
   const isSplit = useLedgerValue(isPartySplit)
-  if (!isSplit || (isDm && section !== 'characters')) return null
+  if (!isSplit || section !== (isDm ? 'characters' : 'funds')) return null
   return <Suspense fallback={null}>{isDm ? <PartyGroupsPanel /> : <PlayerGroupPanel />}</Suspense>
 }
 

@@ -3,7 +3,9 @@ import { useState } from 'react'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { isPartyAction, type PartyActionId, type PartyActionStart } from './actions/party-actions.ts'
 
-export type PartySection = 'characters' | 'funds'
+const sections = ['characters', 'funds', 'pool', 'fairness'] as const
+
+export type PartySection = (typeof sections)[number]
 
 export type StartedAction = PartyActionStart & { id: PartyActionId }
 
@@ -34,16 +36,22 @@ export function usePartyAddress() {
   }
 
   const changeSearch = useChangeSearch()
+  // The address goes along, or a link to the section that it names would lead nowhere.
+  const openSection = (id: PartySection) => {
+    setSection(id)
+    changeSearch({ section: id })
+  }
   const closeAction = () => {
     setAction(undefined)
     // An action that stayed in the address could not be asked for again.
     if (asked.action) changeSearch({ section, action: undefined })
   }
-  return { asked, section, setSection, action, setAction, closeAction }
+  return { asked, section, setSection, openSection, action, setAction, closeAction }
 }
 
 /** The section that an address asks for; undefined leaves the user's own choice. */
 function sectionOfAddress({ section, action, hash }: PartyAddress): PartySection | undefined {
   if (section === 'funds' || action || /^(?:purse|holding)-/.test(hash)) return 'funds'
-  return section === 'characters' ? 'characters' : undefined
+  if (hash === 'treasure-pool') return 'pool'
+  return sections.find((known) => known === section)
 }

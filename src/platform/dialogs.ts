@@ -118,7 +118,10 @@ function isModal(frame: Element): boolean {
   }
 }
 
-function focusedElement(): HTMLElement | null {
+/** What has the focus, or in a menu, which is gone by the time the focus goes back, what opened the menu. */
+export function focusedElement(): HTMLElement | null {
   const focused = document.activeElement
-  return focused instanceof HTMLElement && focused !== document.body ? focused : null
+  const opener = focused?.closest('[role=menu]')?.getAttribute('aria-labelledby')
+  const element = opener ? document.getElementById(opener) : focused
+  return element instanceof HTMLElement && element !== document.body ? element : null
 }

@@ -24,11 +24,14 @@ export async function setNoticesEnabled(on: boolean): Promise<boolean> {
   return noticesEnabled()
 }
 
-/** Tells of something new: on the page while it is looked at, else through the system. */
-export function showNotice(title: string, body: string, tag: string): void {
-  if (!noticesEnabled()) return
-  if (document.visibilityState === 'visible') toast(title, { description: body })
-  else void showSystemNotice(title, { body, tag, icon })
+/**
+ * Tells of something new: on the page while it is looked at, else through the system. What somebody must know is told on
+ * the page without notices too.
+ */
+export function showNotice(title: string, body: string, tag: string, isNeeded = false): void {
+  const isOn = noticesEnabled()
+  if (isOn && document.visibilityState !== 'visible') void showSystemNotice(title, { body, tag, icon })
+  else if (isOn || isNeeded) toast(title, { description: body, ...(isNeeded && { duration: 20_000 }) })
 }
 
 async function showSystemNotice(title: string, options: NotificationOptions): Promise<void> {

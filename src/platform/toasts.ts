@@ -5,6 +5,10 @@ import { openReceipt, type Receipt } from './receipts.ts'
 export function toastWithActions(text: string, { receipt, undo }: { receipt?: Receipt; undo?: () => void } = {}): void {
   const view = receipt && { label: 'View receipt', onClick: () => openReceipt(receipt) }
   if (undo) {
-    toast.success(text, { duration: 10_000, action: { label: 'Undo', onClick: undo }, ...(view && { cancel: view }) })
+    toast.success(text, {
+      duration: 10_000,
+      action: { label: 'Undo', onClick: undo },
+      ...(view && { cancel: view, className: 'toast-two-buttons' }),
+    })
   } else toast.success(text, view ? { duration: 6000, action: view } : { duration: 4000 })
 }

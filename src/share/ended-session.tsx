@@ -15,12 +15,23 @@ export function EndedSession() {
         {role === 'dm' && <p>DM preparation remains available. Resume play when players should act again.</p>}
       </div>
       {role === 'dm' && (
-        <Button
-          disabled={isLocked}
-          onClick={() => void changeRoom((room) => room.setRoomMode(live ? 'live' : 'turns'), 'Play resumed.')}
-        >
-          Resume play
-        </Button>
+        <div className="actions">
+          <Button
+            disabled={isLocked}
+            onClick={() => void changeRoom((room) => room.setRoomMode(live ? 'live' : 'turns'), 'Play resumed.')}
+          >
+            Resume play
+          </Button>
+          <Button
+            variant="secondary"
+            disabled={isLocked}
+            onClick={() =>
+              void changeRoom((room) => room.leaveRoomOnline(), 'Room left online. Resume it from My account.')
+            }
+          >
+            Leave room online
+          </Button>
+        </div>
       )}
     </div>
   )

@@ -1,4 +1,5 @@
 import { useNavigate, useRouter } from '@tanstack/react-router'
+import { clsx } from 'clsx'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
@@ -18,8 +19,8 @@ import { useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
 
 interface FoundRoom {
-  /** What the campaign is called. */
-  name: string
+  /** What the campaign is called; without a name, its code says which one it is. */
+  name?: string | undefined
   characters: RoomLookup['characters']
 }
 
@@ -60,8 +61,7 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
         !invited || characters.some(({ id }) => id === invited),
         'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
       )
-      const [room = ''] = code.toUpperCase().split('.')
-      setFound({ characters, name: cleanCampaignName(campaignName) ?? sharedCampaignLabel(room) })
+      setFound({ characters, name: cleanCampaignName(campaignName) })
       setChosenId(invited)
       // What comes next loads while the player types a name.
       void loadRoomTools()
@@ -76,13 +76,27 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
     void findCharacters()
   })
 
+  /** Somebody was faster: who is left shows at once, and the player chooses anew. */
+  const offerOthers = async (goneId: string) => {
+    const room = await lookupRoom(code, isLink ? link.session : undefined).catch(() => undefined)
+    if (!room) return
+    const characters = room.characters.filter(({ id }) => id !== goneId)
+    setFound((known) => known && { ...known, characters })
+    setChosenId(undefined)
+  }
+
   const join = async (purseId: string, character: string, name: string) => {
     onSeating(true)
     await attempt(async () => {
       const asked = address()
       const { invitation, session } = link
-      const { joinRoom } = await loadRoomTools()
-      await joinRoom(code, { purseId, name, ...(isLink && { invitation, sessionId: session }) })
+      const { joinRoom, isRefusedByRoom } = await loadRoomTools()
+      try {
+        await joinRoom(code, { purseId, name, ...(isLink && { invitation, sessionId: session }) })
+      } catch (error) {
+        if (isRefusedByRoom(error)) await offerOthers(purseId)
+        throw error
+      }
       rememberJoinName(name)
       armJoinTips()
       if (address() === asked) await navigate({ to: '/', search: { view: 'home' }, replace: true })
@@ -91,7 +105,12 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
     onSeating(false)
   }
 
+  const choose = (id: string) => {
+    setChosenId(id)
+    setFault('')
+  }
   const characters = found?.characters ?? []
+  const [roomCode = ''] = code.toUpperCase().split('.')
   const chosen = characters.find(({ id }) => id === chosenId)
   return (
     <>
@@ -99,9 +118,9 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
         <Button variant="ghost" disabled={isBusy} onClick={onBack}>
           Back
         </Button>
-        <h2 className="join-name">
+        <h2 className={clsx('join-name', found && !found.name && 'join-name--code')}>
           {found && <span className="join-to">Joining </span>}
-          {found?.name ?? 'Join your party'}
+          {found ? (found.name ?? sharedCampaignLabel(roomCode)) : 'Join your party'}
         </h2>
       </div>
       <TableScene>
@@ -112,7 +131,7 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
         )}
       </TableScene>
       {characters.length > 0 ? (
-        <JoinForm characters={characters} chosen={chosen} onChoose={setChosenId} fault={fault} onJoin={join} />
+        <JoinForm characters={characters} chosen={chosen} onChoose={choose} fault={fault} onJoin={join} />
       ) : found ? (
         <p>No characters are available. Ask the host to add a character or release one already assigned.</p>
       ) : (

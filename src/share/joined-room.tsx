@@ -12,7 +12,7 @@ export function JoinedRoom() {
   const isHost = role === 'dm'
   return (
     <>
-      <RoomCard />
+      {isHost && <RoomCard />}
       <div className="hub-main">
         {/* Until the room has answered, nobody knows whose turn it is. */}
         {lastSync > 0 && (
@@ -24,6 +24,8 @@ export function JoinedRoom() {
         )}
         <div className="hub-exits">{isHost ? <HostExits /> : <PlayerExit />}</div>
       </div>
+      {/* Players come here to end their turn, and seldom to invite somebody. */}
+      {!isHost && <RoomCard />}
     </>
   )
 }

@@ -11,6 +11,8 @@ export function RoomCard() {
   const name = useCampaignName()
   const { isLocked } = useRoomActions()
   const isHost = room.role === 'dm'
+  // Between sessions nobody can join, and the next one has another link.
+  const isClosed = isLocked || room.viewOnly
   return (
     <section className="sheet hub-invitation" data-tone="paper" aria-label="Your shared campaign">
       <p className="caps hint">Your shared campaign</p>
@@ -26,17 +28,19 @@ export function RoomCard() {
         </div>
       </dl>
       <div className="actions">
-        <Button disabled={isLocked} onClick={() => void reportFailure(() => copySessionCode(room))}>
-          Copy session code
-        </Button>
-        <Button variant="secondary" disabled={isLocked} onClick={() => void reportFailure(() => shareJoinLink(room))}>
+        <Button disabled={isClosed} onClick={() => void reportFailure(() => shareJoinLink(room))}>
           Share join link
+        </Button>
+        <Button variant="secondary" disabled={isClosed} onClick={() => void reportFailure(() => copySessionCode(room))}>
+          Copy session code
         </Button>
       </div>
       <p className="say hint">
-        {isHost
-          ? 'Use Copy session code or Share join link to invite players. The campaign ID alone does not grant access.'
-          : 'Your DM invites players to this room. Share the link only with someone your DM expects; the campaign ID alone does not grant access.'}
+        {room.viewOnly
+          ? 'Players can be invited again when play resumes.'
+          : isHost
+            ? 'Use Copy session code or Share join link to invite players. The campaign ID alone does not grant access.'
+            : 'Your DM invites players to this room. Share the link only with someone your DM expects; the campaign ID alone does not grant access.'}
       </p>
     </section>
   )

@@ -6,6 +6,7 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { runMembershipSave } from '#rooms/membership-saves.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
+import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
@@ -30,7 +31,7 @@ export function RoomControls() {
 }
 
 function Room() {
-  const { joined, viewOnly } = useRoomState()
+  const { joined, viewOnly, error } = useRoomState()
   const { isBusy, changeRoom } = useRoomActions()
   const link = useInvitation()
   const clearLink = useClearInvitation()
@@ -67,6 +68,11 @@ function Room() {
     <div className="hub-panel" aria-busy={isBusy} {...tabPanel('hub', 'room')}>
       <div className="hub-news">
         {joined && viewOnly && <EndedSession />}
+        {!joined && error && (
+          <p role="status" className="banner font-semibold">
+            {error}
+          </p>
+        )}
         {joined && !isSeating && link.code && <OtherInvitation link={link} />}
         <StatusLine />
         {joined && isUnnamed && (
@@ -111,7 +117,8 @@ function Room() {
 function StatusLine() {
   const room = useRoomState()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
-  const lines = roomStatusLines(room, { online: isOnline, ephemeral: isGuestSession() })
+  const isGuest = useSyncExternalStore(subscribeSeat, isGuestSession)
+  const lines = roomStatusLines(room, { online: isOnline, ephemeral: isGuest })
   const { mode, room: place, play, turn, save } = lines
   const isConnected = isOnline && room.joined && !room.error
   return (

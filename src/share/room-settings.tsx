@@ -17,6 +17,19 @@ export function RoomSettings() {
   return (
     <FoldSection title="Room settings" hint="Player permissions and turn order.">
       <p className="small hint">Manage who can spend party funds or release a character so someone can join again.</p>
+      {seats.some(({ role }) => role === 'player') && (
+        <ul className="hub-farewells small hint">
+          <li>
+            <strong>Dismiss player</strong> frees the character. The join link still works for the player.
+          </li>
+          <li>
+            <strong>Kick</strong> changes the join link. Coming back takes a fresh invitation from you.
+          </li>
+          <li>
+            <strong>Ban</strong> changes the join link. The player’s account can’t come back.
+          </li>
+        </ul>
+      )}
       <ul className="hub-rights">
         {departed.map((member) => (
           <Departed key={member.id} member={member} />

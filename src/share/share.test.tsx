@@ -5,7 +5,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { setGuestSession } from '#storage/state/guest-session.ts'
 import { getDefaultRoomState } from '#storage/state/room-state.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { parseSearch, stringifySearch } from '../app/route-search.ts'
 import { isRoomCode, joinLinkUrl } from './invitation.ts'
 import { RoomControls } from './room-controls.tsx'
@@ -35,11 +37,13 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => {
     const name = nameOf(path)
     asked.push({ path: name, data: init?.body ? JSON.parse(init.body as string).data : undefined })
-    return Response.json(await answers[name]?.())
+    const answer = await answers[name]?.()
+    return answer instanceof Response ? answer : Response.json(answer)
   })
 })
 afterEach(() => {
   act(publishNoRoom)
+  setGuestSession(false)
   clearAccountSessionCache()
   localStorage.clear()
   sessionStorage.clear()
@@ -82,6 +86,22 @@ describe('joining', () => {
     await screen.findByText(/The invited character is unavailable/)
     expect(screen.queryByRole('form', { name: 'Join room' })).toBeNull()
     expect(asked).toHaveLength(1)
+  })
+
+  test('whoever was too slow chooses among the others, and keeps the name', async () => {
+    setGuestSession(true)
+    const taken = 'Somebody else has just taken this character. Choose another one.'
+    answers['joinCloudRoom'] = () => Response.json({ message: taken }, { status: 400 })
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await userEvent.type(await screen.findByRole('textbox', { name: 'Your name' }), 'Jo')
+    await press('Join room')
+    await waitFor(() => expect(screen.queryByText('Hemi')).toBeNull())
+    expect(screen.getByRole('alert').textContent).toBe(taken)
+    expect(chosen()).toBe(-1)
+    await userEvent.click(screen.getByRole('radio', { name: 'Kaito' }))
+    expect(screen.queryByRole('alert')).toBeNull()
+    expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name' }).value).toBe('Jo')
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Join room' }).disabled).toBe(false)
   })
 
   test('a typed code keeps what can be in one, and never uses a link’s session', async () => {
@@ -159,12 +179,16 @@ describe('a campaign goes online', () => {
     ],
     ['not without an account', { 'auth/get-session': () => ({}) }, 'never'],
   ])('%s', async (_, account, when) => {
+    await emptyDevice()
     answers = account
     await openHub('/share')
+    answers['createCloudRoom'] = fail
     await press('Start a room')
     await waitFor(() => expect(screen.queryByText('Checking your saved campaigns…')).toBeNull())
-    const create = screen.getByRole<HTMLButtonElement>('button', { name: 'Create room' })
-    expect(create.disabled).toBe(when !== 'at once')
+    const isAsked = () => asked.some(({ path }) => path === 'createCloudRoom')
+    if (when === 'at once') await waitFor(() => expect(isAsked()).toBe(true))
+    const create = await screen.findByRole<HTMLButtonElement>('button', { name: 'Create room' })
+    expect([create.disabled, isAsked()]).toEqual(when === 'at once' ? [false, true] : [true, false])
     const box = screen.queryByRole('checkbox', { name: /Create a separate room/ })
     expect(box !== null).toBe(when === 'when ticked')
     if (!box) return

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
@@ -17,6 +17,8 @@ const modeHints: Record<RoomMode, string> = {
     'Online turns: each person uses their own device. One person makes changes at a time, then submits them and ends their turn. A connection is required.',
 }
 
+const firstMode: RoomMode = 'live'
+
 interface AccountCheck {
   isRunning: boolean
   library?: AccountLibrary
@@ -33,27 +35,38 @@ async function checkAccountLibrary(): Promise<AccountCheck> {
   }
 }
 
+function savedCampaigns({ members }: AccountLibrary): AccountLibrary['members'] {
+  return members.filter(({ archived, role }) => !archived && role)
+}
+
 interface StartPanelProps {
   onBack: () => void
   onCreate: (mode: RoomMode) => void
 }
 
-/** Puts the campaign of this device online. */
+/** Puts the campaign of this device online: at once, unless there is something to decide or to mend before. */
 export function StartPanel({ onBack, onCreate }: StartPanelProps) {
   const { isBusy, isLocked } = useRoomActions()
   const [check, setCheck] = useState<AccountCheck>({ isRunning: true })
   const [isSeparate, setSeparate] = useState(false)
-  const [mode, setMode] = useState<RoomMode>('live')
+  const [mode, setMode] = useState(firstMode)
   const { isRunning, library, hasFailed = false } = check
+  const create = useEffectEvent(onCreate)
   useEffect(() => {
     let isCurrent = true
-    if (isRunning) void checkAccountLibrary().then((found) => isCurrent && setCheck(found))
+    const show = (found: AccountCheck) => {
+      if (!isCurrent) return
+      setCheck(found)
+      const { library } = found
+      if (library && !library.hosting.atLimit && savedCampaigns(library).length === 0) create(firstMode)
+    }
+    if (isRunning) void checkAccountLibrary().then(show)
     return () => {
       isCurrent = false
     }
   }, [isRunning])
 
-  const saved = library?.members.filter(({ archived, role }) => !archived && role) ?? []
+  const saved = library ? savedCampaigns(library) : []
   const needsSeparate = saved.length > 0 || hasFailed
   // After a failed check, the server is the one to say whose account it is, and whether it may host.
   const mayCreate = (library ? !library.hosting.atLimit : hasFailed) && (isSeparate || !needsSeparate)
@@ -65,7 +78,13 @@ export function StartPanel({ onBack, onCreate }: StartPanelProps) {
         </Button>
         <h2 className="join-name">Start a room</h2>
       </div>
-      <p>Create a new shared room from this device’s current campaign.</p>
+      <p>
+        Create a new shared room from this device’s current campaign. To continue a campaign from another device, resume
+        it from My account.{' '}
+        <AppLink href="/account" className="link">
+          Resume a saved campaign
+        </AppLink>
+      </p>
       {isRunning && <p role="status">Checking your saved campaigns…</p>}
       {!isRunning && !library && (
         <p>

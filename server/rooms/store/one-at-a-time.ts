@@ -1,4 +1,4 @@
-import { HttpRefusal } from '../../http-refusal.ts'
+import { refuseBusy } from '../../http-refusal.ts'
 
 /** How many writes of one room wait for the one that is under way. */
 const mostWaiting = 20
@@ -12,7 +12,7 @@ export class OneAtATime {
 
   async run<T>(code: string, write: () => Promise<T>): Promise<T> {
     const queue = this.#queues.get(code) ?? { length: 0, last: Promise.resolve() }
-    if (queue.length > mostWaiting) throw new HttpRefusal(409, 'The campaign is busy. Try again in a moment.')
+    if (queue.length > mostWaiting) refuseBusy()
     this.#queues.set(code, queue)
     queue.length += 1
     const turn = queue.last.then(write)

@@ -1,5 +1,5 @@
-import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, useState } from 'react'
+import { useLocation, useNavigate } from '@tanstack/react-router'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { CampaignChooser } from './campaign-chooser.tsx'
@@ -16,7 +16,9 @@ interface CampaignAccessGateProps {
 export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateProps) {
   const path = useLocation({ select: ({ pathname }) => pathname })
   const kind = pageKindAt(path)
-  const { access, mayProceed, recheck, own } = useCampaignAccess()
+  const { access, mayProceed, isSeated, recheck, own } = useCampaignAccess()
+  const isHub = path.replace(/\/$/, '') === '/share'
+  const isLeaving = useWayOut(isSeated, isHub)
   const [dismissed, setDismissed] = useState(false)
   // A visit that begins on the website gets that page at once; until the next page, nothing else is needed.
   const [firstPage, setFirstPage] = useState(() => (isOpenToAll(kind) ? path : undefined))
@@ -30,7 +32,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
         Checking campaign access…
       </div>
     )
-  const passes = kind !== 'campaign' || mayProceed || path.replace(/\/$/, '') === '/share'
+  const passes = kind !== 'campaign' || mayProceed || isHub || isLeaving
   if (!passes) return <CampaignChooser access={access} onRetry={recheck} onOwn={own} />
   return (
     <>
@@ -40,6 +42,21 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
       {children}
     </>
   )
+}
+
+/**
+ * Whoever loses a seat in a room reads why in the hub, where the next one is found. True on the way there: what showed
+ * until then goes on showing.
+ */
+function useWayOut(isSeated: boolean, isHub: boolean): boolean {
+  const navigate = useNavigate()
+  const [hadSeat, setHadSeat] = useState(isSeated)
+  if (hadSeat !== isSeated && (isSeated || isHub)) setHadSeat(isSeated)
+  const isLeaving = hadSeat && !isSeated && !isHub
+  useEffect(() => {
+    if (isLeaving) void navigate({ to: '/share', replace: true })
+  }, [isLeaving, navigate])
+  return isLeaving
 }
 
 function UncheckedNotice({ onRetry, onDismiss }: { onRetry: () => void; onDismiss: () => void }) {

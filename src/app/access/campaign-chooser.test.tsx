@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -8,6 +8,7 @@ import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CampaignAccessGate } from './campaign-access-gate.tsx'
 import { leaveGuestSession } from './guest-seat.ts'
@@ -15,15 +16,22 @@ import { leaveGuestSession } from './guest-seat.ts'
 const password = 'Speak, friend'
 const user = userEvent.setup()
 
-/** Somebody with an account comes to this device for the first time. */
-async function arrive() {
+/** Somebody with an account opens the application. */
+async function openGate() {
   clearAccountSessionCache()
   const answer = { user: { id: 'ann' }, members: [] }
   vi.stubGlobal('fetch', async () => Response.json(answer))
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
-  const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
+  const history = createMemoryHistory()
+  const router = createRouter({ routeTree: createRootRoute({ component }), history })
   await router.load()
   render(<RouterProvider router={router as never} />)
+  return history
+}
+
+/** The same on a device that they never used. */
+async function arrive() {
+  await openGate()
   await screen.findByRole('heading', { name: 'Choose your campaign' })
 }
 
@@ -57,4 +65,16 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
   await waitFor(() => screen.getByText('The campaign'))
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+})
+
+test('a DM who loses a seat in somebody’s room has the own campaign again, and reads why in the hub', async () => {
+  const reconnectKey = 'coinreckon.player.reconnect.v1'
+  localStorage.setItem('velto.owner.main', 'ann')
+  sessionStorage.setItem(reconnectKey, '{}')
+  const history = await openGate()
+  await screen.findByText('The campaign')
+  expect(isGuestSession()).toBe(true)
+  sessionStorage.removeItem(reconnectKey)
+  act(() => setRoomLink())
+  await waitFor(() => expect([isGuestSession(), history.location.pathname]).toEqual([false, '/share']))
 })

@@ -14,6 +14,8 @@ export interface CurrentAccess {
   access: CampaignAccess | undefined
   /** Whether this window may show a campaign. */
   mayProceed: boolean
+  /** Whether it has a player's seat in a shared room. */
+  isSeated: boolean
   recheck: () => void
   /** The open campaign has just become this account's own. */
   own: () => void
@@ -23,7 +25,7 @@ export interface CurrentAccess {
 export function useCampaignAccess(): CurrentAccess {
   const [round, recheck] = useReducer((count: number) => count + 1, 0)
   const [access, setAccess] = useState<CampaignAccess>()
-  const reconnecting = useSyncExternalStore(subscribeRoomLink, isReconnecting)
+  const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting)
   const unchecked = access?.unchecked ?? false
 
   useEffect(() => {
@@ -32,7 +34,8 @@ export function useCampaignAccess(): CurrentAccess {
     return () => {
       isCurrent = false
     }
-  }, [round])
+    // Whoever leaves a room goes back to the own campaign.
+  }, [round, isSeated])
 
   useEffect(() => {
     const startOver = () => {
@@ -69,5 +72,5 @@ export function useCampaignAccess(): CurrentAccess {
   }, [unchecked])
 
   const own = useCallback(() => setAccess((known) => known && { ...known, owned: true }), [])
-  return { access, mayProceed: reconnecting || (access?.owned ?? false), recheck, own }
+  return { access, mayProceed: isSeated || (access?.owned ?? false), isSeated, recheck, own }
 }

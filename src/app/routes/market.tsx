@@ -1,5 +1,9 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { MarketScreen } from '../../market/market-screen.tsx'
+import { marketSlots } from '../market-slots.ts'
 import { marketSearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
 
-export const Route = createFileRoute('/market')({ validateSearch: marketSearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/market')({
+  validateSearch: marketSearch,
+  component: () => <MarketScreen slots={marketSlots} />,
+})

@@ -1,5 +1,9 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { ShopPage } from '../../market/shop/shop-page.tsx'
 import { shopSearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { shopSlots } from '../shop-slots.ts'
 
-export const Route = createFileRoute('/shop/$shopId')({ validateSearch: shopSearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/shop/$shopId')({
+  validateSearch: shopSearch,
+  component: () => <ShopPage slots={shopSlots} />,
+})

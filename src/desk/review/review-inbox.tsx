@@ -1,5 +1,6 @@
+import { useLocation } from '@tanstack/react-router'
 import { CheckCheck } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { lazy, Suspense, useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
@@ -17,6 +18,7 @@ import {
   reviewTypeLabel,
   reviewTypes,
 } from '#model/rules/review/review-request.ts'
+import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { focusReviewCard } from '#shell/review/review-focus.ts'
@@ -32,6 +34,10 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { BulkPaymentApproval } from './bulk-payment-approval.tsx'
 import './review-inbox.css'
+
+const LootResolutionPanel = lazy(async () => ({
+  default: (await import('../../treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
+}))
 
 type Filter = ReviewType | 'all'
 
@@ -71,6 +77,13 @@ function Inbox({ table }: { table: CampaignTable }) {
     return (filter === 'all' || filter === type) && text.includes(wanted)
   })
   const payments = queue.filter(({ key, kind }) => kind === 'payment' && !isDecided.has(key))
+  // Nobody wants what is in the pool: nothing waits then, but the DM may still hand it out.
+  const hasLots = poolLots(table).length > 0
+  // Once there, it stays: it shows the receipt of the last one.
+  const [hadLots, setHadLots] = useState(hasLots)
+  if (hasLots && !hadLots) setHadLots(true)
+  const hasLotsOnly = hadLots && !rows.some(({ item }) => item.kind === 'pool')
+  const addressed = useLocation({ select: ({ hash }) => hash })
   const idle = reviewTypes.filter((type) => !counts.get(type) && (joined || type !== 'imports'))
 
   return (
@@ -157,7 +170,16 @@ function Inbox({ table }: { table: CampaignTable }) {
           <strong>Nothing else pending</strong> · {idle.map(reviewTypeLabel).join(', ')}
         </p>
       )}
-      <FoldSection title="Decided requests, history and imports" anchorId="review-history-fold">
+      <FoldSection
+        title="Decided requests, history and imports"
+        anchorId="review-history-fold"
+        reveal={hasLotsOnly && addressed.startsWith('loot-')}
+      >
+        {hasLotsOnly && (
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <LootResolutionPanel />
+          </Suspense>
+        )}
         <FinancialRequests reviewOnly />
       </FoldSection>
     </section>

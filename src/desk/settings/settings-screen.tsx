@@ -9,6 +9,7 @@ import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
 import { ColorSettings } from './color-settings.tsx'
 import { DeviceBackupsPanel } from './device-backups-panel.tsx'
 import { DisplaySettings } from './display-settings.tsx'
+import { EconomicRules } from './economy/economic-rules.tsx'
 import { MenuAudioSettings } from './menu-audio-settings.tsx'
 import { RollModeSettings } from './roll-mode-settings.tsx'
 import { SoundEffectsSettings } from './sound-effects-settings.tsx'
@@ -49,13 +50,14 @@ export function SettingsScreen() {
         {isOpen && <DeviceBackupsPanel />}
         {isOpen && isDm && (
           <>
+            <EconomicRules />
             <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
               <ColorSettings />
             </FoldSection>
             <FoldSection title="Display" hint="Dollars, and questions before removing.">
               <DisplaySettings />
             </FoldSection>
-            <FoldSection title="Start over" hint="Reset display settings, or this whole campaign.">
+            <FoldSection title="Start over" hint="Reset modifiers, display settings, or this whole campaign.">
               <StartOverSettings />
             </FoldSection>
             <div className="mt-8">

@@ -3,6 +3,7 @@ import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { ResetPriceModifiers } from './economy/reset-price-modifiers.tsx'
 
 export function StartOverSettings() {
   const { resetAll } = useLedgerActions()
@@ -25,6 +26,7 @@ export function StartOverSettings() {
   }
   return (
     <div className="grid justify-items-start gap-4">
+      <ResetPriceModifiers />
       <Button
         variant="secondary"
         onClick={() => {

@@ -1,6 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { toast } from 'sonner'
-import { failureText, runCommand } from '#ledger/run.ts'
+import { failureText, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -38,7 +38,7 @@ export function PaymentRequestForm({ purses, dm }: { purses: readonly Purse[]; d
     try {
       const request = { purseId: purse.id, copper: Number(amount), note }
       const outcome = await runCommand({ kind: 'payment-request', id: commandId, ...request })
-      toast.success(outcomeMessage(outcome, 'Payment request recorded for DM review.'))
+      tellOutcome(outcome, 'Payment request recorded for DM review.', { pending: outcomeMessage(outcome) })
       renew()
       setAmount('')
       setNote('')

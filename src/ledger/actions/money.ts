@@ -2,12 +2,11 @@ import { toast } from 'sonner'
 import type { Coins } from '#model/base/money/coins.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { assertDmSeat, assertDmTurn, assertOwnPurse } from '../guards.ts'
-import { commandFault, pendingText, reportCommand, reportFailure, runCommand } from '../run.ts'
+import { commandFault, reportCommand, reportFailure, runCommand, tellOutcome } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -43,10 +42,9 @@ export const moneyActions = {
   give: (fields: CommandFields<'give'>, { commandId = randomId() }: OnceOptions = {}): Promise<boolean> =>
     reportFailure(async () => {
       assertOwnPurse(fields.fromId)
-      const { status } = await runCommand({ kind: 'give', id: commandId, ...fields })
+      const outcome = await runCommand({ kind: 'give', id: commandId, ...fields })
       const isShown = roomLink().joined || getSeat().role === 'dm'
-      const text = 'Transfer recorded and added to party messages.'
-      toastWithActions(status === 'pending' ? pendingText : text, {
+      tellOutcome(outcome, 'Transfer recorded and added to party messages.', {
         ...(isShown && {
           receipt: {
             title: 'Transfer receipt',

@@ -27,6 +27,10 @@ export const shopActions = {
   /** Opens a shop with all that stands on its shelves, and gives its id. */
   openShelf: (plan: NewShopPlan): Promise<string> => runEdit(({ openShopWithStock }) => openShopWithStock(plan)),
 
+  /** Gives the copy's id. */
+  duplicateShop: (shopId: string, name: string): Promise<string> =>
+    runEdit((engine) => engine.duplicateShop(shopId, name)),
+
   editStock: (lineId: string, edit: StockFieldEdit): Promise<boolean> =>
     reportEdit(({ stock }) => stock.editStockLine(lineId, edit)),
 

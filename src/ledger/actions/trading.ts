@@ -7,7 +7,16 @@ import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
-import { reportCommand, reportEdit, reportFailure, runCommand, runEdit, runOwnEdit, savedText } from '../run.ts'
+import {
+  reportCommand,
+  reportEdit,
+  reportFailure,
+  runCommand,
+  runEdit,
+  runOwnEdit,
+  savedText,
+  tellOutcome,
+} from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -64,7 +73,7 @@ export const tradingActions = {
   buyListing: async ({ commandId: id, ...fields }: CommandFields<'listing'> & OnceOptions): Promise<CommandOutcome> => {
     assertOwnPurse(fields.purseId)
     const outcome = await runCommand({ kind: 'listing', id, ...whole(fields) })
-    toast.success(outcomeMessage(outcome, 'Purchase recorded.'))
+    tellOutcome(outcome, 'Purchase recorded.', { pending: outcomeMessage(outcome) })
     return outcome
   },
 

@@ -1,3 +1,4 @@
+import { hexDigits } from './canonical-hash.ts'
 import { cutText } from './text.ts'
 
 /** Stored records refuse longer ids. */
@@ -25,9 +26,5 @@ function textHash(text: string): string {
   }
   const mixedA = Math.imul(a ^ (a >>> 16), 2246822507) ^ Math.imul(b ^ (b >>> 13), 3266489909)
   const mixedB = Math.imul(b ^ (b >>> 16), 2246822507) ^ Math.imul(mixedA ^ (mixedA >>> 13), 3266489909)
-  return hex(mixedA) + hex(mixedB)
-}
-
-function hex(bits: number): string {
-  return (bits >>> 0).toString(16).padStart(8, '0')
+  return hexDigits(mixedA) + hexDigits(mixedB)
 }

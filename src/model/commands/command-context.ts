@@ -86,11 +86,11 @@ export class CommandContext {
     writeEvent(this.draft, this.run, event)
   }
 
-  /** Adds a message that tells what happened. */
-  writeNote(note: Pick<ChatNote, 'to' | 'purseId' | 'text'>): void {
+  /** Adds a message that tells what happened; a command that writes several tells them apart by a suffix. */
+  writeNote(note: Pick<ChatNote, 'to' | 'purseId' | 'text'>, suffix = '-note'): void {
     this.draft.notes.push({
       ...note,
-      id: derivedId(this.run.command.id, '-note'),
+      id: derivedId(this.run.command.id, suffix),
       at: this.now,
       from: this.actor.role,
       text: cutText(note.text, 500),

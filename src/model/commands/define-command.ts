@@ -16,6 +16,10 @@ interface CommandTraits {
   playerLinkRefusal?: string
   /** In a shared room it needs no turn, and goes there at once instead of waiting for the end of one. */
   anyTurn?: true
+  /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
+  goesAlone?: string
+  /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
+  readsArchives?: (command: object) => boolean
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

@@ -26,7 +26,7 @@ const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan'
 
 /** What players may do; all else is the DM's. */
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
-const forPlayers = `${moneyForPlayers} character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw`
+const forPlayers = `${moneyForPlayers} loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw`
 
 /** What others own, in copper and in pieces: no player takes from it. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
@@ -42,7 +42,7 @@ const applied = new Set<string>()
 test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
-  for (let round = 0; round < 2500; round += 1) {
+  for (let round = 0; round < 40 * makers.length; round += 1) {
     const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     try {
@@ -53,7 +53,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       )
       const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
       const { kind } = command
-      const after = applyCommand(table, actor, command, { source: 'local' })
+      const after = applyCommand(table, actor, command, { source: 'local', random: () => 1 + chance.below(100) })
       const lines = newLines(table, after)
       expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
       expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')

@@ -12,7 +12,9 @@ import { npcCommands } from '../commands/npcs/index.ts'
 import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
+import { questCommands } from '../commands/quests/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { treasureCommands } from '../commands/treasure/index.ts'
 
 /** Every command there is, domain by domain. */
 const definitions = [
@@ -24,10 +26,12 @@ const definitions = [
   ...placeCommands,
   ...groupCommands,
   ...factionCommands,
+  ...questCommands,
   ...npcCommands,
   ...shopCommands,
   ...propertyCommands,
   ...libraryCommands,
+  ...treasureCommands,
   ...patchCommands,
 ] as const
 

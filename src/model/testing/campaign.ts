@@ -6,6 +6,7 @@ import type { Faction } from '../records/factions/faction.ts'
 import type { Holding } from '../records/items/holding.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import type { CharacterPosition } from '../records/party/character-position.ts'
+import type { Quest } from '../records/quests/quest.ts'
 import type { Shop } from '../records/shops/shop.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
 import type { MarketEvent } from '../records/trade/market-event.ts'
@@ -69,6 +70,27 @@ export function marketEvent(fields: Partial<MarketEvent> = {}): MarketEvent {
 export function faction(fields: Partial<Faction> = {}): Faction {
   const controls = { locationIds: [], shopIds: ['shop'] }
   return { ...blankFaction(), id: 'guild', name: 'The Guild', controls, standing: {}, revision: 0, ...fields }
+}
+
+/** A quest that nobody but the DM knows. */
+export function quest(fields: Partial<Quest> = {}): Quest {
+  return {
+    id: 'ledger',
+    title: 'The missing ledger',
+    summary: '',
+    status: 'active',
+    audience: { kind: 'none' },
+    locationIds: [],
+    markers: [],
+    areas: [],
+    objectives: [],
+    rewardLinks: [],
+    log: [],
+    createdAt: 1,
+    updatedAt: 1,
+    revision: 0,
+    ...fields,
+  }
 }
 
 /** Where a character is: with the party, for everybody to see. */

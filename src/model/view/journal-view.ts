@@ -12,9 +12,12 @@ import { shownEvents } from './history/events.ts'
 import { dmOnly, notYet } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
+import { shownQuests } from './quests/shown-quests.ts'
 import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
+import { shownFairness } from './treasure/fairness.ts'
+import { shownLootClaims } from './treasure/pool.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
 
@@ -45,8 +48,9 @@ const ownRequests = viewPart(
  */
 export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   coinSplit: shownCoinSplit,
-  lootClaims: notYet,
-  quests: notYet,
+  lootClaims: shownLootClaims,
+  fairness: shownFairness,
+  quests: shownQuests,
   downtimeActivities: notYet,
   blacksmith: notYet,
   services: shownServices,

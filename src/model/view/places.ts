@@ -6,6 +6,7 @@ import { shownExchanges } from './goods/exchanges.ts'
 import { shownListings, visitableShops } from './goods/shops.ts'
 import { openProperties } from './estates/open-properties.ts'
 import { visiblePurses } from './people/purses.ts'
+import { questPlaces } from './quests/told-quests.ts'
 import { ownPurses, setting } from './setting.ts'
 import { shownOrders } from './services.ts'
 import { viewPart } from './viewing.ts'
@@ -38,15 +39,31 @@ export const shownMarket = viewPart(
     shownOrders(viewing),
     shownListings(viewing),
     shownExchanges(viewing),
+    questPlaces(viewing),
   ],
-  (market, onTheRoad, held, maps, npcs, { facilities, voyages }, positions, shops, { groups }, orders, ...offers) => {
+  (
+    market,
+    onTheRoad,
+    held,
+    maps,
+    npcs,
+    { facilities, voyages },
+    positions,
+    shops,
+    { groups },
+    orders,
+    listings,
+    exchanges,
+    quests,
+  ) => {
     if (!market) return undefined
-    const places = [held, maps, npcs, facilities, positions, shops, groups ?? [], offers.flat()].flat()
+    const places = [held, maps, npcs, facilities, positions, shops, groups ?? [], listings, exchanges].flat()
     const furtherIds = [
       ...places.map(({ locationId }) => locationId),
       ...maps.flatMap((map) => map.anchors.map(({ locationId }) => locationId)),
       ...voyages.flatMap(({ originId, destinationId }) => [originId, destinationId]),
       ...orders.map(({ terms }) => terms.locationId),
+      ...quests,
     ]
     return marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)
   },

@@ -7,7 +7,7 @@ import type { MarketState } from '../records/places/market-state.ts'
 import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
 import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
-import { deferredReportMark } from './history/archived-report.ts'
+import { deferredReportMark } from '../rules/journal/deferred-report.ts'
 import { merchantSummary } from './history/hidden-shops.ts'
 import { isDirectoryVisible, playerView } from './player-view.ts'
 

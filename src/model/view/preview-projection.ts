@@ -1,34 +1,19 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import { readJournal } from '../records/journal/journal.ts'
-import { controlsPartyCharacter } from '../rules/party/companion-funds.ts'
-import { isInParty, isPlayerCharacter } from '../rules/party/character-placement.ts'
-import { partyFunds } from '../rules/party/party-funds.ts'
 import { covered } from './covers.ts'
 import { shownLine } from './history/ledger.ts'
 import { openSheets } from './people/open-sheets.ts'
-import { companions, shownPurses, visiblePurses, withoutEditBaseline } from './people/purses.ts'
+import { companions, fellows, partySide, shownPurses, visiblePurses, withoutEditBaseline } from './people/purses.ts'
 import { playerView } from './player-view.ts'
-import { ownPurses, seat, setting } from './setting.ts'
+import { ownPurses } from './setting.ts'
 import { type Viewer, viewingOf, viewPart } from './viewing.ts'
 import { metNpcIds, voices } from './world/people.ts'
 
-/** The party's funds and the characters that players play, without whoever doesn't belong to it. */
-const partySide = viewPart(
-  (viewing) => [setting(viewing), visiblePurses(viewing)],
-  (table, visible) => {
-    const characters = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
-    return [...partyFunds(table), ...characters].filter(({ id }) => visible.has(id))
-  },
-)
-
-/** The purses whose money the viewer may count: whoever travels with the party counts all of its money. */
+/** The purses whose money the viewer may count. */
 const openPurses = viewPart(
-  (viewing) => [setting(viewing), seat(viewing), partySide(viewing), voices(viewing), companions(viewing)],
-  (table, actor, party, own, known): ReadonlySet<string> => {
-    const fellows = controlsPartyCharacter(table, actor) ? party.filter((purse) => isInParty(table, purse)) : []
-    return new Set([...own, ...known, ...fellows.map(({ id }) => id)])
-  },
+  (viewing) => [fellows(viewing), voices(viewing), companions(viewing)],
+  (...known): ReadonlySet<string> => new Set(known.flatMap((purseIds) => [...purseIds])),
 )
 
 const ledger = viewPart(

@@ -34,11 +34,20 @@ function campaignWith(facts: Truth): CampaignTable {
 /** What a player can read of it; an event's id counts the events before it, the DM's included. */
 const told = (value: unknown) => canonicalJson(value).replaceAll(/-event-\d+/g, '-event')
 
+/**
+ * The DM may let players know: who trades in secret, what the sheet of a companion says, and how much of the orb is left
+ * for them.
+ */
+const isReveal = ({ kind, purseId, sheetVisible, lots }: ReturnType<CommandMaker>) =>
+  kind === 'black-market' ||
+  (purseId === 'mira' && sheetVisible === true) ||
+  (kind === 'loot-resolve' && JSON.stringify(lots).includes('"orb"'))
+
 /** The fields of a random command; none when what somebody planned can't even be asked for, or when it tells secrets. */
 function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Chance): object {
   try {
     const command = maker?.(table, chance)
-    return command && command.kind !== 'black-market' ? command : {}
+    return command && !isReveal(command) ? command : {}
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return {}
@@ -57,7 +66,7 @@ function tampered(command: object, { purses, holdings, shops, stock }: CampaignT
 
 function outcome(table: CampaignTable, actor: Actor, command: unknown): { after: CampaignTable; refusal?: string } {
   try {
-    return { after: applyCommand(table, actor, command, { source: 'local' }) }
+    return { after: applyCommand(table, actor, command, { source: 'local', random: () => 50 }) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { after: table, refusal: error.message }

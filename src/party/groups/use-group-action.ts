@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
-import { failureText } from '#ledger/run.ts'
+import { failureText, tellOutcome } from '#ledger/run.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 
 /** One thing at a time is done with the party's groups; what was refused is told in its place. */
@@ -12,7 +11,8 @@ export function useGroupAction() {
     setBusy(true)
     setError('')
     try {
-      toast.success(outcomeMessage(await action(), text))
+      const outcome = await action()
+      tellOutcome(outcome, text, { pending: outcomeMessage(outcome) })
       return true
     } catch (fault) {
       setError(failureText(fault, "That didn't save. Nothing changed; try again."))

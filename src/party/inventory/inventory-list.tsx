@@ -2,7 +2,10 @@ import { useLocation } from '@tanstack/react-router'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -25,17 +28,36 @@ interface InventoryListProps {
 
 const everything: InventoryFilter = { by: 'holder', query: '', purseId: '', category: '' }
 
+/** What stays with the campaign on this device, by the names under which it is kept. */
+const view = 'inventory'
+const unfiltered = { holder: '', category: '' }
+
+function keptFilter(): InventoryFilter {
+  const { holder, category } = readViewFilters(getActiveCampaignId(), view, unfiltered)
+  return { ...everything, purseId: holder, category }
+}
+
 /** What the party carries, under those who carry it. */
 export function InventoryList({ purses, holdings, readOnly, onGive }: InventoryListProps) {
-  const [filter, setFilter] = useState(everything)
-  const change = (part: Partial<InventoryFilter>) => setFilter((last) => ({ ...last, ...part }))
-  // Typing stays quick, however long the list behind it is.
-  const applied = useDeferredValue(filter)
+  const [chosen, setFilter] = useState(keptFilter)
   const held = useMemo(() => {
     const ids = new Set(purses.map((purse) => purse.id))
     return holdings.filter((holding) => ids.has(holding.purseId))
   }, [purses, holdings])
   const categories = useMemo(() => holdingCategories(held), [held])
+  const filter = useMemo(() => {
+    // Whoever has nothing any more would leave an empty list behind.
+    const purseId = held.some((holding) => holding.purseId === chosen.purseId) ? chosen.purseId : ''
+    return { ...chosen, purseId, category: categories.includes(chosen.category) ? chosen.category : '' }
+  }, [held, categories, chosen])
+  const change = (part: Partial<InventoryFilter>) => {
+    const next = { ...filter, ...part }
+    setFilter(next)
+    const { purseId: holder, category } = next
+    if (!isGuestSession()) saveViewFilters(getActiveCampaignId(), view, { holder, category }, unfiltered)
+  }
+  // Typing stays quick, however long the list behind it is.
+  const applied = useDeferredValue(filter)
   const rows = useMemo(() => inventoryRows(purses, held, applied), [purses, held, applied])
   const hash = useLocation({ select: (location) => location.hash })
   const reveal = useMemo(() => held.find(({ id }) => holdingAnchorId(id) === hash)?.id, [held, hash])

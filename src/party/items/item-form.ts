@@ -1,4 +1,4 @@
-import { cutText } from '#model/base/text.ts'
+import { cutText, wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
 import { holdingCategory } from '../inventory/inventory-groups.ts'
@@ -62,9 +62,4 @@ function readUses(stored: ItemUses | undefined, { max: typedMax, left, whenEmpty
   if (stored) return { current: Math.min(stored.current, max), max, whenEmpty }
   const current = left.trim() === '' ? max : wholeNumberIn(left, 0, max)
   return current === undefined ? `Enter uses left from 0 to ${max}.` : { current, max, whenEmpty }
-}
-
-export function wholeNumberIn(text: string, least: number, most: number): number | undefined {
-  const value = text.trim() === '' ? Number.NaN : Number(text)
-  return Number.isInteger(value) && value >= least && value <= most ? value : undefined
 }

@@ -1,8 +1,10 @@
+import { useRouter } from '@tanstack/react-router'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MenuItem } from '#ui/menus/action-menu.tsx'
-import { attunementChoice, changeAttunement, spendOneUse } from './item-actions.ts'
+import { attunementChoice, changeAttunement, moveToPool, poolSkipReason, spendOneUse } from './item-actions.ts'
 import type { ItemFormId } from './item-dialog.tsx'
 
 interface ItemMenuProps {
@@ -21,6 +23,7 @@ export function ItemMenu({ holding, readOnly, onGive, onForm }: ItemMenuProps) {
   const isDm = useSeat().role === 'dm'
   const { joined } = useRoomLink()
   const { deleteHolding } = useLedgerActions()
+  const router = useRouter()
   const isActing = isDm || joined
   const holder = { purse, holdings, isDm }
   const attunement = isActing ? attunementChoice(holding, holder) : undefined
@@ -59,6 +62,15 @@ export function ItemMenu({ holding, readOnly, onGive, onForm }: ItemMenuProps) {
             <MenuItem
               label={unidentified ? 'What players see' : 'Mark unidentified'}
               onSelect={() => onForm('cover', holding)}
+            />
+          )}
+          {holding.pool ? (
+            <MenuItem label="Open treasure pool" onSelect={() => navigateTo(router, '/party?section=pool')} />
+          ) : (
+            <MenuItem
+              label="Move to pool"
+              disabledReason={poolSkipReason(holding, purse)}
+              onSelect={() => void moveToPool(holding)}
             />
           )}
           <MenuItem label="Remove" tone="danger" onSelect={() => void remove()} />

@@ -1,10 +1,10 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { wholeNumberIn } from './item-form.ts'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
 /** Refills an item's charges. */

@@ -3,9 +3,9 @@ import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { portraitFromFile } from '#platform/picture-file.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { defaultPortrait, Person } from '#ui/icons/person.tsx'
-import { portraitFromFile } from './portrait-file.ts'
 
 const failed = 'Could not save portrait'
 

@@ -32,8 +32,9 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   const pending = pendingAfter(seat, { remote, draft }, settled)
   const isNewBatch = settled || pending !== seat.pending || (isStale && pending.length === 0)
   const { revision, purseIds, userId, sessionId } = remote
+  const { unsent = [], ...kept } = seat
   const next: RoomSeat = {
-    ...seat,
+    ...kept,
     ...(userId !== undefined && { userId }),
     sessionId: remote.playSession ?? sessionId,
     purseIds,
@@ -51,6 +52,7 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   holdRevision(next, { revision, userId, sessionId, ...(conflict && { conflict }) })
   if (next.role === 'player') followPlayerSeat(remote)
   else warnOfSize(remote)
+  tellLost(unsent, { remote, draft })
   publishAnswer(next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
 }
 
@@ -115,6 +117,20 @@ function followPlayerSeat({ purseIds, shopIds }: Remote): void {
   const seat = readStoredSeat()
   const next = { ...seat, role: 'player', purseIds, shopIds } as const
   if (!sameValue(seat, next)) setSeat(next)
+}
+
+/** A player's unsent actions end with the page: whoever reloaded it too early hears of it. */
+function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): void {
+  const known = new Set([...remote.acknowledged, ...draft.map(({ id }) => id)])
+  const count = unsent.filter((id) => !known.has(id)).length
+  if (count === 0) return
+  const [what, again] = count === 1 ? ['1 action', 'it'] : [`${count} actions`, 'them']
+  toast.warning(
+    `${what} didn’t reach the room before this page was reloaded. Do ${again} again if you still want to.`,
+    {
+      duration: 20_000,
+    },
+  )
 }
 
 let lastWarning = ''

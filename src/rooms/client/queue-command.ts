@@ -15,8 +15,8 @@ import { assertNotPreviewing } from '#storage/state/preview.ts'
 import type { CommandOutcome } from '../command-outcome.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { previewActor, syncStatus } from './apply-answer.ts'
-import { refreshRoomState } from './refresh-room.ts'
-import { isRefusedByRoom, mostPending, sendPending, submitAlone, withNewBatch } from './submit.ts'
+import { refreshRoom, refreshRoomState } from './refresh-room.ts'
+import { isRefusedByRoom, mostPending, sendPending, submitAlone, submitPending, withNewBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /*
@@ -53,7 +53,7 @@ function assertPlaying({ role }: RoomSeat): void {
 export async function queueRoomCommand(input: DeviceCommand, context?: ActionContext): Promise<CommandOutcome> {
   return act(context, async (check) => {
     const seat = expectRoomSeat()
-    const isAnyTurn = commandDefinition(input)?.anyTurn === true
+    const { anyTurn: isAnyTurn, goesAlone } = commandDefinition(input) ?? {}
     assertPlaying(seat)
     if (!isAnyTurn) assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions before adding more.')
@@ -66,7 +66,8 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       )
       return { status: 'pending' }
     }
-    if (isAnyTurn) {
+    if (goesAlone) must(seat.pending.length === 0, goesAlone)
+    if (isAnyTurn || goesAlone) {
       await submitAlone(command.id, [command], check)
       return { status: 'committed' }
     }
@@ -148,6 +149,8 @@ async function queue(command: Command, { before, after, check }: Previewed): Pro
     // The room has all the others already, so it is this one that it refuses. Left here, it would block the next ones.
     if (isRefusedByRoom(error) && getRoomState().staged >= others.length) {
       await takeBack(others, before)
+      // What it failed at shows here at once, such as an empty shelf. Nobody waits for that to hear the reason.
+      void (others.length > 0 ? submitPending() : refreshRoom()).catch(() => undefined)
       throw error
     }
   }

@@ -14,9 +14,11 @@ import { resetToLocal } from './return-to-local.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
+const roomClosed = 'This room is closed.'
+
 /** What the room says to a seat that is none any more. */
 const accessEnded = new Set([
-  'This room is closed.',
+  roomClosed,
   'No table uses that code.',
   'This browser is not seated at that table.',
   'This campaign seat belongs to a restricted account.',
@@ -48,7 +50,7 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
   } catch (error) {
     if (isLeft()) return
     if (!isAccessEnded(error)) throw error
-    return endAccess(seat)
+    return endAccess(seat, error)
   }
   if (isLeft()) return
   if ('unchanged' in answer) takeUnchanged(seat, answer)
@@ -76,19 +78,19 @@ function takeUnchanged(seat: RoomSeat, answer: UnchangedResponse): void {
   publishRoomState({ encounterActive, lastSync: lastSync || Date.now(), ...syncStatus(pending.length, error) }, false)
 }
 
-async function endAccess(seat: RoomSeat): Promise<void> {
+async function endAccess(seat: RoomSeat, error: unknown): Promise<void> {
   const isPlayer = seat.role === 'player'
   const hasUnsent = seat.pending.length > 0
   if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
   if (!isPlayer) await addHistoryDeviceNotice()
   await resetToLocal(isPlayer)
-  showNotice(
-    'Campaign access ended',
-    hasUnsent
-      ? 'Your seat was released. Export the unsent recovery copy before closing this document.'
-      : 'Your seat was released. Authorized session reports remain in My account.',
-    'mode',
-  )
+  const why = error instanceof Error && error.message === roomClosed ? roomClosed : 'Your seat was released.'
+  const next = hasUnsent
+    ? 'Export the unsent recovery copy before closing this document.'
+    : 'Authorized session reports remain in My account.'
+  // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
+  publishRoomState({ error: `Campaign access ended. ${why} ${next}` })
+  showNotice('Campaign access ended', `${why} ${next}`, 'mode', !isPlayer)
 }
 
 export const pollRoom = () => withRoomWriteLock(() => refreshRoomState(true))

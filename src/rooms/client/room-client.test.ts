@@ -1,5 +1,7 @@
+import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
@@ -77,6 +79,8 @@ test('what the room refuses in Live mode is taken back at once, with its reason'
   }
   await expect(buy(ben, 'sword', 'ben')).rejects.toThrow('Not enough stock.')
   expect(state(ben)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  // The shelf shows empty without another question.
+  await expect.poll(async () => (await tableOf(ben)).stock.find(({ id }) => id === 'sword')?.quantity).toBe(0)
   expect(money(await tableOf(ben), 'ben')).toBe(2000)
   expect(await buy(ben, 'torch', 'ben')).toEqual({ status: 'committed' })
 })
@@ -108,6 +112,30 @@ test.each(['cut', 'answer lost'] as const)('with the line %s, an action waits an
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
   expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+})
+
+test('whoever reloads the page too early hears what was lost with it, and nothing else', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const buyThrough = (line: Line, id: string) => {
+    ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
+    return buy(ana, 'torch', 'ana', id)
+  }
+  await buyThrough('answer lost', 'arrived')
+  await buyThrough('cut', 'never')
+  const returned = async () => {
+    await ana.reload()
+    await ana.run(({ setGuestSession, resumeRoomOnLoad }) => {
+      setGuestSession(true)
+      return resumeRoomOnLoad()
+    })
+    const told = toast.getToasts().map((message) => 'title' in message && message.title)
+    toast.dismiss()
+    return told
+  }
+  expect(await returned()).toEqual([expect.stringMatching(/^1 action didn’t reach the room/)])
+  expect([state(ana).pending, money(await tableOf(ana), 'ana')]).toEqual([0, 1999])
+  expect(await returned()).toEqual([])
 })
 
 test('in turns, actions wait for the end of the turn', async () => {
@@ -144,11 +172,38 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   await buy(ana, 'torch', 'fund')
   await allow(false)
   await expect(buy(ana, 'torch', 'fund', 'late')).rejects.toThrow('permission')
+  // What was done before fits no more either: that is told before the turn ends.
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 1, error: expect.stringMatching('permission') })
   await allow(true)
   expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'pending' })
   expect(state(ana)).toMatchObject({ pending: 2, staged: 2, status: 'pending', error: '' })
   await ana.run(({ endTurn }) => endTurn())
   expect([money(await tableOf(ana), 'ana'), money(await tableOf(ana), 'fund')]).toEqual([1999, 99])
+})
+
+test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
+  const gem = holding({ id: 'gem', name: 'Gem', purseId: 'fund', pool: { at: 1, source: 'dm' } })
+  const table = party()
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund], holdings: [gem] })
+  const ana = await join(dm, 'ana')
+  const claim = { kind: 'loot-claim', holdingId: 'gem', purseId: 'ana', choice: 'need', before: null } as const
+  expect(await ana.run(({ queueRoomCommand }) => queueRoomCommand(claim))).toEqual({ status: 'committed' })
+
+  await refresh(dm)
+  const lots = [{ holdingId: 'gem', quantity: 1 }]
+  const expected = resolutionExpect(await tableOf(dm), { method: 'round-robin', lots })
+  const handOut = () =>
+    dm.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'loot-resolve', method: 'round-robin', lots, expect: expected }),
+    )
+  await buy(dm, 'torch', 'ben')
+  await expect(handOut()).rejects.toThrow('Submit or discard your pending actions before resolving the treasure pool.')
+  await dm.run(({ endTurn }) => endTurn())
+  await ana.run(({ endTurn }) => endTurn())
+  await refresh(dm)
+  expect(await handOut()).toEqual({ status: 'committed' })
+  expect((await tableOf(dm)).holdings).toContainEqual(expect.objectContaining({ name: 'Gem', purseId: 'ana' }))
 })
 
 test('a turn that begins on one device can end on another one of the same seat', async () => {
@@ -241,7 +296,8 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   const seatId = state(ana).seatId
   await dm.run(({ seatAction }) => seatAction('kick', seatId))
   await refresh(ana)
-  expect(state(ana)).toMatchObject({ joined: false, recoveries: [{ pending: 1 }] })
+  const error = expect.stringMatching(/^Campaign access ended\. Your seat was released\. Export the unsent/)
+  expect(state(ana)).toMatchObject({ joined: false, error, recoveries: [{ pending: 1 }] })
   expect([(await tableOf(ana)).purses, ana.run(({ getSeat }) => getSeat().purseIds)]).toEqual([[], []])
   expect(ana.run(() => Object.keys(localStorage))).toEqual([])
 })

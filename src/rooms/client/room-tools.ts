@@ -1,10 +1,11 @@
 /** What people do with a room beside playing in it: the hub's part of the client, loaded when it is needed. */
 export { buildCampaignBackup } from './full-history.ts'
 export { joinRoom } from './join-room.ts'
-export { disconnectWithRecovery, leaveRoom } from './leave-room.ts'
+export { disconnectWithRecovery, leaveRoom, leaveRoomOnline } from './leave-room.ts'
 export { endSession, seatAction, skipTurn, syncRoomName } from './manage-room.ts'
 export { discardPendingOnServer, exportPendingActions, importRecoveryFile } from './pending-actions.ts'
 export { discardRecoveryCopy, exportRecoveryCopy } from './recoveries.ts'
+export { resumeAccountCampaign } from './resume-membership.ts'
 export { setRoomMode } from './room-mode.ts'
 export { saveMembershipLink } from './save-membership.ts'
-export { endTurn, submitPending } from './submit.ts'
+export { endTurn, isRefusedByRoom, submitPending } from './submit.ts'

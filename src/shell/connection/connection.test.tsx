@@ -57,6 +57,8 @@ test.each<[string, Partial<RoomState>, string]>([
   setOnline(false)
   expect(screen.queryByText(word)).toBeNull()
   expect(screen.getByRole('complementary').textContent).toContain('Reconnect to confirm the latest campaign state.')
+  // The line that a phone shows of it.
+  expect(screen.getByRole('button', { expanded: false }).textContent).toBe('Offline · No new server confirmation')
 })
 
 test('a purchase is no news, unless it takes long to get there', async () => {

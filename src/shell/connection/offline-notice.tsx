@@ -1,21 +1,32 @@
+import { useLocation } from '@tanstack/react-router'
 import { CloudOff } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 
-/** What is safe, and what isn't, while there is no connection. */
+/** These screens say themselves how the room is. */
+export function tellsOfRoom(pathname: string): boolean {
+  return pathname === '/share' || pathname === '/maps'
+}
+
+/** What is safe, and what isn't, while there is no connection. In a room, the notice of the room says it. */
 export function OfflineNotice() {
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
-  if (isOnline) return null
+  const { joined } = useRoomState()
+  const isTold = useLocation({ select: ({ pathname }) => joined && !tellsOfRoom(pathname) })
+  if (isOnline || isTold) return null
   return (
     <div role="status" className="banner">
       <CloudOff className="ico" aria-hidden />
-      <p>
-        {isGuestSession()
-          ? 'Offline. Your player campaign stays in this document; export unsent work before closing it.'
-          : 'Offline. This device keeps its owned local campaign.'}{' '}
-        A shared change is not saved until the server accepts it.
-      </p>
+      <p>{offlineText()}</p>
     </div>
   )
+}
+
+export function offlineText(): string {
+  const copy = isGuestSession()
+    ? 'Your player campaign stays in this document; export unsent work before closing it.'
+    : 'This device keeps its owned local campaign.'
+  return `Offline. ${copy} A shared change is not saved until the server accepts it.`
 }

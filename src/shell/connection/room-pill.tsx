@@ -6,12 +6,8 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '../links/app-link.tsx'
+import { tellsOfRoom } from './offline-notice.tsx'
 import { useSettledRoom } from './use-settled-room.ts'
-
-/** These screens say themselves how the room is. */
-export function tellsOfRoom(pathname: string): boolean {
-  return pathname === '/share' || pathname === '/maps'
-}
 
 /** Says in a word how play goes in the room. What needs more words has the banner. */
 export function RoomPill() {

@@ -1,5 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
-import { type ChangeEvent, useEffect, useRef, useSyncExternalStore } from 'react'
+import { ChevronUp } from 'lucide-react'
+import { type ChangeEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -12,7 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppLink } from '../links/app-link.tsx'
-import { tellsOfRoom } from './room-pill.tsx'
+import { offlineText, tellsOfRoom } from './offline-notice.tsx'
 import { useSettledRoom } from './use-settled-room.ts'
 import './sync-status-banner.css'
 
@@ -23,7 +24,7 @@ export function SyncNotice() {
 }
 
 interface SyncStatusBannerProps {
-  /** Leaves what can be done about it to the hub. */
+  /** Leaves what can be done about it to the hub. On a phone it is a line above the tab bar, which opens. */
   compact?: boolean
   /** Says nothing while the room has everything. */
   collapseHealthy?: boolean
@@ -45,7 +46,15 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const warning = roomSyncWarning(room, { online: isOnline })
   const isStuck = pending > 0 || error !== ''
   return (
-    <aside className={clsx('sync', !compact && 'sync--full')} aria-live="polite" aria-label="Sync status">
+    <aside
+      className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}
+      aria-live="polite"
+      aria-label="Sync status"
+    >
+      {compact && joined && (
+        <DockLine text={room.viewOnly && isOnline ? play : [turn, save].filter(Boolean).join(' · ')} />
+      )}
+      {compact && joined && !isOnline && <p>{offlineText()}</p>}
       {recoveries.map((copy) => (
         <RecoveryCopy key={copy.id} {...copy} />
       ))}
@@ -77,6 +86,18 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
         </>
       )}
     </aside>
+  )
+}
+
+/** On a phone, all that shows until somebody wants to know more. */
+function DockLine({ text }: { text: string }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <button type="button" className="sync-line" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+      <i className="dot dot--off" />
+      <span>{text}</span>
+      <ChevronUp className="ico" aria-hidden />
+    </button>
   )
 }
 

@@ -14,6 +14,8 @@ interface MenuLink {
 
 interface FeatureHeaderProps {
   eyebrow?: ReactNode
+  /** Stands before the title: what one thing looks like. */
+  picture?: ReactNode
   title: string
   subtitle?: ReactNode
   /** The actions that stay in sight. */
@@ -28,16 +30,19 @@ interface FeatureHeaderProps {
 
 /** The head of a screen. */
 export function FeatureHeader(props: FeatureHeaderProps) {
-  const { eyebrow, title, subtitle, primary, overflow = [], overflowLabel = 'More actions', className } = props
+  const { eyebrow, picture, title, subtitle, primary, overflow = [], overflowLabel = 'More actions', className } = props
   const items = overflow.filter((item) => item !== false && item !== null && item !== undefined)
   return (
     <header className={clsx('place feature-header', className)}>
       <SceneDrawing />
       <div className="place-head">
-        <div>
-          {eyebrow && <p className="caps hint">{eyebrow}</p>}
-          <h1 className="title">{title}</h1>
-          {subtitle && <div className="small hint">{subtitle}</div>}
+        <div className={clsx(picture && 'pictured')}>
+          {picture}
+          <div>
+            {eyebrow && <p className="caps hint">{eyebrow}</p>}
+            <h1 className="title">{title}</h1>
+            {subtitle && <div className="small hint">{subtitle}</div>}
+          </div>
         </div>
         {(primary || items.length > 0) && (
           <div className="actions">

@@ -73,6 +73,7 @@ describe('what a seat finds', () => {
     expect(records(defaultSeat).map(({ label, hint }) => `${label}: ${hint}`)).toEqual([
       'Ana: Character',
       'Bó: Character',
+      'The Full Sack: Shop',
       'Rope: Item · Ana',
       'Rope: Item · Party fund',
       'Moon gem: Item · Bó',
@@ -97,7 +98,7 @@ describe('what a seat finds', () => {
 
   test('only what has a screen is offered', () => {
     const isBuilt = (href: string) => /^\/(?:party|characters)/.test(href)
-    const entries = paletteEntries(table, defaultSeat, isBuilt)
+    const entries = paletteEntries(undefined, defaultSeat, isBuilt)
     expect(entries.filter(({ href }) => !isBuilt(href))).toEqual([])
   })
 

@@ -1,6 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
@@ -45,6 +46,19 @@ const characters = recordKind<Purse>({
   }),
 })
 
+const shops = recordKind<Shop>({
+  *seen(table, { role, shopIds }) {
+    for (const shop of table.shops) if (role === 'dm' || shopIds.includes(shop.id)) yield [shop, '']
+  },
+  entry: ({ id, name, keeper, place, category, blackMarket }) => ({
+    id: `shop:${id}`,
+    label: name,
+    hint: blackMarket ? 'Black market' : 'Shop',
+    href: `/shop/${encodeURIComponent(id)}`,
+    keywords: `${keeper} ${place} ${category}`,
+  }),
+})
+
 /** One entry for all that a purse holds of the same name. */
 const items = recordKind<Holding>({
   *seen({ purses, holdings }, { role, purseIds }) {
@@ -70,7 +84,7 @@ const items = recordKind<Holding>({
 })
 
 /** What the palette finds of the campaign itself. A kind of record joins when it gets a screen to open it. */
-const recordKinds = [characters, items]
+const recordKinds = [characters, shops, items]
 
 export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] {
   return recordKinds.flatMap((entries) => entries(table, seat))

@@ -129,6 +129,8 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       data-decided={decided?.outcome}
       onKeyDown={readKey}
       onClickCapture={(event) => {
+        // Where every tap counts, such as one more and one more, nothing moves under the finger.
+        if (event.target instanceof Element && event.target.closest('[data-every-tap]')) return
         if (!isSecondTap(event.nativeEvent)) return
         event.preventDefault()
         event.stopPropagation()

@@ -61,8 +61,10 @@ test('two windows that write in turn know at any time what the database holds', 
     (_, round) => ({ stock: lines(400, round) }),
     ({ purses }, round) => ({ purses: purses.map((purse) => ({ ...purse, name: `Ana ${round}` })) }),
     ({ realm }, round) => ({ realm: { ...realm, season: round % 5 } }),
-    ({ journal }, round) => ({ journal: { ...journal, quests: round } }),
-    ({ journal: { quests: _, ...journal } }, round) => ({ journal: { ...journal, shopLists: [round] } }),
+    ({ journal }, round) => ({ journal: { ...journal, blacksmith: round } }),
+    ({ journal: { blacksmith: _, ...journal } }, round) => ({
+      journal: { ...journal, shopLists: { lists: [], active: { a: `${round}` } } },
+    }),
     ({ journal }, round) => ({ journal: { ...journal, reports: [report(`${round}`), ...(journal.reports ?? [])] } }),
   ]
   for (let round = 0; round < 80; round += 1) {
@@ -89,7 +91,7 @@ describe("the journal's sections", () => {
   test('are written one by one, and moved out of a journal that holds them all', async () => {
     const db = await openCampaignDb()
     const meta = db.transaction('meta', 'readwrite').objectStore('meta')
-    const { journal } = campaign({ journal: { quests: { open: ['q'] }, shopLists: [] } })
+    const { journal } = campaign({ journal: { blacksmith: { open: ['q'] }, shopLists: { lists: [] } } })
     await idbRequest(meta.put({ id: 'journal', value: journal }))
     await changeCampaign(addEvent)
 
@@ -100,11 +102,11 @@ describe("the journal's sections", () => {
     expect(written).toEqual(['journal:events', 'revision'])
 
     await changeCampaign((table) => {
-      const { shopLists: _, ...rest } = table.journal
+      const { blacksmith: _, ...rest } = table.journal
       return deepFreeze({ ...table, journal: rest })
     })
     const other = await otherWindow()
-    const { shopLists: _, ...left } = journal
+    const { blacksmith: _, ...left } = journal
     expect((await other.readCampaign()).journal).toEqual({ ...left, events: [event, event] })
     await other.close()
   })
@@ -140,7 +142,7 @@ describe('the snapshots of ended sessions', () => {
     await idbRequest(old.put({ id: 'journal', value: { reports: [report('1')] } }))
     const touch = (table: CampaignTable) => withReports(table, [...(table.journal.reports ?? [])])
 
-    const unstorable = { quests: () => 'a function' }
+    const unstorable = { blacksmith: () => 'a function' }
     const failing = changeCampaign((table) =>
       deepFreeze({ ...table, journal: { ...touch(table).journal, ...unstorable } }),
     )

@@ -6,7 +6,7 @@ import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { postListing, withdrawListing } from './market-edits.ts'
 import { applyShopPrices, repriceAllShops, saveRealm } from './price-edits.ts'
-import { openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
+import { duplicateShop, openShopWithStock, removeShop, saveShop } from './shop-edits.ts'
 import { addCatalogStockLines, addPrintedStock, addStockLine, editStockLine, removeStockLine } from './stock-edits.ts'
 
 const table = campaign({ shops: [shop({ merchantPurse: 500 })] })
@@ -31,6 +31,15 @@ describe('a shop', () => {
     const provider = { id: 's', kind: 'inn', preset: 'blank', shopId: 'shop', npcId: 'n', name: 'Inn', description: '' }
     const services = readServices({ providers: [{ ...provider, offers: [] }] })
     expect(() => applyEdit(campaign({ journal: { services } }), dm, removeShop('shop'))).toThrow('Remove the services')
+  })
+
+  test('is copied whole in one step: a hidden vendor hides from the start, and keeps no hours', () => {
+    const schedule = { cycleDays: 7, openDays: [0], restockEveryDays: 0, restockQuantity: 1, lastRestockDay: 0 }
+    const hidden = campaign({ shops: [shop({ blackMarket: true, merchantPurse: 500, schedule })] })
+    const { table: after, result } = applyEdit(hidden, dm, duplicateShop('shop', 'Twin'))
+    const { schedule: _schedule, ...source } = hidden.shops[0] ?? shop()
+    expect(after.shops.find(({ id }) => id === result)).toEqual({ ...source, id: result, name: 'Twin' })
+    expect(after.stock.filter(({ shopId }) => shopId === result)).toMatchObject([{ name: 'Lantern', quantity: 3 }])
   })
 
   test('opens with what was planned for it', () => {

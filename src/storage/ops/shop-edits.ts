@@ -98,3 +98,20 @@ export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit
     return shop.id
   }
 }
+
+/**
+ * Opens a second shop like this one, without its hours, and gives its id. In one edit: a copy whose rules followed later
+ * would stand open to all players meanwhile, also that of a hidden vendor.
+ */
+export function duplicateShop(shopId: string, name: string): CampaignEdit<string> {
+  return (context) => {
+    const { before, draft } = context
+    const { schedule: _, ...source } = before.shops.find(({ id }) => id === shopId) ?? refuse(shopGone)
+    const shop = { ...source, id: randomId(), name }
+    draft.shops.push(shop)
+    const lines = before.stock.filter((line) => line.shopId === shopId)
+    draft.stock.push(...lines.map((line) => ({ ...line, id: randomId(), shopId: shop.id })))
+    context.writeEvent({ summary: `Created shop: ${name} (${shop.closed ? 'closed' : 'open'})`, shopId: shop.id })
+    return shop.id
+  }
+}

@@ -18,6 +18,8 @@ interface FoldSectionProps {
 export function FoldSection(props: FoldSectionProps) {
   const { title, hint, children, defaultOpen = false, reveal = false, anchorId, actions } = props
   const [isOpen, setOpen] = useState(defaultOpen)
+  const [wasOpen, setWasOpen] = useState(isOpen)
+  if (isOpen && !wasOpen) setWasOpen(true)
   const isAddressed = useAddressed(anchorId)
   const isWanted = reveal || isAddressed
   const [wasWanted, setWasWanted] = useState(false)
@@ -37,7 +39,12 @@ export function FoldSection(props: FoldSectionProps) {
         </button>
         {actions}
       </div>
-      {isOpen && <div className="disclosure-body">{children}</div>}
+      {/* Once shown it stays on the page, and with it what was typed there. */}
+      {wasOpen && (
+        <div className="disclosure-body" hidden={!isOpen}>
+          {children}
+        </div>
+      )}
     </section>
   )
 }

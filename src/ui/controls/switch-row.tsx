@@ -1,17 +1,22 @@
 import type { ReactNode } from 'react'
+import { Badge } from './badge.tsx'
 
 interface SwitchRowProps {
   checked: boolean
   onChange: (checked: boolean) => void
   label: string
+  /** Stands behind the label, in a word. */
+  tag?: string
   hint?: ReactNode
 }
 
-export function SwitchRow({ checked, onChange, label, hint }: SwitchRowProps) {
+export function SwitchRow({ checked, onChange, label, tag, hint }: SwitchRowProps) {
   return (
     <div className="switch-row">
       <div>
-        <p className="font-semibold">{label}</p>
+        <p className="font-semibold">
+          {label} {tag && <Badge tone="strong">{tag}</Badge>}
+        </p>
         {hint && <p className="small hint">{hint}</p>}
       </div>
       <button

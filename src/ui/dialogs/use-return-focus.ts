@@ -1,11 +1,12 @@
 import { useRef } from 'react'
+import { focusedElement } from '#platform/dialogs.ts'
 
 /** Gives the focus back after a dialog: to what a selector finds, or to what had it when the dialog opened. */
 export function useReturnFocus(selector?: string) {
-  const opener = useRef<Element | null>(null)
+  const opener = useRef<HTMLElement>(null)
   return {
     remember: () => {
-      opener.current = document.activeElement
+      opener.current = focusedElement()
     },
     giveBack: (event: Event) => {
       event.preventDefault()

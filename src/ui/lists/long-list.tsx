@@ -1,4 +1,10 @@
-import { useVirtualizer, useWindowVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
+import {
+  defaultRangeExtractor,
+  type Range,
+  useVirtualizer,
+  useWindowVirtualizer,
+  type Virtualizer,
+} from '@tanstack/react-virtual'
 import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ScrollBoxContext } from './scroll-box.ts'
 
@@ -14,6 +20,8 @@ interface LongListProps<T> {
   label: string
   /** The key of the row that a link leads to. */
   reveal?: string | undefined
+  /** The keys of rows that stay drawn out of sight, with the focus and what was typed there. */
+  keep?: readonly string[]
 }
 
 /** A list that scrolls with its screen. Of a very long one only what is in sight is drawn. */
@@ -53,8 +61,14 @@ function BoxList<T>({ box, ...props }: LongListProps<T> & { box: HTMLElement }) 
   return <DrawnRows {...props} list={list} rows={rows} top={top} />
 }
 
-function listOptions<T>({ items, rowHeight, keyOf }: LongListProps<T>) {
+function listOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps<T>) {
   return {
+    rangeExtractor: (range: Range) => {
+      const shown = defaultRangeExtractor(range)
+      if (keep.length === 0) return shown
+      const kept = keep.map((key) => items.findIndex((item) => keyOf(item) === key)).filter((index) => index >= 0)
+      return [...new Set([...shown, ...kept])].toSorted((a, b) => a - b)
+    },
     count: items.length,
     estimateSize: () => rowHeight,
     overscan: 10,

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 
 export interface TabItem<Id extends string> {
   id: Id
@@ -16,10 +16,13 @@ interface TabsProps<Id extends string> {
   onChange: (id: Id) => void
   /** Begins the ids of tabs and panels: give the panel `tabPanel(prefix, id)`. */
   prefix: string
+  /** `heads`: lists behind one title, named in large letters. */
+  look?: 'tray' | 'heads'
 }
 
 /** The parts of a screen, standing in a tray; arrow keys walk along. */
-export function Tabs<Id extends string>({ label, tabs, current, onChange, prefix }: TabsProps<Id>) {
+export function Tabs<Id extends string>(props: TabsProps<Id>) {
+  const { label, tabs, current, onChange, prefix, look = 'tray' } = props
   const walk = (event: KeyboardEvent, index: number) => {
     const next = { ArrowRight: index + 1, ArrowLeft: index - 1, Home: 0, End: tabs.length - 1 }[event.key]
     const tab = next === undefined ? undefined : tabs.at(next % tabs.length)
@@ -28,8 +31,18 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, prefix
     onChange(tab.id)
     document.getElementById(`${prefix}-tab-${tab.id}`)?.focus()
   }
+  const tray = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const tab = tray.current?.querySelector('[aria-selected="true"]')
+    // On a phone the tabs slide, or the line that they stand in: the chosen one must be in sight.
+    let line: HTMLElement | null = tray.current
+    while (line && line.scrollWidth <= line.clientWidth) line = line.parentElement
+    if (!tab || !line) return
+    const [all, own] = [line.getBoundingClientRect(), tab.getBoundingClientRect()]
+    line.scrollLeft += own.left + own.width / 2 - all.left - all.width / 2
+  }, [current])
   return (
-    <div className="tabs" role="tablist" aria-label={label}>
+    <div ref={tray} className={look === 'heads' ? 'tabs tabs--heads' : 'tabs'} role="tablist" aria-label={label}>
       {tabs.map(({ id, label: text, name, count = 0 }, index) => (
         <button
           key={id}
@@ -45,7 +58,7 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, prefix
           onKeyDown={(event) => walk(event, index)}
         >
           {text}
-          {count > 0 && <span className="count">{count}</span>}
+          {count > 0 && (name ? <span className="count" data-count={count} /> : <span className="count">{count}</span>)}
         </button>
       ))}
     </div>

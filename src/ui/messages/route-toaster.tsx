@@ -1,11 +1,13 @@
 import { useRouter } from '@tanstack/react-router'
-import { Check, CircleAlert, X } from 'lucide-react'
+import { Check, CircleAlert, Clock, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
 import { toast, Toaster, useSonner } from 'sonner'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 
 const icons = {
   success: <Check className="ico" aria-hidden />,
+  info: <Clock className="ico" aria-hidden />,
+  warning: <CircleAlert className="ico" aria-hidden />,
   error: <CircleAlert className="ico" aria-hidden />,
   close: <X className="ico" aria-hidden />,
 }
@@ -33,18 +35,22 @@ export function RouteToaster() {
     for (const { id, type } of toasts.slice(mostShown)) if (type !== 'loading') toast.dismiss(id)
   }, [toasts])
   return (
-    <Toaster
-      className="notices"
-      style={{ '--width': 'min(26rem, 50vw)' } as CSSProperties}
-      dir="ltr"
-      visibleToasts={mostShown}
-      theme={appearance}
-      position="top-center"
-      closeButton
-      duration={4000}
-      icons={icons}
-      toastOptions={{ unstyled: true, className: 'toast' }}
-    />
+    // A message that is left gives the focus back to where it came from. Pressed with a mouse, it must not take it
+    // first: whoever went on to another field would be thrown back out of it.
+    <div role="presentation" className="contents" onMouseDown={(event) => event.preventDefault()}>
+      <Toaster
+        className="notices"
+        style={{ '--width': 'min(26rem, 50vw)' } as CSSProperties}
+        dir="ltr"
+        visibleToasts={mostShown}
+        theme={appearance}
+        position="top-center"
+        closeButton
+        duration={4000}
+        icons={icons}
+        toastOptions={{ unstyled: true, className: 'toast' }}
+      />
+    </div>
   )
 }
 

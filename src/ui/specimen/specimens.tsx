@@ -20,6 +20,7 @@ import { SearchField } from '../controls/search-field.tsx'
 import { SearchSelect } from '../controls/search-select.tsx'
 import { SegmentedControl } from '../controls/segmented-control.tsx'
 import { Select } from '../controls/select.tsx'
+import { Stepper } from '../controls/stepper.tsx'
 import { SwitchRow } from '../controls/switch-row.tsx'
 import { TextArea } from '../controls/text-area.tsx'
 import { TextInput } from '../controls/text-input.tsx'
@@ -153,6 +154,7 @@ function Choices({ id }: SpecimenProps) {
   const [view, setView] = useState('holder')
   const [tab, setTab] = useState('funds')
   const [person, setPerson] = useState('kaito')
+  const [count, setCount] = useState(2)
   return (
     <>
       <Tabs
@@ -168,6 +170,21 @@ function Choices({ id }: SpecimenProps) {
       <p {...tabPanel(id, tab)} className="small">
         What the tab shows.
       </p>
+      <Tabs
+        look="heads"
+        label="Pool"
+        prefix={`${id}-heads`}
+        current={tab}
+        onChange={setTab}
+        tabs={[
+          { id: 'funds', label: 'In the pool', count: 6 },
+          { id: 'pool', label: 'History' },
+        ]}
+      />
+      <p {...tabPanel(`${id}-heads`, tab)} className="small">
+        What stands under its title.
+      </p>
+      <Stepper value={count} max={5} less="One fewer" more="One more" onChange={setCount} />
       <SegmentedControl
         label="Group by"
         value={view}

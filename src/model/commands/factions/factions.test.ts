@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { Refusal } from '../../base/refusal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -6,6 +7,8 @@ import type { Faction } from '../../records/factions/faction.ts'
 import type { FavorMarketEntry } from '../../records/factions/favor-market.ts'
 import { blankFaction } from '../../rules/factions/blank-faction.ts'
 import { campaign, dm, faction, player, purse } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import { randomFactionCommands } from '../../testing/random/faction-commands.ts'
 import { playerView } from '../../view/player-view.ts'
 
 const house: FavorMarketEntry = {
@@ -148,4 +151,35 @@ describe('a favor', () => {
     const full = requests.reduce((table, index) => send(table, { ...ask, id: `r${index}` }, ana), known())
     expect(() => send(full, ask, ana)).toThrow('Ana already has 10 requests waiting')
   })
+})
+
+test('whatever two devices do, each behind the other, Favor is spent once for each approval', () => {
+  const chance = new Chance(28)
+  const all = ({ journal }: CampaignTable) => journal.factions ?? []
+  const owed = (table: CampaignTable) =>
+    all(table).flatMap(({ standing }) => Object.values(standing).map(([, is]) => is))
+  const approved = (table: CampaignTable) =>
+    all(table).flatMap(({ favorRequests = [] }) =>
+      favorRequests.flatMap(({ status, cost }) => (status === 'approved' ? [cost] : [])),
+    )
+  const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
+
+  let table = known({ standing: {} })
+  let gained = 0
+  const seen = new Map([dm, player('ana', 'ben')].map((actor) => [actor, table]))
+  for (let round = 0; round < 2000; round += 1) {
+    const [actor, older] = chance.pick([...seen]) ?? [dm, table]
+    const command = chance.pick(randomFactionCommands)?.(older, chance)
+    if (chance.below(4) === 0) seen.set(actor, table)
+    try {
+      const after = applyCommand(table, actor, { ...command, id: `r${round}` })
+      if (/^faction-(renown|favor-grant)$/.test(command?.kind ?? '')) gained += sum(owed(after)) - sum(owed(table))
+      table = after
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+    }
+  }
+  expect(approved(table).length).toBeGreaterThan(20)
+  expect(Math.min(...owed(table))).toBeGreaterThanOrEqual(0)
+  expect(sum(owed(table))).toBe(gained - sum(approved(table)))
 })

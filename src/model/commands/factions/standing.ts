@@ -40,7 +40,8 @@ export function changeRenown(
 ) {
   const { faction, stored, purses } = judged(context, factionKey, characters)
   for (const [place, { characterId, delta }] of characters.entries()) {
-    const { renown, favor } = factionStanding(stored, characterId)
+    // Not as stored: one command may bring a character several rewards of the same faction.
+    const { renown, favor } = factionStanding(faction, characterId)
     const next = clamp(renown + delta, minRenown, maxRenown)
     const earned = Math.floor((Math.max(0, next - renown) * stored.favorRatePercent) / 100)
     setStanding(faction, characterId, next, Math.min(mostFavor, favor + earned))

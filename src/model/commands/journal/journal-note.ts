@@ -1,7 +1,9 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { encounterLootKey, encounterLootProvenanceSchema } from '../../records/journal/journal-entry.ts'
+import { canSeeQuest } from '../../rules/quests/quest-knowers.ts'
 import { isRecapEntryId, recapEntryId } from '../../view/recap/recap-text.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
@@ -36,8 +38,11 @@ export const journalNote = defineCommand({
       'Session report not found.',
     )
     must(!note.provenance || !note.questId, 'A loot summary cannot be a quest note.')
-    // Quests aren't part of this version yet, so nobody has one in the log.
-    must(!note.questId, 'This quest is not in your quest log.')
+    const quest = note.questId ? findById(journal.quests?.quests ?? [], note.questId) : undefined
+    must(
+      !note.questId || (quest && canSeeQuest(context.before, quest, context.actor)),
+      'This quest is not in your quest log.',
+    )
 
     const { provenance } = note
     if (provenance) {

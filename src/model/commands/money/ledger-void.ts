@@ -8,6 +8,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { isPurchase, recordedPurchase, refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
 import { isVoidLine, lineAlreadyVoided } from '../../rules/ledger/voided-line.ts'
 import { hasMerchantPurse, shopKeeperName } from '../../rules/market/merchant-purse.ts'
+import { restoredStockQuantity } from '../../rules/market/shop-lists.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 
@@ -82,7 +83,8 @@ function returnPurchase(context: CommandContext, line: LedgerLine): void {
   if (held && held.quantity > quantity) held.quantity -= quantity
   else if (held) context.remove('holdings', held.id)
   const stocked = context.find('stock', stock.id)
-  if (stocked && stocked.quantity !== null) stocked.quantity += quantity
+  if (stocked && stock.quantity !== null)
+    stocked.quantity = restoredStockQuantity(context.before, { ...stock, quantity: stock.quantity }, quantity)
 }
 
 function returnCoins(context: CommandContext, purseId: string, copper: number): void {

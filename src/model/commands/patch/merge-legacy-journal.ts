@@ -13,6 +13,7 @@ const newerSections = [
   'resourceLibrary',
   'referenceAccess',
   'lootClaims',
+  'fairness',
   'services',
   'quests',
   'blackMarketMarkup',

@@ -29,8 +29,8 @@ test('whatever happened on one device happens on another by its patch', () => {
     const before = here
     try {
       const command: { kind?: string } = { ...randomCommands[round % randomCommands.length]?.(here, chance) }
-      // Attuning and identifying have no other way than their commands.
-      if (/^item-(?:attune|identify)$/.test(command.kind ?? '')) continue
+      // Attuning, identifying and the treasure pool have no other way than their commands.
+      if (/^item-(?:attune|identify)$|^loot-/.test(command.kind ?? '')) continue
       here = applyCommand(before, dm, { ...command, id: `r${round}` }, { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error

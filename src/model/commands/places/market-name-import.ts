@@ -33,8 +33,10 @@ export const marketNameImport = defineCommand({
     context.draft.journal.market ??= emptyMarket()
     context.draft.journal.market.locations.push(...plan.locations)
     context.draft.shops.push(...plan.shops)
+    // Players would learn from the numbers how much awaits them.
     context.writeEvent({
       summary: `Names imported: ${plan.locations.length} locations, ${plan.shops.length} shops`,
+      dmOnly: true,
     })
   },
 })

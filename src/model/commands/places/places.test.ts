@@ -160,7 +160,7 @@ describe('a list of names', () => {
     const after = bring(table, rows)
     expect(after.journal.market?.locations.map(({ name }) => name)).toEqual(['Coast', 'Harbour', 'Reef'])
     expect(after.shops).toMatchObject([{ id: 'names-c-s-1', name: 'Anchor', closed: true, wealth: 'modest' }])
-    expect(told(after)).toEqual(['Names imported: 1 locations, 1 shops'])
+    expect(after.journal.events).toMatchObject([{ summary: 'Names imported: 1 locations, 1 shops', dmOnly: true }])
   })
 
   test('gives a shop what its city has, even in a part of it that is new', () => {

@@ -25,8 +25,8 @@ describe('reading a journal', () => {
   })
 
   test('drops what is no section, and keeps sections of features to come', () => {
-    const quests = { anything: true }
-    expect(readJournal({ quests, weather: 'rain' })).toEqual({ quests, sessions: [], requests: [], events: [] })
+    const blacksmith = { anything: true }
+    expect(readJournal({ blacksmith, weather: 'rain' })).toEqual({ blacksmith, sessions: [], requests: [], events: [] })
   })
 
   test('that is whole gives the very same one', () => {

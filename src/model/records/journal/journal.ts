@@ -12,9 +12,12 @@ import { readResourceLibrary } from '../library/resource-library.ts'
 import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { readSettlements } from '../places/settlements.ts'
+import { readQuests } from '../quests/quest.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
+import { readShopLists } from '../shops/shop-lists.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
+import { fairnessExtensionSchema } from '../treasure/fairness-extension.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
 import { readWorld } from '../world/world-state.ts'
 import { activityEventSchema } from './activity-event.ts'
@@ -38,7 +41,9 @@ const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(
 const sections = {
   coinSplit: recordReader(coinSplitSettingsSchema),
   lootClaims: readLootClaims,
-  quests: keptAsItIs,
+  /** Only in a player's copy. */
+  fairness: recordReader(fairnessExtensionSchema),
+  quests: readQuests,
   downtimeActivities: parseDowntimeActivities,
   blacksmith: keptAsItIs,
   services: readServices,
@@ -56,7 +61,7 @@ const sections = {
   factions: readFactions,
   factionAdjustments: readFactionAdjustments,
   settlements: readSettlements,
-  shopLists: keptAsItIs,
+  shopLists: readShopLists,
   finance: parseFinance,
   reports: listReader(campaignReportSchema),
   entries: listReader(journalEntrySchema),

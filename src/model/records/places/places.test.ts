@@ -151,9 +151,9 @@ test.each([
 })
 
 test('a journal reads the markup mode and keeps what it does not know yet', () => {
-  expect(readJournal({ blackMarketMarkup: 'percentages', quests: [{ any: 1 }] })).toMatchObject({
+  expect(readJournal({ blackMarketMarkup: 'percentages', blacksmith: [{ any: 1 }] })).toMatchObject({
     blackMarketMarkup: 'percentages',
-    quests: [{ any: 1 }],
+    blacksmith: [{ any: 1 }],
   })
   expect(() => readJournal({ blackMarketMarkup: 'secret' })).toThrow()
 })

@@ -6,7 +6,7 @@ import { shownItemName } from './loot-notes.ts'
 const lootMethods = ['manual', 'random', 'round-robin'] as const
 
 /** One roller's results: ties are rolled again. */
-const lootRolls = z.array(z.int().min(1).max(100)).min(1).max(20)
+export const lootRolls = z.array(z.int().min(1).max(100)).min(1).max(20)
 
 /** How one pooled item was divided. */
 const resolvedLotSchema = z.strictObject({

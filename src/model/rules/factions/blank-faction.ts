@@ -11,7 +11,11 @@ const startingTiers = [
   ['idolized', 'Idolized', 600, -20],
 ] as const
 
-type FactionFields = Pick<Faction, 'name' | 'description' | 'tiers' | 'favorRatePercent' | 'controls' | 'priceByTier'>
+/** What the DM decides about a faction; everything else of it comes with the game. */
+export type FactionFields = Pick<
+  Faction,
+  'name' | 'description' | 'note' | 'tiers' | 'favorRatePercent' | 'controls' | 'priceByTier' | 'shopPriceByTier'
+>
 
 /** What the form for a new faction begins with. */
 export function blankFaction(): FactionFields {

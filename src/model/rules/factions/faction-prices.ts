@@ -2,13 +2,23 @@ import { ownField } from '../../base/own-field.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Faction } from '../../records/factions/faction.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import type { FactionPriceEntry } from '../prices/price-rates.ts'
-import type { ShopPlace } from '../prices/shop-place.ts'
+import { type ShopPlace, shopPlace } from '../prices/shop-place.ts'
 import { partyFactionTier } from './party-standing.ts'
 
 /** Whoever controls a region controls every shop in it. */
 export function factionControlsShop({ controls }: Pick<Faction, 'controls'>, { id, places }: ShopPlace): boolean {
   return controls.shopIds.includes(id) || controls.locationIds.some((locationId) => places.has(locationId))
+}
+
+/** The shops whose prices a faction's view of the party moves. */
+export function factionShops({ shops, journal }: CampaignTable, faction: Pick<Faction, 'controls'>): Shop[] {
+  const { locationIds, shopIds } = faction.controls
+  if (locationIds.length === 0) return shops.filter(({ id }) => shopIds.includes(id))
+  const market = readMarket(journal.market)
+  return shops.filter((shop) => factionControlsShop(faction, shopPlace(market, shop)))
 }
 
 /** By how many percent a shop charges the party more at a tier. A shop may have prices of its own. */

@@ -15,7 +15,11 @@ export interface ItemDetails {
 
 const usesMessage = 'Uses must be whole numbers from 0 to 1000, with uses left no more than the maximum.'
 
-export function itemDetails({ uses, requiresAttunement, unidentified }: Partial<Holding>): ItemDetails {
+export function itemDetails({
+  uses,
+  requiresAttunement,
+  unidentified,
+}: Partial<Pick<Holding, keyof ItemDetails>>): ItemDetails {
   const { ids: _, ...cover } = unidentified ?? { name: '' }
   return {
     ...(uses && { uses: { ...uses } }),

@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-import { purse } from '../../testing/campaign.ts'
 import { currentSessionStamp } from './current-session-stamp.ts'
 import { eventTargets } from './event-targets.ts'
 import { periodLedgerLines, periodTotals } from './period-totals.ts'
-import { questAudienceText } from './quest-audience-text.ts'
-import { receiptLinkLabel } from './receipt-link-label.ts'
 
 const session = { id: 's1', name: 'One', startedAt: 100 }
 
@@ -54,24 +51,4 @@ test('money between purses counts in the net alone', () => {
 
 test('an event names what its record names, and nothing else', () => {
   expect(eventTargets({ shopId: 'shop', npcId: null, locationId: '', name: 'Rope' })).toEqual({ shopId: 'shop' })
-})
-
-test.each([
-  ['ledger', [line('1', 0, -120, { summary: 'Bounty' })], 'Bounty · 1 gp, 2 sp'],
-  ['ledger', [line('1', 0, 0, { summary: 'A favour' })], 'A favour'],
-  [
-    'encounter-award',
-    [line('1', 0, 100, { summary: 'Goblins: coins' }), line('2', 0, -5), line('3', 0, 50)],
-    'Goblins · 1 gp, 5 sp',
-  ],
-  ['encounter-award', [line('1', 0, 0, { summary: ': coins' })], 'Encounter award'],
-  ['loot-resolution', [line('1', 0, 100)], 'Treasure-pool resolution'],
-] as const)('a quest names a receipt of kind %s', (kind, lines, label) => {
-  expect(receiptLinkLabel(kind, lines)).toBe(label)
-})
-
-test('a quest’s audience reads in words, also when a character is gone', () => {
-  const table = { purses: [purse()] }
-  expect(questAudienceText(table, { kind: 'characters', purseIds: ['ana', 'gone'] })).toBe('Ana, a character')
-  expect(questAudienceText(table, { kind: 'none' })).toBe('nobody (draft)')
 })

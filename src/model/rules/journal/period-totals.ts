@@ -7,20 +7,23 @@ type Session = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'e
 /** A session can list thousands of lines, and each line of the ledger is looked up there. */
 const idSet = remembered((ids: readonly string[]): ReadonlySet<string> => new Set(ids))
 
-/** The lines booked during a play session. Sessions that don't list their lines go by the time. */
+/** Whether a line was booked during a play session. Sessions that don't list their lines go by the time. */
+export function inPlaySession(
+  { startedAt, endedAt, startLedgerIds, endLedgerIds }: Session,
+  { id, at }: Pick<LedgerLine, 'id' | 'at'>,
+): boolean {
+  return (
+    (startLedgerIds ? !idSet(startLedgerIds).has(id) : at >= startedAt) &&
+    (endLedgerIds ? idSet(endLedgerIds).has(id) : endedAt === undefined || at < endedAt)
+  )
+}
+
 export function periodLedgerLines(
   ledger: readonly LedgerLine[],
-  { startedAt, endedAt, startLedgerIds, endLedgerIds }: Session,
+  session: Session,
   purseIds?: readonly string[],
 ): LedgerLine[] {
-  const before = startLedgerIds && idSet(startLedgerIds)
-  const until = endLedgerIds && idSet(endLedgerIds)
-  return ledger.filter(
-    ({ id, at, purseId }) =>
-      (before ? !before.has(id) : at >= startedAt) &&
-      (until ? until.has(id) : endedAt === undefined || at < endedAt) &&
-      (!purseIds || purseIds.includes(purseId)),
-  )
+  return ledger.filter((line) => inPlaySession(session, line) && (!purseIds || purseIds.includes(line.purseId)))
 }
 
 /** Whether money came in or went out, rather than from one purse to another. Older lines tell it by their words. */

@@ -1,4 +1,4 @@
-import { createDraft, finishDraft } from '../../base/draft.ts'
+import { deepFreeze } from '../../base/frozen.ts'
 import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
@@ -10,11 +10,14 @@ import { cityExchangeId, defaultCityExchange, exchangeTreasuryPurse } from './ci
 export function ensureCityExchanges(table: CampaignTable): CampaignTable {
   const missing = missingExchanges(table)
   if (missing.length === 0) return table
-  const draft = createDraft(table)
-  draft.journal.tradeEconomy ??= emptyTradeEconomy()
-  draft.journal.tradeEconomy.exchanges.push(...missing)
-  draft.purses.push(...missing.map(exchangeTreasuryPurse))
-  return finishDraft(draft)
+  const { purses, journal } = table
+  const economy = journal.tradeEconomy ?? emptyTradeEconomy()
+  const tradeEconomy = { ...economy, exchanges: [...economy.exchanges, ...missing] }
+  return deepFreeze({
+    ...table,
+    purses: [...purses, ...missing.map(exchangeTreasuryPurse)],
+    journal: { ...journal, tradeEconomy },
+  })
 }
 
 function missingExchanges(table: CampaignTable): TradeExchange[] {

@@ -3,9 +3,9 @@ import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { type LootClaims, type PoolClaim, readLootClaims } from '../../records/treasure/loot-claims.ts'
+import { lootChoices, type LootClaims, type PoolClaim, readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
-import { partyFunds } from '../party/party-funds.ts'
+import { defaultPartyFundId, partyFunds } from '../party/party-funds.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
 
 const byName = new Intl.Collator('en', { numeric: true })
@@ -14,6 +14,15 @@ const byBaseName = new Intl.Collator('en', { numeric: true, sensitivity: 'base' 
 const pooled = remembered((holdings: readonly Holding[]) =>
   holdings.filter(({ pool, quantity }) => pool !== undefined && quantity > 0),
 )
+
+/** How choices and methods are called wherever they are named. */
+export const lootClaimLabels = { need: 'Need', greed: 'Greed', pass: 'Pass', dm: "DM's choice" } as const
+
+export const lootMethodLabels = {
+  manual: 'one at a time',
+  random: 'random among Need, then Greed',
+  'round-robin': 'round-robin',
+} as const
 
 /** What lies in the treasure pool, fund by fund in the order of the purses, each by name. */
 export function poolLots(table: CampaignTable): Holding[] {
@@ -54,4 +63,22 @@ export function lotClaims(
   const marks = claims.filter((claim) => claim.holdingId === holdingId)
   if (marks.length === 0) return []
   return poolClaimants(table).flatMap(({ id }) => marks.find(({ purseId }) => purseId === id) ?? [])
+}
+
+/** "2 Need, 1 Greed, 1 not yet". */
+export function lotClaimSummary(table: CampaignTable, holdingId: string): string {
+  const marks = lotClaims(table, holdingId)
+  const counts = lootChoices.map((choice) => [
+    marks.filter((claim) => claim.choice === choice).length,
+    lootClaimLabels[choice],
+  ])
+  return [...counts, [poolClaimants(table).length - marks.length, 'not yet']]
+    .filter(([count]) => count !== 0)
+    .map(([count, label]) => `${count} ${label}`)
+    .join(', ')
+}
+
+/** The fund that something goes into the pool of: the chosen one if it still is one, else the campaign's usual one. */
+export function poolFundFor(table: CampaignTable, fundId?: string): string | undefined {
+  return partyFunds(table).some(({ id }) => id === fundId) ? fundId : defaultPartyFundId(table)
 }

@@ -13,7 +13,7 @@ const someChanges = ({ purses }: CampaignTable, most: number, chance: Chance) =>
 /** What somebody would ask a faction for now. A secret is left alone: whoever buys it may read it. */
 const someWish = (table: CampaignTable, chance: Chance) => {
   const faction = someFaction(table, chance)
-  const entry = chance.pick((faction?.favorMarket ?? []).filter(({ secret }) => !secret))
+  const entry = chance.pick((faction?.favorMarket ?? []).filter(({ kind }) => kind !== 'secret'))
   const characterId = someCharacters(table.purses, 1, chance)[0]
   return { factionId: faction?.id, entryId: entry?.id, characterId, cost: entry?.cost }
 }

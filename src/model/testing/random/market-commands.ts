@@ -1,17 +1,23 @@
 import { readMarket } from '../../records/places/market-state.ts'
+import { readShopLists } from '../../records/shops/shop-lists.ts'
 import { marketCategories } from '../../records/trade/market-category.ts'
+import { shopListFingerprint, shopStockFingerprint } from '../../rules/market/shop-lists.ts'
 import { campaignDay } from '../../rules/prices/market-events.ts'
 import { ladderTiers, settlementLadder, settlementLadderPresets } from '../../rules/settlements/settlement-ladders.ts'
 import { settlementLimits } from '../../rules/settlements/settlement-limits.ts'
 import { isSettlementKind } from '../../rules/settlements/settlement-profile.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { openShops } from './place-commands.ts'
 
 /** Events made here: others may be secret, and differ where a test compares campaigns. */
 const ownEvents = ({ journal }: CampaignTable) =>
   (journal.marketEvents ?? []).filter(({ id }) => id.startsWith('event-'))
 
-/** What the DM does to prices everywhere: events, and the sizes of towns. */
+const ownLists = ({ journal }: CampaignTable) =>
+  readShopLists(journal.shopLists).lists.filter(({ id }) => id.startsWith('list-'))
+
+/** What the DM does to prices everywhere, by events and the sizes of towns, and to what shops have. */
 export const randomMarketCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const { journal, shops } = table
@@ -64,4 +70,40 @@ export const randomMarketCommands: readonly CommandMaker[] = [
     before: journal.blackMarketMarkup ?? 'descriptions',
     display: chance.pick(['descriptions', 'percentages'] as const),
   }),
+  (table, chance) => {
+    const list = chance.below(2) ? chance.pick(ownLists(table)) : undefined
+    const item = { name: 'Furs', copper: 1 + chance.below(90), baseCopper: 5, quantity: 3, notes: '', rarity: 'common' }
+    return {
+      kind: 'shop-list-save',
+      listId: list?.id ?? `list-${chance.below(1_000_000)}`,
+      before: list ? shopListFingerprint(list) : null,
+      list: { name: `Goods ${chance.below(99)}`, items: [item] },
+    }
+  },
+  (table, chance) => {
+    const list = chance.pick(ownLists(table))
+    return { kind: 'shop-list-delete', listId: list?.id, before: list && shopListFingerprint(list) }
+  },
+  (table, chance) => {
+    const shopId = chance.pick(openShops) ?? ''
+    return {
+      kind: 'shop-list-capture',
+      shopId,
+      before: shopStockFingerprint(table, shopId),
+      name: `Goods ${chance.below(99)}`,
+    }
+  },
+  // A swap leaves no line of the shop as it was: too many, and nobody could buy or take back anything.
+  (table, chance) => {
+    const list = chance.below(4) ? undefined : chance.pick(ownLists(table))
+    const shopId = chance.pick(openShops) ?? ''
+    return {
+      kind: 'shop-list-swap',
+      shopId,
+      listId: list?.id,
+      before: shopStockFingerprint(table, shopId),
+      listBefore: list && shopListFingerprint(list),
+      savedName: 'Old goods',
+    }
+  },
 ]

@@ -11,7 +11,7 @@ import type { CommandMaker } from './command-maker.ts'
 export const ownPlaces = ({ journal }: CampaignTable) =>
   readMarket(journal.market).locations.filter(({ id }) => id.startsWith('place-'))
 
-const openShops = ['shop', 'smith'] as const
+export const openShops = ['shop', 'smith'] as const
 
 /** What the DM edits in the world: places, shops, properties and books. */
 export const randomPlaceCommands: readonly CommandMaker[] = [

@@ -7,6 +7,8 @@ import { randomItemCommands } from './item-commands.ts'
 import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomTreasureCommands } from './treasure-commands.ts'
+import { randomQuestCommands } from './quest-commands.ts'
 
 /** Whatever people do in a campaign. A feature adds its makers here. */
 export const randomCommands: readonly CommandMaker[] = [
@@ -18,4 +20,6 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomMarketCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
+  ...randomTreasureCommands,
+  ...randomQuestCommands,
 ]

@@ -1,6 +1,7 @@
 import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
 import { concealedMaps, unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
+import { questSecrets } from './quest-secrets.ts'
 import type { Secret } from './secret.ts'
 import {
   hiddenListings,
@@ -8,8 +9,10 @@ import {
   hiddenTrade,
   merchantPurse,
   priceSecrets,
+  shopLists,
   unidentifiedItems,
 } from './trade-secrets.ts'
+import { secretClaimants } from './treasure-secrets.ts'
 
 /** An ended session that everybody may read, and one that only another seat may. */
 const archivedSecrets: Secret = (draft, { text }) => {
@@ -26,6 +29,7 @@ export const secrets: readonly Secret[] = [
   hiddenShops,
   hiddenListings,
   merchantPurse,
+  shopLists,
   unidentifiedItems,
   hiddenTrade,
   hiddenPeople,
@@ -35,6 +39,8 @@ export const secrets: readonly Secret[] = [
   propertySecrets,
   serviceSecrets,
   priceSecrets,
+  secretClaimants,
+  questSecrets,
   // Last: the archive holds the whole campaign with all its secrets.
   archivedSecrets,
 ]

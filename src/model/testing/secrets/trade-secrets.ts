@@ -1,5 +1,6 @@
 import { emptyTradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { FavorMarketEntry, FavorRequest } from '../../records/factions/favor-market.ts'
+import { shopListItemFromStock } from '../../rules/market/shop-lists.ts'
 import { faction, holding, marketEvent, purse, shop, stockLine } from '../campaign.ts'
 import type { Secret } from './secret.ts'
 
@@ -24,6 +25,12 @@ export const hiddenListings: Secret = ({ listings }, { text, copper }) => {
 export const merchantPurse: Secret = ({ shops }, { copper }) => {
   const money = { merchantPurse: 90_000_000 + copper, merchantPurseRefill: 90_000_000 + copper }
   shops.push(shop({ id: 'guild', name: 'The Guild', acceptAnyCategory: true, ...money }))
+}
+
+/** Goods that the DM keeps for later, and which of them a shop has. */
+export const shopLists: Secret = ({ journal }, { text, extra }) => {
+  const list = { id: 'winter', name: text, note: text, items: [shopListItemFromStock(stockLine({ name: text }))] }
+  journal.shopLists = { lists: extra ? [list, { ...list, id: 'siege' }] : [list], active: { shop: 'winter' } }
 }
 
 export const unidentifiedItems: Secret = ({ holdings }, { text, copper }) => {

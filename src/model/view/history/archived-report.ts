@@ -2,18 +2,14 @@ import { deepFreeze } from '../../base/frozen.ts'
 import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { type FairnessExtension, fairnessExtensionSchema } from '../../records/treasure/fairness-extension.ts'
 import { type IdentityIndex, unidentifiedHoldings, unidentifiedIndex } from '../../rules/items/identity-index.ts'
 import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
+import { isDeferredReport } from '../../rules/journal/deferred-report.ts'
+import { fairnessFor, type FairnessReader } from '../treasure/fairness.ts'
 import type { Viewer, ViewOptions } from '../viewing.ts'
 
 export type View = (table: CampaignTable, actor: Viewer, options: ViewOptions) => CampaignTable
-
-/** How the snapshot of a report begins that is kept online and hasn't been fetched. */
-export const deferredReportMark = '\u0000coinreckon-deferred-report:'
-
-function isDeferredReport({ snapshot, deferred }: CampaignReport): boolean {
-  return snapshot.startsWith(deferredReportMark) || (deferred === true && snapshot === '')
-}
 
 const stores = ['purses', 'holdings', 'shops', 'stock', 'ledger', 'notes', 'sheets', 'loans', 'listings'] as const
 const emptyTable = JSON.stringify(Object.fromEntries(stores.map((store) => [store, []])))
@@ -23,13 +19,19 @@ export interface Reader {
   actor: Viewer
   options: ViewOptions
   identities: IdentityIndex
+  /** Who may be told of whose loot by now. */
+  fairness: FairnessReader
 }
 
 /**
  * A report as one seat may read it: the archived campaign is a view of its own. Give it the present each time the report
  * is shown; the report stays the same object until an item in it is identified.
  */
-export function archivedReportFor(view: View, report: CampaignReport, { actor, options, identities }: Reader) {
+export function archivedReportFor(
+  view: View,
+  report: CampaignReport,
+  { actor, options, identities, fairness }: Reader,
+) {
   let isIdentified: (holdingId: string) => boolean = () => false
   let unidentified: string[] = []
   let identifiedThen = ''
@@ -68,8 +70,16 @@ export function archivedReportFor(view: View, report: CampaignReport, { actor, o
     const table = deepFreeze({ ...archived, holdings })
     const { tabletopProjected, hiddenFactions } = options
     const index = new Map([...identities, ...unidentifiedIndex(table)])
-    return redactUnidentified(view(table, actor, { tabletopProjected, hiddenFactions }), index)
+    const { journal, ...stores } = view(table, actor, { tabletopProjected, hiddenFactions })
+    const { fairness: _, ...sections } = journal
+    const companion = fairnessFor(table, fairness, storedFairness(archived))
+    return redactUnidentified({ ...stores, journal: sections, fairness: companion }, index)
   }
+}
+
+/** A player's copy that is looked through once more, as on the player's own device, has its companion already. */
+function storedFairness(archived: CampaignTable & { fairness?: unknown }): FairnessExtension | undefined {
+  return fairnessExtensionSchema.safeParse(archived.fairness).data
 }
 
 type Content = Pick<CampaignReport, 'snapshot' | 'error'>

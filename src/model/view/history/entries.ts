@@ -1,5 +1,6 @@
 import type { JournalEntry } from '../../records/journal/journal-entry.ts'
 import { anyOf } from '../any-of.ts'
+import { toldQuestIds } from '../quests/told-quests.ts'
 import { ownPurses } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
@@ -9,13 +10,17 @@ export const dmEntries = viewPart(
   (entries) => entries?.filter(({ visibility }) => visibility !== 'player'),
 )
 
-/** The party's entries and the viewer's own. Players have no quests yet that an entry could belong to. */
+/** The party's entries and the viewer's own; they don't tell of quests that the viewer doesn't know. */
 export const shownEntries = viewPart(
-  (viewing) => [viewing.table.journal.entries, ownPurses(viewing)],
-  (entries, own) => {
+  (viewing) => [viewing.table.journal.entries, ownPurses(viewing), toldQuestIds(viewing)],
+  (entries, own, questIds) => {
     const isShown = ({ visibility, purseId }: JournalEntry) =>
       visibility === 'party' || (visibility === 'player' && own.has(purseId))
-    return anyOf(entries?.filter(isShown))?.map(({ questId: _, ...entry }): JournalEntry => entry)
+    return anyOf(entries?.filter(isShown))?.map((shown): JournalEntry => {
+      if (shown.questId === undefined || questIds.has(shown.questId)) return shown
+      const { questId: _, ...entry } = shown
+      return entry
+    })
   },
 )
 

@@ -8,6 +8,7 @@ import { ownPurses } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { metNpcIds } from '../world/people.ts'
 import { eventTargetFilter, type ShownTargets } from './event-targets.ts'
+import { shownPoolEvent, tellsOfPool } from '../treasure/pool.ts'
 import { merchantSummary } from './hidden-shops.ts'
 import { shopDirectory } from './ledger.ts'
 
@@ -21,11 +22,6 @@ const shownTargets = viewPart(
   }),
 )
 
-/** Events of features whose rules for players aren't part of this version yet: players don't get them. */
-function isUntold({ lootClaim, lootPool, lootResolution, lootFavour }: ActivityEvent): boolean {
-  return [lootClaim, lootPool, lootResolution, lootFavour].some((part) => part !== undefined)
-}
-
 const shownEvent = viewPart(
   (viewing) => [
     shopDirectory(viewing),
@@ -33,15 +29,19 @@ const shownEvent = viewPart(
     ownPurses(viewing),
     openProperties(viewing),
     unknownFactions(viewing),
+    shownPoolEvent(viewing),
   ],
-  (directory, targets, own, open, unknown) => {
+  (directory, targets, own, open, unknown, poolEvent) => {
     const targetOf = eventTargetFilter(directory, targets)
-    return remembered((event: ActivityEvent): ActivityEvent | undefined => {
-      if (event.dmOnly || isUntold(event) || unknown.has(event.factionId ?? '')) return undefined
+    return remembered((stored: ActivityEvent): ActivityEvent | undefined => {
+      if (stored.dmOnly || unknown.has(stored.factionId ?? '')) return undefined
+      const isPool = tellsOfPool(stored)
+      const event = isPool ? poolEvent(stored) : stored
+      if (!event) return undefined
       const target = targetOf(event)
       const { change: _, purseId, propertyId, ...rest } = event
       const isOwn = purseId !== undefined && own.has(purseId)
-      if (!target || !(isOwn || (propertyId ? open.has(propertyId) : !purseId))) return undefined
+      if (!target || !(isPool || isOwn || (propertyId ? open.has(propertyId) : !purseId))) return undefined
       const { shopId = '', merchant } = target
       return {
         ...rest,

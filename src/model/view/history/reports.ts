@@ -4,7 +4,8 @@ import { settledWhole } from '../../base/settled.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { identities } from '../covers.ts'
 import { unknownFactions } from '../goods/factions.ts'
-import { seat } from '../setting.ts'
+import { ownPurses, seat } from '../setting.ts'
+import { fellows } from '../treasure/fairness.ts'
 import { viewPart, type ViewPart } from '../viewing.ts'
 import { archivedReportFor, type View } from './archived-report.ts'
 
@@ -14,9 +15,21 @@ import { archivedReportFor, type View } from './archived-report.ts'
  */
 export function shownReportsBy(view: View): ViewPart<CampaignReport[] | undefined> {
   const shownReport = viewPart(
-    (viewing) => [seat(viewing), viewing.options, identities(viewing), unknownFactions(viewing)],
-    (actor, options, index, unknown) => {
-      const reader = { actor, options: { ...options, hiddenFactions: [...unknown] }, identities: index }
+    (viewing) => [
+      seat(viewing),
+      viewing.options,
+      identities(viewing),
+      unknownFactions(viewing),
+      ownPurses(viewing),
+      fellows(viewing),
+    ],
+    (actor, options, index, unknown, own, party) => {
+      const reader = {
+        actor,
+        options: { ...options, hiddenFactions: [...unknown] },
+        identities: index,
+        fairness: { own, fellows: party },
+      }
       return remembered((report: CampaignReport) => archivedReportFor(view, report, reader))
     },
   )

@@ -1,13 +1,15 @@
 import { emptyCoins } from '../../base/money/coins.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { isCharacterVisible, isInParty } from '../../rules/party/character-placement.ts'
-import { canSeeCompanionFunds } from '../../rules/party/companion-funds.ts'
+import { isCharacterVisible, isInParty, isPlayerCharacter } from '../../rules/party/character-placement.ts'
+import { canSeeCompanionFunds, controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
+import { partyFunds } from '../../rules/party/party-funds.ts'
 import { hiddenName } from '../../rules/party/public-name.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
 import { shownExchanges } from '../goods/exchanges.ts'
 import { ownFunds, shownHoldings } from '../goods/holdings.ts'
+import { questCompanions } from '../quests/told-quests.ts'
 import { ownPurses, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { metNpcIds, shownConversations, shownTrades } from '../world/people.ts'
@@ -41,6 +43,24 @@ export const partyCharacters = viewPart(
   (table, characters) => characters?.filter((purse) => isInParty(table, purse)).map(({ id, name }) => ({ id, name })),
 )
 
+/** The party's funds and the characters that players play, without whoever doesn't belong to it. */
+export const partySide = viewPart(
+  (viewing) => [setting(viewing), visiblePurses(viewing)],
+  (table, visible) => {
+    const characters = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
+    return [...partyFunds(table), ...characters].filter(({ id }) => visible.has(id))
+  },
+)
+
+/** Those of them whose money the viewer may follow: whoever travels with the party counts all of its money. */
+export const fellows = viewPart(
+  (viewing) => [setting(viewing), seat(viewing), partySide(viewing)],
+  (table, actor, party): ReadonlySet<string> =>
+    new Set(
+      controlsPartyCharacter(table, actor) ? party.filter((purse) => isInParty(table, purse)).map(({ id }) => id) : [],
+    ),
+)
+
 /** The purses that anything in the view names. */
 export const shownPurseIds = viewPart(
   (viewing) => [
@@ -55,8 +75,9 @@ export const shownPurseIds = viewPart(
     openPropertyOwners(viewing),
     workingPurses(viewing),
     shownHoldings(viewing),
+    questCompanions(viewing),
   ],
-  (own, funds, known, characters, npcs, exchanges, conversations, trades, owners, workers, holdings) =>
+  (own, funds, known, characters, npcs, exchanges, conversations, trades, owners, workers, holdings, told) =>
     new Set([
       ...own,
       ...funds,
@@ -69,6 +90,7 @@ export const shownPurseIds = viewPart(
       ...owners,
       ...workers,
       ...holdings.map(({ purseId }) => purseId),
+      ...told,
     ]),
 )
 

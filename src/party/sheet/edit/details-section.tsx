@@ -6,7 +6,7 @@ import { xpProgressText } from '#model/rules/characters/experience.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { portraitFromFile } from '../../purses/portrait-file.ts'
+import { portraitFromFile } from '#platform/picture-file.ts'
 import { EditGroup } from './edit-group.tsx'
 import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
 

@@ -54,7 +54,8 @@ test('a player’s seat survives a reload without its commands, and leaves nothi
   const reloaded = await import('./room-seat.ts')
   const session = await import('../../state/guest-session.ts')
   session.setGuestSession(true)
-  expect(reloaded.readRoomSeat()).toMatchObject({ token: 'secret', purseIds: ['ana'], revision: 0, pending: [] })
+  const left = { token: 'secret', purseIds: ['ana'], revision: 0, pending: [], unsent: ['c'] }
+  expect(reloaded.readRoomSeat()).toMatchObject(left)
 })
 
 test('an action ends only where it began', () => {

@@ -25,6 +25,8 @@ export interface RoomSeat {
   pending: readonly Command[]
   /** What they are sent under, so that the room takes them once. */
   batchId: string
+  /** Ids of what a player's window had pending when it was reloaded: gone, unless the room has it. */
+  unsent?: readonly string[]
 }
 
 /** Lets a player's window return to its seat after a reload. */
@@ -34,8 +36,8 @@ const formerKey = 'velto.cloud.v1'
 
 let playerSeat: RoomSeat | undefined
 
-export function roomSeatKey(): string {
-  return `velto.cloud.v2.${getActiveCampaignId()}`
+export function roomSeatKey(campaignId = getActiveCampaignId()): string {
+  return `velto.cloud.v2.${campaignId}`
 }
 
 /**
@@ -49,8 +51,9 @@ export function saveRoomSeat(seat: RoomSeat): void {
 
 function savePlayerSeat(seat: RoomSeat): boolean {
   playerSeat = seat
-  const { code, sessionId, token, seatId, role, purseIds, userId } = seat
-  const subset = { code, sessionId, token, seatId, role, purseIds, userId }
+  const { code, sessionId, token, seatId, role, purseIds, userId, pending } = seat
+  const unsent = [...(seat.unsent ?? []), ...pending.map(({ id }) => id)]
+  const subset = { code, sessionId, token, seatId, role, purseIds, userId, unsent }
   return keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
 }
 
@@ -70,6 +73,12 @@ export function readRoomSeat(): RoomSeat | null {
   }
   const text = readValue(roomSeatKey())
   return text === null ? takeOverFormerSeat() : readKeptSeat(text)
+}
+
+/** The DM's seat that the device keeps for another campaign than this window's. */
+export function readRoomSeatOf(campaignId: string): RoomSeat | null {
+  const text = readValue(roomSeatKey(campaignId))
+  return text === null ? null : readKeptSeat(text, campaignId)
 }
 
 export function expectRoomSeat(): RoomSeat {
@@ -94,17 +103,17 @@ function takeOverFormerSeat(): RoomSeat | null {
   return withOwner(seat)
 }
 
-function readKeptSeat(text: string): RoomSeat | null {
+function readKeptSeat(text: string, campaignId = getActiveCampaignId()): RoomSeat | null {
   const kept = parseValue(text)
   if (!isSeat(kept) || !Array.isArray(kept.pending)) return null
   const pending = kept.pending.map((command) => splitJournalPatch(command))
-  if (pending.every((command, index) => command === kept.pending[index])) return withOwner(kept)
+  if (pending.every((command, index) => command === kept.pending[index])) return withOwner(kept, campaignId)
   const seat = { ...kept, pending }
-  keepValue(roomSeatKey(), JSON.stringify(seat))
-  return withOwner(seat)
+  keepValue(roomSeatKey(campaignId), JSON.stringify(seat))
+  return withOwner(seat, campaignId)
 }
 
-function withOwner(seat: RoomSeat): RoomSeat {
-  const owner = seat.role === 'dm' && !seat.userId ? readValue(ownerKey(getActiveCampaignId())) : null
+function withOwner(seat: RoomSeat, campaignId = getActiveCampaignId()): RoomSeat {
+  const owner = seat.role === 'dm' && !seat.userId ? readValue(ownerKey(campaignId)) : null
   return owner ? { ...seat, userId: owner } : seat
 }

@@ -1,0 +1,81 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { seatKey } from '#storage/device/seat.ts'
+import { findBarriers } from './find-barriers.ts'
+import { openShop, phone, ropeIn, travel, wide } from './travel.ts'
+
+/** The device is handed to a player with this character, who knows all shops, or goes back to the DM. */
+async function handOver(page: Page, purseId?: string) {
+  await page.goto('/market')
+  const shops = page.locator('main a[href^="/shop/"]')
+  await shops.first().waitFor()
+  const shopIds = await shops.evaluateAll((links) => links.map((link) => (link as HTMLAnchorElement).pathname.slice(6)))
+  const seat = purseId && JSON.stringify({ role: 'player', purseIds: [purseId], shopIds })
+  await page.evaluate(
+    ([key = '', value]) => (value ? window.localStorage.setItem(key, value) : window.localStorage.removeItem(key)),
+    [seatKey('main'), seat],
+  )
+  await page.goto('/features/factions')
+}
+
+/** What the shop's price tells of the party's standing. */
+async function readStanding(page: Page, text: string) {
+  await page.goto('/market')
+  await openShop(page)
+  await ropeIn(page).getByRole('button', { name: 'Why this price?' }).click()
+  await ropeIn(page).getByRole('region', { name: 'Price breakdown' }).getByText(text).waitFor()
+}
+
+const secret = 'The toll-keeper sells his second book behind the tannery.'
+
+test.each([
+  ['At a desk', wide],
+  ['On a phone', phone],
+])('%s, a guild moves a price before anybody knows it, and sells its secret to one character', async (_, viewport) => {
+  const { page } = await travel('/features/factions', { asDm: true, viewport })
+  const form = page.getByRole('form', { name: 'Add a faction' })
+  await form.getByLabel('Name').fill('The Black Hand')
+  await form.getByRole('checkbox', { name: 'Hearth & Nail' }).check()
+  await form.getByRole('group', { name: 'Neutral' }).getByLabel('Price %').fill('50')
+  await form.getByRole('button', { name: 'Add faction' }).click()
+  const guild = page.getByRole('region', { name: 'The Black Hand' })
+  await guild.getByText('Prices: Hearth & Nail +50%').waitFor()
+  const buyers = guild.getByLabel('Who').locator('option')
+  const [kaito = '', hemi = ''] = await Promise.all(
+    ['Kaito', 'Hemi'].map((name) => buyers.filter({ hasText: name }).getAttribute('value')),
+  )
+
+  await handOver(page, kaito ?? '')
+  await page.getByText('No factions have taken notice of the party yet.').waitFor()
+  await readStanding(page, 'Local standing')
+  expect(await page.getByText('The Black Hand').count()).toBe(0)
+
+  await handOver(page)
+  await guild.getByRole('button', { name: 'Reveal to players' }).click()
+  await guild.getByText('Revealed to players.').waitFor()
+  await guild.getByLabel('Amount').fill('100')
+  await guild.getByLabel('Reason').fill('Carried a crate and asked nothing')
+  await guild.getByRole('button', { name: 'Change renown' }).click()
+  await guild.getByText('Prices: Hearth & Nail −5%').waitFor()
+  await guild.getByRole('button', { name: 'Favor market' }).click()
+  await guild.getByRole('button', { name: 'Add an entry' }).click()
+  await guild.getByLabel('Add from template').selectOption('A rumour about a rival')
+  await guild.getByLabel('Revealed to the buyer').fill(secret)
+  await guild.getByRole('button', { name: 'Add entry', exact: true }).click()
+  await guild.getByLabel('Record a purchase for').selectOption('Kaito (100 Favor)')
+  await guild.getByRole('button', { name: 'Record purchase' }).click()
+  await guild.getByText('Recorded: Kaito spent 4 Favor.').waitFor()
+  expect(await findBarriers(page)).toEqual([])
+
+  for (const [buyer, hint, isTold] of [
+    [kaito, '1 on offer · 96 Favor', 1],
+    [hemi, '1 on offer · 100 Favor', 0],
+  ] as const) {
+    await handOver(page, buyer ?? '')
+    await page.getByRole('button', { name: hint }).click()
+    await page.getByText('Ask for something with your Favor.').waitFor()
+    expect(await page.getByText(secret).count()).toBe(isTold)
+    expect(await findBarriers(page)).toEqual([])
+  }
+  await readStanding(page, 'The Black Hand: Liked −5%')
+})

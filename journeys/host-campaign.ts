@@ -1,0 +1,20 @@
+import type { Page } from 'playwright-core'
+import { createDmAccount } from './dm-account.ts'
+import { travel } from './travel.ts'
+
+/** A DM of their own who puts the sample campaign online. */
+export async function hostCampaign(site: string, email: string, device: object = {}): Promise<Page> {
+  const account = await createDmAccount(site, email)
+  const { page } = await travel('/share', { asDm: true, baseURL: site, account, ...device })
+  await page.getByRole('button', { name: 'Start a room' }).click()
+  await page.getByText('Everyone can make changes.').waitFor()
+  return page
+}
+
+/** The link that the DM sends. */
+export async function readLink(dm: Page): Promise<string> {
+  await dm.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await dm.getByRole('button', { name: 'Share join link' }).click()
+  await dm.getByText('Join link copied.').waitFor()
+  return dm.evaluate(() => navigator.clipboard.readText())
+}

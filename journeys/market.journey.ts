@@ -1,0 +1,66 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { findBarriers } from './find-barriers.ts'
+import { byKeyboard, byMouse, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
+
+/** Adds an event as a hand on the keyboard does: from field to field, and Enter at the end. */
+async function addEvent(page: Page, name: string, multiplier: string, isSecret = false) {
+  const form = page.getByRole('form', { name: 'Add a market event' })
+  const write = async (field: Locator, text: string) => {
+    await tabTo(field)
+    await page.keyboard.press('ControlOrMeta+A')
+    await page.keyboard.type(text)
+  }
+  const nameField = form.getByLabel('Name')
+  await nameField.focus()
+  await write(nameField, name)
+  await write(form.getByLabel('Price multiplier'), multiplier)
+  if (isSecret) {
+    await tabTo(form.getByLabel('Secret'))
+    await page.keyboard.press('Space')
+  }
+  await page.keyboard.press('Enter')
+  await page.getByRole('listitem').filter({ hasText: name }).waitFor()
+}
+
+test.each([
+  ['with a mouse', wide, byMouse],
+  ['with a phone', phone, byMouse],
+  ['with a keyboard alone', wide, byKeyboard],
+])('%s, the DM announces a festival, which every price tells of, and keeps a secret', async (_how, viewport, press) => {
+  const { page } = await travel('/market', { asDm: true, viewport })
+  await press(page.getByRole('link', { name: 'Manage market events' }))
+  await addEvent(page, 'Midsummer fair', '1.5')
+  await addEvent(page, 'Smugglers', '2', true)
+  expect(await findBarriers(page)).toEqual([])
+
+  await press(page.getByRole('link', { name: 'Market', exact: true }))
+  await page.getByText('Smugglers · secret').waitFor()
+  await press(page.getByRole('main').getByRole('link', { name: 'Hearth & Nail', exact: true }))
+  const why = ropeIn(page).getByRole('button', { name: 'Why this price?' })
+  await press(why)
+  await ropeIn(page).getByText('Midsummer fair').waitFor()
+  await ropeIn(page).getByText('Smugglers').waitFor()
+
+  await sitDownAsPlayer(page)
+  await press(why)
+  await ropeIn(page).getByText('Midsummer fair').waitFor()
+  await ropeIn(page).getByText('Other adjustments').waitFor()
+  await press(page.getByRole('link', { name: 'Market', exact: true }).first())
+  await page.getByRole('link', { name: 'Visit Hearth & Nail' }).waitFor()
+  await page.getByText('Midsummer fair').waitFor()
+  expect(await page.getByText('Smugglers').count()).toBe(0)
+  expect(await page.getByRole('main').getByRole('button').count()).toBe(0)
+  expect(await findBarriers(page)).toEqual([])
+})
+
+test('on a phone, a shop is restocked from its menu, and the focus comes back there', async () => {
+  const { page } = await travel('/market', { asDm: true, viewport: phone })
+  const menu = page.getByRole('button', { name: 'Actions for Hearth & Nail' })
+  await menu.click()
+  await page.getByRole('menuitem', { name: 'Restock' }).click()
+  await page.getByRole('dialog').getByText('Iron pot: 3 → 8').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('listitem').getByText('Manual restock recorded.').waitFor()
+  await expect.poll(() => menu.evaluate((button) => button === document.activeElement)).toBe(true)
+})

@@ -1,0 +1,82 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, inject, test } from 'vitest'
+import { skipOpening } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { hostCampaign, readLink } from './host-campaign.ts'
+import { goToShop, phone, ropeIn, travel, wide } from './travel.ts'
+
+/** What happened elsewhere shows within seconds, on a busy machine too. */
+const soon = { timeout: 30_000 }
+
+async function join(link: string, character: string, device: object): Promise<Page> {
+  const { page } = await travel(link, { before: skipOpening, ...device })
+  await page.getByRole('radio', { name: character }).check()
+  await page.getByLabel('Your name').fill(`Player of ${character}`)
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await page.getByText(/You're playing/).waitFor()
+  return page
+}
+
+describe.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('a quest %s', (where, device) => {
+  test('is drafted, told to two characters, played, rewarded and completed', async () => {
+    const dm = await hostCampaign(inject('site'), `quests-${where.replaceAll(' ', '-')}@example.org`, device)
+    const link = await readLink(dm)
+    const [kaito, other] = [await join(link, 'Kaito', device), await join(link, 'Hrogvir', device)]
+    const dialog = dm.getByRole('dialog')
+    const press = (name: string | RegExp) => dm.getByRole('button', { name }).first().click()
+
+    await dm.goto('/features/quests')
+    await press('New quest')
+    await dm.getByLabel('Quest name').fill('The missing ledger')
+    for (const text of ['Find the clerk', 'Survive the trap']) {
+      await press('Add objective')
+      await dm
+        .getByLabel(/^Objective \d$/)
+        .last()
+        .fill(text)
+    }
+    await dm.getByLabel('Hidden from players').last().check()
+    await dm.getByLabel(/^Promised reward/).fill('90 gp')
+    await press('Save draft')
+    await press('Save & reveal…')
+    await dialog.getByLabel('Chosen characters').check()
+    for (const name of ['Hemi', 'Kaito']) await dialog.getByLabel(name).check()
+    expect(await findBarriers(dm)).toEqual([])
+    await dialog.getByRole('button', { name: 'Reveal to 2 characters' }).click()
+
+    // One of them hears of it at once, and follows it.
+    await kaito.getByText('New quest · The missing ledger').waitFor(soon)
+    await kaito.getByRole('button', { name: 'View', exact: true }).click()
+    await kaito.getByRole('button', { name: 'Follow this quest' }).click()
+    expect(await kaito.getByText('Survive the trap').count()).toBe(0)
+    expect(await findBarriers(kaito)).toEqual([])
+
+    // From the list, two presses mark an objective.
+    await dm.goto('/')
+    await goToShop(dm)
+    await ropeIn(dm).getByRole('button', { name: 'Buy' }).click()
+    await dm.getByText('Purchase recorded.').waitFor()
+    await dm.goto('/features/quests')
+    await press(/^The missing ledger/)
+    await press('Mark done')
+    await kaito.getByText('1 of 1 done').waitFor(soon)
+    expect(await findBarriers(dm)).toEqual([])
+    await press('Link a receipt')
+    await dialog
+      .getByRole('button', { name: /^Link .*rope/ })
+      .first()
+      .click()
+    await kaito.getByText(/^Linked: .*rope/).waitFor(soon)
+    await press('Close quest…')
+    await dialog.getByRole('button', { name: 'Mark completed' }).click()
+    await kaito.getByRole('region', { name: 'Chronicle' }).getByText('Completed.').waitFor(soon)
+
+    // The others learn nothing at all.
+    await other.goto('/features/quests')
+    await other.getByText('No quests yet.').waitFor()
+    expect(await other.getByText('missing ledger').count()).toBe(0)
+  })
+})

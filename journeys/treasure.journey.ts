@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { findBarriers } from './find-barriers.ts'
+import { phone, travel, wide } from './travel.ts'
+
+/** Three friends, and what they found: it comes as a file, as from another device. */
+const { realm, ...found } = campaign({
+  purses: [
+    purse({ id: 'fund', name: 'Party fund', kind: 'party' }),
+    ...['Ana', 'Ben', 'Cleo'].map((name) => purse({ id: name.toLowerCase(), name, control: 'player' })),
+  ],
+  holdings: [
+    holding({ id: 'arrows', name: 'Silver arrow', purseId: 'fund', quantity: 5, unitCopper: 120 }),
+    holding({ id: 'wand', name: 'Wand of frost', purseId: 'fund', unitCopper: 4000 }),
+  ],
+  shops: [],
+  stock: [],
+})
+const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings: realm, ...found }
+
+async function openFound(page: Page) {
+  await page.getByRole('button', { name: /^Start over/ }).waitFor()
+  const buffer = Buffer.from(JSON.stringify(file))
+  await page.getByLabel('Backup file').setInputFiles({ name: 'found.json', mimeType: 'application/json', buffer })
+  await page.getByRole('button', { name: 'Import backup' }).click()
+  await page.getByText('Backup imported.').waitFor()
+  await page.getByRole('button', { name: 'Load', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Load backup', exact: true }).click()
+  await page.getByText('Copy restored on this device.').waitFor()
+}
+
+describe.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('what the party found %s', (_, device) => {
+  test('is claimed, rolled for at the table, and counted', async () => {
+    const { page } = await travel('/settings', { asDm: true, ...device })
+    await openFound(page)
+    await page.goto('/party?section=funds')
+    for (const name of ['Silver arrow', 'Wand of frost']) {
+      await page.getByRole('button', { name: `Actions for ${name}` }).click()
+      await page.getByRole('menuitem', { name: 'Move to pool' }).click()
+      await page.getByRole('alertdialog').getByRole('button', { name: 'Move to pool' }).click()
+      await page.getByText('Put in the treasure pool.').first().waitFor()
+    }
+
+    await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()
+    const lot = (name: string) => page.getByRole('article', { name })
+    for (const [name, item, choice] of [
+      ['Ana', 'Silver arrow', 'Need'],
+      ['Ben', 'Silver arrow', 'Need'],
+      ['Cleo', 'Silver arrow', 'Greed'],
+      ['Ben', 'Wand of frost', 'Need'],
+      ['Cleo', 'Wand of frost', 'Need'],
+    ] as const) {
+      await lot(item).getByLabel('Claim for').selectOption(name)
+      await lot(item).getByRole('radio', { name: choice }).click()
+      await lot(item).getByRole('radio', { name: choice, checked: true }).waitFor()
+      await lot(item).getByRole('listitem').filter({ hasText: name }).getByText(choice).waitFor()
+    }
+    expect(await findBarriers(page)).toEqual([])
+
+    await page.getByRole('link', { name: 'Resolve claims in Review Inbox' }).click()
+    await page.getByRole('button', { name: 'Pen & Paper' }).click()
+    const resolve = page.getByRole('button', { name: 'Resolve 6 items' })
+    const roll = (who: string, item: string, total: number) =>
+      page.getByLabel(`${who} for ${item}`, { exact: true }).fill(String(total))
+    await roll("Ana's d100", 'Silver arrow', 80)
+    await roll("Ben's d100", 'Silver arrow', 9)
+    await roll("Ben's d100", 'Wand of frost', 55)
+    await roll("Cleo's d100", 'Wand of frost', 55)
+    expect(await resolve.isDisabled()).toBe(true)
+    await roll("Ben's tie-break d100", 'Wand of frost', 31)
+    await roll("Cleo's tie-break d100", 'Wand of frost', 32)
+    expect(await findBarriers(page)).toEqual([])
+    await resolve.click()
+    const receipt = page.getByRole('region', { name: 'Treasure pool resolution receipt' })
+    await receipt.getByText('6 items · 46 gp recorded value').waitFor()
+    await receipt.getByRole('listitem').filter({ hasText: 'Wand of frost' }).getByText('Cleo').waitFor()
+
+    await receipt.getByRole('link', { name: 'Back to the pool' }).click()
+    await page.getByRole('tab', { name: 'Fairness' }).click()
+    await page.getByRole('link', { name: 'Ben: total 2 gp, 4 sp, 12 gp, 9 sp, 3 cp behind the average' }).waitFor()
+    expect(await findBarriers(page)).toEqual([])
+    await page.getByRole('link', { name: 'Ana: total 3 gp, 6 sp' }).click()
+    await page.getByText('Treasure pool · Silver arrow × 3').waitFor()
+    await page.getByText('0 cp in coins + 3 gp, 6 sp in items = 3 gp, 6 sp.').waitFor()
+  })
+})

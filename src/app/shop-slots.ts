@@ -1,0 +1,7 @@
+import { lazy } from 'react'
+import type { ShopSlots } from '../market/shop/shop-slots.ts'
+
+/** What the application puts on the page of a shop. */
+export const shopSlots: ShopSlots = {
+  Editor: lazy(async () => ({ default: (await import('../market/editor/shop-editor.tsx')).ShopEditor })),
+}

@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { QuestMarker } from '#model/records/quests/quest.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { placeLabel } from '#model/rules/quests/quest-labels.ts'
+import { questPinOptions } from '#model/rules/quests/quest-map.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+
+/** A list with another first entry, or without its first one; what is chosen stands there only once. */
+export function withFirst<T>(list: readonly T[], first: T | undefined, isSame: (other: T) => boolean): T[] {
+  const others = list.slice(1)
+  return first === undefined ? others : [first, ...others.filter((other) => !isSame(other))]
+}
+
+interface PlaceSelectProps {
+  table: CampaignTable
+  value: string | undefined
+  onChange: (locationId: string | undefined) => void
+  'aria-label'?: string
+}
+
+export function PlaceSelect({ table, value, onChange, ...rest }: PlaceSelectProps) {
+  return (
+    <Select {...rest} value={value ?? ''} onChange={({ currentTarget }) => onChange(currentTarget.value || undefined)}>
+      <option value="">No place</option>
+      {readMarket(table.journal.market).locations.map(({ id }) => (
+        <option key={id} value={id}>
+          {placeLabel(table, id)}
+        </option>
+      ))}
+    </Select>
+  )
+}
+
+interface PinSelectProps {
+  table: CampaignTable
+  value: QuestMarker | undefined
+  onChange: (pin: QuestMarker | undefined) => void
+  label: ReactNode
+  hint?: ReactNode
+}
+
+/** The pins of all maps; nothing where there are none. */
+export function PinSelect({ table, value, onChange, label, hint }: PinSelectProps) {
+  const pins = readWorld(table.journal.world).maps.flatMap((map) =>
+    questPinOptions(table, map).map(({ label: name, ...pin }) => ({ pin, name: `${map.name} · ${name}` })),
+  )
+  if (pins.length === 0) return null
+  const textOf = ({ mapId, markerId }: QuestMarker) => `${mapId}|${markerId}`
+  return (
+    <FormField label={label} hint={hint}>
+      <Select
+        value={value ? textOf(value) : ''}
+        onChange={({ currentTarget }) => onChange(pins.find(({ pin }) => textOf(pin) === currentTarget.value)?.pin)}
+      >
+        <option value="">No map pin</option>
+        {pins.map(({ pin, name }) => (
+          <option key={textOf(pin)} value={textOf(pin)}>
+            {name}
+          </option>
+        ))}
+      </Select>
+    </FormField>
+  )
+}

@@ -1,0 +1,98 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { clsx } from 'clsx'
+import { findById } from '#model/base/index-of-id.ts'
+import type { Quest } from '#model/records/quests/quest.ts'
+import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
+import { campaignQuests, groupQuests, type QuestBucket, questBucket } from '#model/rules/quests/quest-lists.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { QuestEditor } from './quest-editor.tsx'
+import { type QuestLogProps, QuestRow } from './quest-views.tsx'
+
+const lists = [
+  ['play', 'In play', 'No quests in play. Write one with New quest, then choose who knows about it.'],
+  ['drafts', 'Drafts', 'No drafts. New quests start here, visible only to you.'],
+  ['done', 'Done', 'Nothing here.'],
+  ['failed', 'Failed', 'Nothing here.'],
+  ['archived', 'Archived', 'Nothing here.'],
+] as const satisfies readonly (readonly [QuestBucket, string, string])[]
+
+/** The DM's quests: the lists, and beside them the one that is written or played. */
+export function QuestDesk({ table, questId, open }: QuestLogProps) {
+  const isNew = questId === 'new'
+  const quest = questId && !isNew ? findById(campaignQuests(table), questId) : undefined
+  const bucket = quest && questBucket(quest)
+  const [tab, setTab] = useState<QuestBucket>(bucket ?? 'play')
+  const [followed, setFollowed] = useState(bucket)
+  if (bucket !== followed) {
+    setFollowed(bucket)
+    if (bucket) setTab(bucket)
+  }
+  const [query, setQuery] = useState('')
+  const groups = groupQuests(table)
+  const wanted = query.trim().toLowerCase()
+  const isFound = (candidate: Quest) =>
+    [candidate.title, questGiverName(table, candidate), ...candidate.locationIds.map((id) => placeLabel(table, id))]
+      .join(' ')
+      .toLowerCase()
+      .includes(wanted)
+  const shown = groups[tab].filter(isFound)
+  const isOpen = isNew || quest !== undefined
+
+  return (
+    <div className={clsx('quest-desk', isOpen && 'is-open')}>
+      <div className="quest-tools">
+        <Tabs
+          label="Quest lists"
+          look="heads"
+          prefix="quests"
+          current={tab}
+          onChange={setTab}
+          tabs={lists.map(([id, label]) => ({ id, label, count: groups[id].length }))}
+        />
+        <SearchField
+          label="Search quests, givers, places"
+          placeholder="Search quests, givers, places"
+          value={query}
+          onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+        />
+        <Button
+          variant={groups.play.length + groups.drafts.length > 0 ? 'secondary' : 'primary'}
+          onClick={() => open('new')}
+        >
+          <Plus className="ico" aria-hidden />
+          New quest
+        </Button>
+      </div>
+      <div className="quest-list" {...tabPanel('quests', tab)}>
+        <ul>
+          {shown.map((entry) => (
+            <QuestRow
+              key={entry.id}
+              quest={entry}
+              table={table}
+              selected={entry === quest}
+              onOpen={() => open(entry.id)}
+            />
+          ))}
+        </ul>
+        {shown.length === 0 && <p className="hint py-3">{lists.find(([id]) => id === tab)?.[2]}</p>}
+        <p className="small hint py-3">
+          Players see only quests you reveal to them. DM notes and hidden objectives are never sent.
+        </p>
+      </div>
+      {isOpen && (
+        <QuestEditor
+          key={quest?.id ?? 'new'}
+          table={table}
+          quest={quest}
+          onBack={() => open()}
+          {...(isNew && { onCancel: () => open(), onSaved: (id: string) => open(id, true) })}
+          onDeleted={() => open(undefined, true)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,395 @@
+import { Bell, Lock, Plus, X } from 'lucide-react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Quest, QuestBody, QuestRewardLink } from '#model/records/quests/quest.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
+import { isQuestShared, questBucket } from '#model/rules/quests/quest-lists.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { PinSelect, PlaceSelect, withFirst } from './quest-choices.tsx'
+import { QuestObjectives } from './quest-objectives.tsx'
+import { QuestRenownEditor, QuestRenownOffer } from './quest-renown.tsx'
+import { QuestRevealSheet } from './quest-reveal-sheet.tsx'
+import { QuestChronicleEntrySheet, QuestCloseSheet, QuestReceiptSheet } from './quest-sheets.tsx'
+import { PartHead, QuestChronicle } from './quest-views.tsx'
+import { useQuestDraft } from './use-quest-draft.ts'
+
+/** It works out what a player may see, which takes more of the program than all the rest. */
+const QuestPlayerPreview = lazy(async () => ({
+  default: (await import('./quest-player-preview.tsx')).QuestPlayerPreview,
+}))
+
+const statusLabels = { play: 'In play', drafts: 'Draft', done: 'Done', failed: 'Failed', archived: 'Archived' } as const
+
+const changedElsewhere = 'Quest changed on another device. Nothing was saved.'
+
+interface QuestEditorProps {
+  table: CampaignTable
+  /** None for one that is yet to be written. */
+  quest?: Quest | undefined
+  onSaved?: (questId: string) => void
+  onCancel?: () => void
+  onDeleted?: () => void
+  /** Back to the list, where it lies under the editor. */
+  onBack?: () => void
+  giverNpcId?: string
+}
+
+type Sheet = 'preview' | 'reveal' | 'close' | 'receipt' | 'entry' | 'delete'
+
+/** Where the DM writes a quest, and plays it. */
+export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack, giverNpcId }: QuestEditorProps) {
+  const { draft, isDirty, isClashing, change, decide, tidy, settle } = useQuestDraft(table, quest, giverNpcId)
+  const { busy, run } = useQuestCommand()
+  const { commandId, renew } = useCommandId(JSON.stringify([draft, quest?.revision]))
+  const [sheet, setSheet] = useState<Sheet>()
+  const closeSheet = () => setSheet(undefined)
+  const seat = useSeat()
+  useDraftGuard(isDirty, 'quest')
+  const shared = quest !== undefined && isQuestShared(quest)
+  const isSavable = !busy && draft.title.trim() !== ''
+  const objectives = useObjectivesInView(quest !== undefined && questBucket(quest) === 'play')
+
+  const save = async (): Promise<boolean> => {
+    if (isClashing) {
+      toast.error(changedElsewhere)
+      return false
+    }
+    const body = tidy()
+    const id = commandId
+    const text = !quest
+      ? 'Quest drafted. Only you can see it.'
+      : shared
+        ? 'Quest saved. Players who know it see the change.'
+        : 'Draft saved.'
+    const target = { questId: quest?.id ?? null, revision: quest?.revision ?? null }
+    if (!(await run({ id, kind: 'quest-save', ...target, quest: body }, text))) return false
+    settle(body)
+    renew()
+    onSaved?.(quest?.id ?? id)
+    return true
+  }
+
+  return (
+    <section className="quest-edit" aria-label={quest ? `Edit ${quest.title}` : 'New quest'}>
+      <header className="quest-edit-head">
+        <div className="quest-at">
+          {onBack && (
+            <button type="button" className="link quest-back" aria-label="← Quests" onClick={onBack}>
+              <span className="arrow arrow--back">←</span> Quests
+            </button>
+          )}
+          <h2 className="heading">{quest?.title ?? 'New quest'}</h2>
+        </div>
+        {quest && (
+          <>
+            <p className="quest-tags">
+              {quest.main && <Badge tone="role">Main</Badge>}
+              <Badge>{questAudienceLabel(table, quest, seat)}</Badge>
+              <Badge>{statusLabels[questBucket(quest)]}</Badge>
+            </p>
+            <div className="quest-acts">
+              <Button variant="ghost" onClick={() => setSheet('preview')}>
+                View as player
+              </Button>
+              <Button variant="secondary" onClick={() => setSheet('reveal')}>
+                {shared ? 'Who knows…' : 'Reveal…'}
+              </Button>
+              <Button variant="secondary" onClick={() => setSheet('close')}>
+                {quest.status === 'active' ? 'Close quest…' : 'Reopen…'}
+              </Button>
+            </div>
+          </>
+        )}
+      </header>
+
+      <WrittenFields table={table} draft={draft} change={change} />
+      <div className="quest-play">
+        <div ref={objectives} className="quest-objectives">
+          <QuestObjectives table={table} quest={quest} draft={draft} isDirty={isDirty} change={change} />
+        </div>
+        <div className="grid gap-2">
+          <FormField
+            label="Promised reward (players read this)"
+            hint={
+              <>
+                Writing a reward moves no money. Pay it with Encounters <span className="arrow">→</span> Loot &amp;
+                rewards or <AppLink href="/party?action=add">Add loot</AppLink>, then link the receipt here.
+              </>
+            }
+          >
+            <TextInput
+              maxLength={300}
+              value={draft.rewardText ?? ''}
+              onChange={({ currentTarget: { value } }) => change({ rewardText: value || undefined })}
+            />
+          </FormField>
+          {quest && (
+            <div className="quest-linked">
+              {quest.rewardLinks.map((link) => (
+                <span key={`${link.kind}:${link.id}`} className="quest-link">
+                  <Badge>Linked: {link.label ?? link.id}</Badge>
+                  <QuestUnlinkButton quest={quest} link={link} />
+                </span>
+              ))}
+              <Button variant="secondary" onClick={() => setSheet('receipt')}>
+                Link a receipt
+              </Button>
+            </div>
+          )}
+        </div>
+        {quest && <QuestRenownOffer table={table} quest={quest} />}
+        {quest && <QuestRenownEditor table={table} quest={quest} />}
+        <div className="quest-secret">
+          <p className="small hint">
+            <Lock className="ico" aria-hidden /> DM notes · never sent to players
+          </p>
+          <TextArea
+            aria-label="DM notes"
+            maxLength={4000}
+            value={draft.dmNotes ?? ''}
+            onChange={({ currentTarget: { value } }) => change({ dmNotes: value || undefined })}
+          />
+        </div>
+        {quest && (
+          <section aria-label="Chronicle">
+            <PartHead
+              aside={
+                <button type="button" className="link" onClick={() => setSheet('entry')}>
+                  <Plus className="ico" aria-hidden />
+                  Add entry
+                </button>
+              }
+            >
+              Chronicle
+            </PartHead>
+            <QuestChronicle quest={quest} table={table} dm />
+          </section>
+        )}
+      </div>
+
+      <FootBar label="Quest" className="quest-foot">
+        {isClashing && (
+          <div className="quest-clash">
+            <ErrorLine>{changedElsewhere}</ErrorLine>
+            <Button variant="secondary" onClick={() => decide('mine')}>
+              Keep mine
+            </Button>
+            <Button variant="secondary" onClick={() => decide('theirs')}>
+              Take theirs
+            </Button>
+          </div>
+        )}
+        {onCancel && (
+          <Button variant="ghost" onClick={onCancel}>
+            Cancel
+          </Button>
+        )}
+        {quest && !shared && quest.revealedAt === undefined && (
+          <Button variant="ghost" onClick={() => setSheet('delete')}>
+            Delete draft
+          </Button>
+        )}
+        {quest && (shared || quest.revealedAt !== undefined) && <QuestArchiveButton quest={quest} />}
+        <Button
+          className="ml-auto"
+          variant={isDirty || !quest ? 'primary' : 'secondary'}
+          disabled={!isSavable || (quest !== undefined && !isDirty)}
+          onClick={() => void save()}
+        >
+          {quest ? 'Save' : 'Save draft'}
+        </Button>
+        {quest && (
+          <Button
+            variant="secondary"
+            disabled={!isSavable}
+            onClick={async () => {
+              if (!isDirty || (await save())) setSheet('reveal')
+            }}
+          >
+            <Bell className="ico" aria-hidden />
+            {shared ? 'Save & tell players…' : 'Save & reveal…'}
+          </Button>
+        )}
+      </FootBar>
+
+      {quest && sheet === 'reveal' && <QuestRevealSheet table={table} quest={quest} close={closeSheet} />}
+      {quest && sheet === 'close' && <QuestCloseSheet quest={quest} close={closeSheet} />}
+      {quest && sheet === 'receipt' && <QuestReceiptSheet table={table} quest={quest} close={closeSheet} />}
+      {quest && sheet === 'entry' && <QuestChronicleEntrySheet quest={quest} close={closeSheet} />}
+      {quest && sheet === 'preview' && (
+        <ThemedDialog open onOpenChange={closeSheet} title="What players see">
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <QuestPlayerPreview table={table} quest={quest} />
+          </Suspense>
+        </ThemedDialog>
+      )}
+      {quest && sheet === 'delete' && <QuestDeleteDialog quest={quest} close={closeSheet} onDeleted={onDeleted} />}
+    </section>
+  )
+}
+
+/** At the table there are seconds: where a quest in play doesn't begin with its objectives, it opens at them. */
+function useObjectivesInView(isPlayed: boolean) {
+  const ref = useRef<HTMLDivElement>(null)
+  const [wasPlayed] = useState(isPlayed)
+  useEffect(() => {
+    const part = ref.current
+    if (wasPlayed && part && part.getBoundingClientRect().top > window.innerHeight / 2)
+      part.scrollIntoView({ block: 'start' })
+  }, [wasPlayed])
+  return ref
+}
+
+type WrittenFieldsProps = {
+  table: CampaignTable
+  draft: QuestBody
+  change: (part: Partial<QuestBody>) => void
+}
+
+function WrittenFields({ table, draft, change }: WrittenFieldsProps) {
+  const { npcs } = readWorld(table.journal.world)
+  return (
+    <div className="quest-fields">
+      <FormField label="Quest name">
+        <TextInput
+          maxLength={100}
+          value={draft.title}
+          onChange={({ currentTarget }) => change({ title: currentTarget.value })}
+        />
+      </FormField>
+      <SwitchRow
+        label="Main quest"
+        hint="Listed first for everyone who can see it."
+        checked={draft.main ?? false}
+        onChange={(main) => change({ main })}
+      />
+      <FormField label="Given by">
+        <Select
+          value={draft.giverNpcId ?? ''}
+          onChange={({ currentTarget: { value } }) => change({ giverNpcId: value || undefined })}
+        >
+          <option value="">Nobody in particular</option>
+          {npcs.map(({ id, name, visible }) => (
+            <option key={id} value={id}>
+              {name}
+              {!visible && ' (hidden from players)'}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="Where" hint="Players see this place only if they can see the quest.">
+        <PlaceSelect
+          table={table}
+          value={draft.locationIds[0]}
+          onChange={(id) => change({ locationIds: withFirst(draft.locationIds, id, (other) => other === id) })}
+        />
+      </FormField>
+      <PinSelect
+        table={table}
+        value={draft.markers[0]}
+        label="Map pin"
+        hint="Its quest marker shows beside that pin. Add more pins and radius areas from the map's Quests tool."
+        onChange={(pin) =>
+          change({
+            markers: withFirst(
+              draft.markers,
+              pin,
+              ({ mapId, markerId }) => mapId === pin?.mapId && markerId === pin.markerId,
+            ),
+          })
+        }
+      />
+      <FormField label="What the players read">
+        <TextArea
+          rows={6}
+          maxLength={2000}
+          value={draft.summary}
+          onChange={({ currentTarget }) => change({ summary: currentTarget.value })}
+        />
+      </FormField>
+    </div>
+  )
+}
+
+function QuestUnlinkButton({ quest, link }: { quest: Quest; link: QuestRewardLink }) {
+  const { busy, run } = useQuestCommand()
+  const { id: questId, revision } = quest
+  const { kind, id } = link
+  const command = { kind: 'quest-link-reward', questId, revision, link: { kind, id }, remove: true } as const
+  return (
+    <IconButton
+      label={`Unlink ${link.label ?? 'receipt'}`}
+      disabled={busy}
+      onClick={() =>
+        void run(
+          { id: derivedId(questId, `:unlink:${id}:${revision}`), ...command },
+          'Receipt unlinked. Nothing was paid or refunded.',
+        )
+      }
+    >
+      <X className="ico" aria-hidden />
+    </IconButton>
+  )
+}
+
+function QuestArchiveButton({ quest: { id: questId, revision, archived = false } }: { quest: Quest }) {
+  const { busy, run } = useQuestCommand()
+  const command = { kind: 'quest-archive', questId, revision, archived: !archived } as const
+  return (
+    <Button
+      variant="ghost"
+      disabled={busy}
+      onClick={() =>
+        void run(
+          { id: derivedId(questId, `:archive:${revision}`), ...command },
+          archived ? 'Quest restored.' : 'Quest archived. It is kept in your records.',
+        )
+      }
+    >
+      {archived ? 'Restore from archive' : 'Archive'}
+    </Button>
+  )
+}
+
+interface QuestDeleteDialogProps {
+  quest: Quest
+  close: () => void
+  onDeleted: (() => void) | undefined
+}
+
+function QuestDeleteDialog({ quest: { id: questId, revision, title }, close, onDeleted }: QuestDeleteDialogProps) {
+  const { run } = useQuestCommand()
+  const command = { id: derivedId(questId, `:delete:${revision}`), kind: 'quest-delete', questId, revision } as const
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={close}
+      title="Delete this draft?"
+      body={`Nobody has seen “${title}”. Deleting it removes the draft for good.`}
+      cancelLabel="Keep it"
+      confirmLabel="Delete draft"
+      onConfirm={async () => {
+        if (await run(command, 'Draft deleted.')) onDeleted?.()
+      }}
+    />
+  )
+}

@@ -1,0 +1,75 @@
+import { useRouter } from '@tanstack/react-router'
+import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
+import { campaignQuests, groupQuests, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { navigateTo } from '#shell/links/navigate-to.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { FollowedQuestCard } from './followed-quest-card.tsx'
+import { questLogPath } from './quest-views.tsx'
+
+/** The quests in a few words, for where everybody begins. */
+export function QuestGlances() {
+  const { role, purseIds } = useSeat()
+  const table = useLedgerValue((campaign) => campaign)
+  if (!table) return null
+  if (role === 'dm') return <QuestGlance table={table} />
+  return purseIds.length > 0 && <PlayerQuestGlance table={table} />
+}
+
+function QuestGlance({ table }: { table: CampaignTable }) {
+  const seat = useSeat()
+  const { play, drafts } = groupQuests(table)
+  return (
+    <section aria-label="Quests in play">
+      <div className="section-head">
+        <h2 className="heading">Quests in play</h2>
+        <p className="small hint">
+          {play.length}
+          {drafts.length > 0 && ` · ${drafts.length} ${drafts.length === 1 ? 'draft' : 'drafts'}`}
+        </p>
+        <AppLink href={questLogPath()} className="link ml-auto">
+          Open Quests <span className="arrow">→</span>
+        </AppLink>
+      </div>
+      {play.length === 0 && <p className="hint py-2">No quests in play.</p>}
+      <ul>
+        {play.slice(0, 3).map((quest) => (
+          <li key={quest.id}>
+            <AppLink href={questLogPath(quest.id)} className="quest-glance">
+              <span className="quest-text">
+                <span className="name">{quest.title}</span>
+                <span className="small hint">
+                  {[nextOpenObjective(quest)?.text, questAudienceLabel(table, quest, seat)].filter(Boolean).join(' · ')}
+                </span>
+              </span>
+              {quest.main && <Badge tone="role">Main</Badge>}
+            </AppLink>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function PlayerQuestGlance({ table }: { table: CampaignTable }) {
+  const router = useRouter()
+  const { state } = useQuestState()
+  const quests = campaignQuests(table).filter(({ archived }) => !archived)
+  const followed = quests.find(({ id, status }) => id === state.follow && status === 'active')
+  const updated = quests.filter((quest) => isQuestUnseen(state, quest)).length
+  const active = quests.filter(({ status }) => status === 'active').length
+  const news = updated > 0 ? `${updated} updated` : `${active} active`
+  return (
+    <section aria-label="Quests" className="grid gap-2">
+      {followed && (
+        <FollowedQuestCard table={table} quest={followed} open={() => navigateTo(router, questLogPath(followed.id))} />
+      )}
+      <AppLink href={questLogPath()} className="link justify-self-start">
+        Quest log{quests.length > 0 && ` · ${news}`} <span className="arrow">→</span>
+      </AppLink>
+    </section>
+  )
+}

@@ -1,0 +1,337 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { cutText } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Faction } from '#model/records/factions/faction.ts'
+import { maxRenownChange, mostRenownRewards, type Quest, type QuestRenownReward } from '#model/records/quests/quest.ts'
+import { renownCharacters } from '#model/rules/factions/party-standing.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { renownRewardText } from '#model/rules/quests/renown-reward-text.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { PartHead } from './quest-views.tsx'
+
+interface QuestRenownProps {
+  table: CampaignTable
+  quest: Quest
+}
+
+/** A reward while it is typed. */
+interface RewardRow {
+  factionId: string
+  change: string
+  /** `party`, or the chosen characters' ids as JSON. */
+  who: string
+}
+
+interface Renown {
+  giverId: string
+  rows: readonly RewardRow[]
+}
+
+const factionsOf = ({ journal }: CampaignTable) => (journal.factions ?? []).filter(({ deleted }) => !deleted)
+const whoOf = (target: QuestRenownReward['target']) =>
+  target.kind === 'party' ? 'party' : JSON.stringify(target.purseIds)
+
+/** A whole number other than 0 that renown can change by. */
+function readChange(text: string): number | undefined {
+  const change = /^[+-]?\d+$/.test(text.trim()) ? Number(text) : 0
+  return change !== 0 && Math.abs(change) <= maxRenownChange ? change : undefined
+}
+
+/** For which faction a quest is done, and what completing it changes. */
+export function QuestRenownEditor({ table, quest }: QuestRenownProps) {
+  const { id: questId, revision, renownRewards = [], renownSkipped = [], renownAppliedAt } = quest
+  const factions = factionsOf(table)
+  const isLocked = renownAppliedAt !== undefined || quest.status === 'completed'
+  const stored: Renown = {
+    giverId: quest.giverFactionId ?? '',
+    rows: renownRewards.map(({ factionId, delta, target }) => ({ factionId, change: `${delta}`, who: whoOf(target) })),
+  }
+  const storedText = JSON.stringify(stored)
+  // What isn't edited follows the stored rewards; `over` tells which ones were edited.
+  const [edited, setEdited] = useState<{ renown: Renown; over: string }>()
+  const { giverId, rows } = edited?.renown ?? stored
+  const change = (part: Partial<Renown>) =>
+    setEdited({ renown: { giverId, rows, ...part }, over: edited?.over ?? storedText })
+  useDraftGuard(edited !== undefined, 'quest renown')
+  const [error, setError] = useState('')
+  const { busy, run } = useQuestCommand()
+  const { commandId, renew } = useCommandId(JSON.stringify([giverId, rows, revision]))
+  if (factions.length === 0 && renownRewards.length === 0 && !quest.giverFactionId) return null
+
+  const save = async () => {
+    const unchosen = rows.some(({ factionId }) => !factionId)
+    const rewards = rows.flatMap(({ factionId, change, who }): QuestRenownReward[] => {
+      const delta = readChange(change)
+      const target: QuestRenownReward['target'] =
+        who === 'party' ? { kind: 'party' } : { kind: 'characters', purseIds: JSON.parse(who) as string[] }
+      return delta === undefined ? [] : [{ factionId, delta, target }]
+    })
+    const fault = unchosen
+      ? 'Choose a faction for each renown reward.'
+      : rewards.length < rows.length
+        ? `Each renown change is a whole number other than 0, up to ${maxRenownChange}.`
+        : ''
+    setError(isLocked ? '' : fault)
+    if (fault && !isLocked) return
+    if (edited && edited.over !== storedText) {
+      // Told once: who saves again wants these.
+      setError('Quest changed on another device. Nothing was saved.')
+      setEdited({ ...edited, over: storedText })
+      return
+    }
+    const wanted = { giverFactionId: giverId || null, rewards: isLocked ? renownRewards : rewards }
+    const command = { id: commandId, kind: 'quest-renown', questId, revision, ...wanted } as const
+    if (!(await run(command, 'Renown rewards saved.'))) return
+    setEdited(undefined)
+    renew()
+  }
+
+  return (
+    <section className="quest-renown" aria-label="Renown rewards">
+      <FormField
+        label="Giver faction"
+        hint="Optional. Suggested when you change renown for this quest; players see it only while the faction is visible."
+      >
+        <FactionSelect factions={factions} none="None" value={giverId} onChange={(id) => change({ giverId: id })} />
+      </FormField>
+      <PartHead>Renown rewards</PartHead>
+      {isLocked ? (
+        <>
+          <ul>
+            {renownRewards.map((reward, place) => (
+              <li key={place}>
+                {renownRewardText(table, reward)}
+                {renownSkipped.includes(place) && ' (skipped: its faction was deleted or it reached nobody)'}
+              </li>
+            ))}
+          </ul>
+          {renownRewards.length === 0 && <p>None.</p>}
+          <p className="small hint">
+            {renownAppliedAt === undefined
+              ? 'The quest is completed; change renown on Factions.'
+              : "Applied when the quest was completed. Reopening doesn't undo them; change renown on Factions."}
+          </p>
+        </>
+      ) : (
+        <RewardRows table={table} rows={rows} onChange={(next) => change({ rows: next })} giverId={giverId} />
+      )}
+      <ErrorLine>{error}</ErrorLine>
+      <Button variant="secondary" className="justify-self-start" disabled={busy} onClick={() => void save()}>
+        {busy ? 'Saving…' : 'Save renown'}
+      </Button>
+    </section>
+  )
+}
+
+interface RewardRowsProps {
+  table: CampaignTable
+  rows: readonly RewardRow[]
+  onChange: (rows: readonly RewardRow[]) => void
+  giverId: string
+}
+
+function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
+  const factions = factionsOf(table)
+  const factionId = giverId || (factions[0]?.id ?? '')
+  return (
+    <>
+      <p className="small hint">
+        Applied automatically when you complete the quest, with the Favor the gains earn. Nothing changes before then.
+      </p>
+      {rows.map((row, index) => {
+        const change = (part: Partial<RewardRow>) =>
+          onChange(rows.map((other) => (other === row ? { ...row, ...part } : other)))
+        return (
+          <div key={index} className="quest-renown-row">
+            <FormField label="Faction">
+              <FactionSelect
+                aria-label={`Reward ${index + 1} faction`}
+                factions={factions}
+                none="Choose…"
+                value={row.factionId}
+                onChange={(id) => change({ factionId: id })}
+              />
+            </FormField>
+            <FormField label="Renown change">
+              <TextInput
+                inputMode="numeric"
+                aria-label={`Reward ${index + 1} renown change`}
+                value={row.change}
+                onChange={({ currentTarget }) => change({ change: currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="Who">
+              <WhoSelect
+                aria-label={`Reward ${index + 1} who`}
+                table={table}
+                party="The party (when completed)"
+                value={row.who}
+                onChange={(who) => change({ who })}
+              />
+            </FormField>
+            <Button variant="ghost" onClick={() => onChange(rows.filter((other) => other !== row))}>
+              Remove
+            </Button>
+          </div>
+        )
+      })}
+      {rows.length < mostRenownRewards && factions.length > 0 && (
+        <button
+          type="button"
+          className="link justify-self-start"
+          onClick={() => onChange([...rows, { factionId, change: '10', who: 'party' }])}
+        >
+          <Plus className="ico" aria-hidden />
+          Add a renown reward
+        </button>
+      )}
+    </>
+  )
+}
+
+interface FactionSelectProps {
+  factions: readonly Faction[]
+  none: string
+  value: string
+  onChange: (factionId: string) => void
+  'aria-label'?: string
+}
+
+function FactionSelect({ factions, none, onChange, ...rest }: FactionSelectProps) {
+  return (
+    <Select {...rest} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
+      <option value="">{none}</option>
+      {factions.map(({ id, name, hidden }) => (
+        <option key={id} value={id}>
+          {name}
+          {hidden && ' (hidden)'}
+        </option>
+      ))}
+    </Select>
+  )
+}
+
+interface WhoSelectProps {
+  table: CampaignTable
+  party: string
+  value: string
+  onChange: (who: string) => void
+  'aria-label': string
+}
+
+function WhoSelect({ table, party, value, onChange, ...rest }: WhoSelectProps) {
+  const characters = table.purses.filter((purse) => isPlayerCharacter(table, purse))
+  const options = characters.map(({ id, name }) => ({ who: JSON.stringify([id]), name }))
+  const isListed = value === 'party' || options.some(({ who }) => who === value)
+  const several = isListed ? [] : (JSON.parse(value) as string[])
+  return (
+    <Select {...rest} value={value} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
+      <option value="party">{party}</option>
+      {options.map(({ who, name }) => (
+        <option key={who} value={who}>
+          {name}
+        </option>
+      ))}
+      {!isListed && (
+        <option value={value}>
+          {several.map((id) => findById(table.purses, id)?.name ?? 'a character').join(', ')}
+        </option>
+      )}
+    </Select>
+  )
+}
+
+const dismissedKey = (questId: string) => `coinreckon.quest-renown-offer.${questId}`
+
+/** After a quest without renown rewards: one change of renown, if the DM wants it. */
+export function QuestRenownOffer({ table, quest }: QuestRenownProps) {
+  const factions = factionsOf(table)
+  const party = renownCharacters(table)
+  const [isDismissed, setDismissed] = useState(() => readValue(dismissedKey(quest.id)) === '1')
+  const [factionId, setFactionId] = useState(() => findById(factions, quest.giverFactionId ?? '')?.id ?? '')
+  const [change, setChange] = useState('10')
+  const [who, setWho] = useState('party')
+  const [error, setError] = useState('')
+  const { busy, run } = useQuestCommand()
+  const { commandId } = useCommandId(JSON.stringify([quest.id, factionId, change, who]))
+  const isOffered = quest.status === 'completed' && !quest.renownRewards?.length && factions.length > 0
+  if (!isOffered || isDismissed) return null
+
+  const dismiss = () => {
+    keepValue(dismissedKey(quest.id), '1')
+    setDismissed(true)
+  }
+  const apply = async () => {
+    const delta = readChange(change)
+    const purseIds = who === 'party' ? party.map(({ id }) => id) : (JSON.parse(who) as string[])
+    const fault = !factionId
+      ? 'Choose a faction.'
+      : delta === undefined
+        ? 'Choose a whole number other than 0.'
+        : purseIds.length === 0
+          ? 'Nobody is travelling with the party.'
+          : ''
+    setError(fault)
+    if (fault || delta === undefined) return
+    const characters = purseIds.map((characterId) => ({ characterId, delta }))
+    const reason = cutText(`Quest: ${quest.title}`, 200)
+    if (await run({ id: commandId, kind: 'faction-renown', factionId, characters, reason }, 'Renown changed.'))
+      dismiss()
+  }
+
+  return (
+    <section className="quest-renown" aria-label="Change renown for this quest?">
+      <PartHead>Change renown for this quest?</PartHead>
+      <p className="small hint">
+        This quest had no renown rewards. Adjust and apply a change, or dismiss it; nothing changes unless you apply.
+      </p>
+      <div className="quest-renown-row">
+        <FormField label="Faction">
+          <FactionSelect
+            aria-label="Offer faction"
+            factions={factions}
+            none="Choose…"
+            value={factionId}
+            onChange={setFactionId}
+          />
+        </FormField>
+        <FormField label="Renown change">
+          <TextInput
+            inputMode="numeric"
+            aria-label="Offer renown change"
+            value={change}
+            onChange={({ currentTarget }) => setChange(currentTarget.value)}
+          />
+        </FormField>
+        <FormField label="Who">
+          <WhoSelect
+            aria-label="Offer who"
+            table={table}
+            party={`Whole party (${party.length})`}
+            value={who}
+            onChange={setWho}
+          />
+        </FormField>
+      </div>
+      <ErrorLine>{error}</ErrorLine>
+      <div className="flex gap-2">
+        <Button variant="secondary" disabled={busy} onClick={() => void apply()}>
+          {busy ? 'Applying…' : 'Apply renown'}
+        </Button>
+        <Button variant="ghost" onClick={dismiss}>
+          Dismiss
+        </Button>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,230 @@
+import { useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Quest } from '#model/records/quests/quest.ts'
+import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
+import { awardReceiptId, type ReceiptLink, receiptKey } from '#model/rules/quests/quest-receipt.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { RadioRow } from '#ui/controls/radio-row.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+
+interface SheetProps {
+  quest: Quest
+  close: () => void
+}
+
+const outcomes = {
+  completed: {
+    label: 'Completed',
+    hint: 'Moves to Done for everyone who knows it.',
+    confirm: 'Mark completed',
+    text: 'Quest completed.',
+  },
+  failed: {
+    label: 'Failed',
+    hint: 'Moves to Failed. Players still see what happened.',
+    confirm: 'Mark failed',
+    text: 'Quest marked failed.',
+  },
+} as const
+
+/** Closes a quest that is played, or takes up a closed one again. */
+export function QuestCloseSheet({ quest, close }: SheetProps) {
+  const { id: questId, revision, renownRewards = [], renownAppliedAt } = quest
+  const [isClosing] = useState(quest.status === 'active')
+  const [outcome, setOutcome] = useState<keyof typeof outcomes>('completed')
+  const [text, setText] = useState('')
+  const [message, setMessage] = useState(false)
+  const status = isClosing ? outcome : 'active'
+  const { commandId } = useCommandId(JSON.stringify([status, text, message, revision]))
+  const { busy, run } = useQuestCommand()
+  const { confirm, text: done } = isClosing ? outcomes[outcome] : { confirm: 'Reopen quest', text: 'Quest reopened.' }
+  const renown = outcome === 'completed' && renownAppliedAt === undefined ? renownRewards.length : 0
+  const words = text.trim()
+
+  return (
+    <ThemedDialog open onOpenChange={close} title={isClosing ? 'Close this quest' : 'Reopen this quest?'}>
+      <div className="grid gap-3">
+        {isClosing && (
+          <div role="radiogroup" aria-label="Outcome">
+            {(['completed', 'failed'] as const).map((value) => (
+              <RadioRow
+                key={value}
+                name="quest-outcome"
+                label={outcomes[value].label}
+                hint={outcomes[value].hint}
+                checked={outcome === value}
+                onChoose={() => setOutcome(value)}
+              />
+            ))}
+          </div>
+        )}
+        <FormField label={isClosing ? 'Closing entry (shared with players)' : 'Why it reopens (shared with players)'}>
+          <TextArea maxLength={1000} value={text} onChange={({ currentTarget }) => setText(currentTarget.value)} />
+        </FormField>
+        {isQuestShared(quest) && (
+          <CheckboxRow label="Also message the players who know it" checked={message} onChange={setMessage} />
+        )}
+        {isClosing && (
+          <p className="small hint">
+            Closing pays nothing. Pay the reward with <AppLink href="/party?action=add">Add loot</AppLink> or an
+            encounter award, then link the receipt.
+          </p>
+        )}
+        {isClosing && renown > 0 && (
+          <p className="small">
+            Completing applies this quest's {renown === 1 ? 'renown reward' : `${renown} renown rewards`} now, with the
+            Favor the gains earn.
+          </p>
+        )}
+      </div>
+      <DialogFoot>
+        <Button variant="secondary" onClick={close}>
+          Cancel
+        </Button>
+        <Button
+          disabled={busy}
+          onClick={async () => {
+            const told = { ...(words && { text: words }), ...(message && { message }) }
+            if (await run({ id: commandId, kind: 'quest-close', questId, revision, status, ...told }, done)) close()
+          }}
+        >
+          {confirm}
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
+  )
+}
+
+export function QuestChronicleEntrySheet({ quest, close }: SheetProps) {
+  const { id: questId, revision } = quest
+  const isKnown = isQuestShared(quest)
+  const [text, setText] = useState('')
+  const [shared, setShared] = useState(isKnown)
+  const [message, setMessage] = useState(false)
+  const { commandId } = useCommandId(JSON.stringify([text, shared, message, revision]))
+  const { busy, run } = useQuestCommand()
+  const words = text.trim()
+  const canTell = shared && isKnown
+
+  return (
+    <ThemedDialog open onOpenChange={close} title="Add a chronicle entry">
+      <div className="grid gap-3">
+        <FormField label="Entry">
+          <TextArea
+            data-autofocus
+            maxLength={1000}
+            value={text}
+            onChange={({ currentTarget }) => setText(currentTarget.value)}
+          />
+        </FormField>
+        <SwitchRow
+          label="Shared with players"
+          hint={shared ? 'Players who know the quest read it.' : 'A DM-only line; never sent to players.'}
+          checked={shared}
+          onChange={setShared}
+        />
+        {canTell && <CheckboxRow label="Also message them" checked={message} onChange={setMessage} />}
+        <p className="small hint">Stamped with the current session and campaign day.</p>
+      </div>
+      <DialogFoot>
+        <Button variant="secondary" onClick={close}>
+          Cancel
+        </Button>
+        <Button
+          disabled={busy || !words}
+          onClick={async () => {
+            const told = canTell && message ? { message } : {}
+            const command = {
+              id: commandId,
+              kind: 'quest-log',
+              questId,
+              revision,
+              text: words,
+              shared,
+              ...told,
+            } as const
+            if (await run(command, shared ? 'Entry added.' : 'DM note added.')) close()
+          }}
+        >
+          Add entry
+        </Button>
+      </DialogFoot>
+    </ThemedDialog>
+  )
+}
+
+const mostReceipts = 60
+
+interface Receipt extends ReceiptLink {
+  label: string
+  at: number
+}
+
+/** What was paid in the open campaign, the latest first. */
+function receiptsIn({ purses, ledger, journal }: CampaignTable): Receipt[] {
+  const awards = new Map<string, Receipt>()
+  const lines: Receipt[] = []
+  for (const line of ledger) {
+    const { id, at, summary, copper, purseId } = line
+    const award = awardReceiptId(line)
+    if (award === undefined) {
+      const who = findById(purses, purseId)?.name ?? 'Account'
+      lines.push({ kind: 'ledger', id, at, label: `${who} · ${summary} · ${formatCopper(copper)}` })
+    } else if (!awards.has(award)) {
+      const label = `Encounter award · ${summary.split(':', 1)[0]}`
+      awards.set(award, { kind: 'encounter-award', id: award, at, label })
+    }
+  }
+  const pools = journal.events.flatMap(({ at, summary, lootResolution }): Receipt[] =>
+    lootResolution ? [{ kind: 'loot-resolution', id: lootResolution.id, at, label: `Treasure pool · ${summary}` }] : [],
+  )
+  return [...awards.values(), ...pools, ...lines].toSorted((a, b) => b.at - a.at)
+}
+
+export function QuestReceiptSheet({ table, quest, close }: SheetProps & { table: CampaignTable }) {
+  const { id: questId, revision, rewardLinks } = quest
+  const { busy, run } = useQuestCommand()
+  const linked = new Set(rewardLinks.map(receiptKey))
+  const offered = receiptsIn(table)
+    .filter((receipt) => !linked.has(receiptKey(receipt)))
+    .slice(0, mostReceipts)
+
+  return (
+    <ThemedDialog open onOpenChange={close} title="Link a receipt">
+      <p className="small hint">Linking shows players what was paid. It never pays, moves or refunds anything.</p>
+      {offered.length === 0 && (
+        <p className="py-3">No receipts this session yet. Pay the reward first, then link it here.</p>
+      )}
+      <ul className="lines">
+        {offered.map(({ kind, id, label }) => (
+          <li key={receiptKey({ kind, id })}>
+            <span className="small">{label}</span>
+            <Button
+              variant="ghost"
+              aria-label={`Link ${label}`}
+              disabled={busy}
+              onClick={async () => {
+                // The revision makes it another command after the receipt was unlinked.
+                const commandId = derivedId(questId, `:link:${kind}:${id}:${revision}`)
+                const command = { kind: 'quest-link-reward', questId, revision, link: { kind, id } } as const
+                if (await run({ id: commandId, ...command }, 'Receipt linked.')) close()
+              }}
+            >
+              Link
+            </Button>
+          </li>
+        ))}
+      </ul>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,28 @@
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { commandFault } from '../run.ts'
+
+type CommandOf<Kind extends string> = Extract<DeviceCommand, { kind: Kind }>
+/** What a screen fills in of a command; its id stays the same until it succeeds. */
+type Fields<Kind extends string> = Omit<CommandOf<Kind>, 'kind' | 'id'>
+interface Attempt {
+  commandId: string
+}
+
+const fallback = 'The treasure pool could not be saved.'
+
+/** What is done with the treasure pool. Each gives null, or says what went wrong, for the form to show in its place. */
+export const treasureActions = {
+  lootClaim: (claim: Fields<'loot-claim'>, { commandId }: Attempt) =>
+    commandFault({ kind: 'loot-claim', id: commandId, ...claim }, { fallback }),
+
+  lootPoolSet: (holdingId: string, pooled: boolean, { commandId }: Attempt) => {
+    const text = pooled ? 'Put in the treasure pool.' : 'Taken out of the treasure pool. It stays in the party fund.'
+    return commandFault({ kind: 'loot-pool-set', id: commandId, holdingId, pooled }, { text, fallback })
+  },
+
+  lootResolve: (resolution: Fields<'loot-resolve'>, { commandId }: Attempt) =>
+    commandFault(
+      { kind: 'loot-resolve', id: commandId, ...resolution },
+      { text: 'Treasure pool resolved. It appears once in Activity and the party chat.', fallback },
+    ),
+}

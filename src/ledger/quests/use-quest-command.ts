@@ -1,0 +1,23 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { failureText, runCommand } from '../run.ts'
+
+/** Sends what is done with a quest, one thing at a time, and tells how it went; true when it worked. */
+export function useQuestCommand() {
+  const [busy, setBusy] = useState(false)
+  const run = async (command: DeviceCommand, successText: string): Promise<boolean> => {
+    setBusy(true)
+    try {
+      const { status } = await runCommand(command)
+      toast.success(status === 'pending' ? `${successText} It is waiting to be sent.` : successText)
+      return true
+    } catch (error) {
+      toast.error(failureText(error, 'The quest could not be saved.'))
+      return false
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { busy, run }
+}

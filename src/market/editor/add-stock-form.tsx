@@ -1,0 +1,66 @@
+import { type SubmitEvent, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+const empty = { name: '', price: '', quantity: '' }
+
+/** Puts something new on the shelves. */
+export function AddStockForm({ shopId }: { shopId: string }) {
+  const { addStock } = useLedgerActions()
+  const [draft, setDraft] = useState(empty)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  useDraftGuard(
+    Object.values(draft).some((text) => text.trim()),
+    'shop item',
+  )
+  const add = async (event: SubmitEvent) => {
+    event.preventDefault()
+    const copper = parseCoinText(draft.price)
+    if (isBusy || !draft.name.trim()) return
+    if (copper === null) return setError('Enter a price such as 2 gp.')
+    const quantity = draft.quantity.trim() ? wholeNumberIn(draft.quantity, 0) : null
+    if (quantity === undefined)
+      return setError('Choose a whole quantity of zero or more, or leave blank for unlimited.')
+    setBusy(true)
+    setError('')
+    try {
+      await addStock({ shopId, name: draft.name.trim(), copper, quantity })
+      setDraft(empty)
+    } catch (fault) {
+      setError(failureText(fault, 'Item save failed. Your draft is retained.'))
+    }
+    setBusy(false)
+  }
+  const input = (field: keyof typeof empty, label: string, name: string, rest: object = {}) => (
+    <FormField label={label}>
+      <TextInput
+        aria-label={name}
+        autoComplete="off"
+        value={draft[field]}
+        onChange={({ currentTarget }) => setDraft({ ...draft, [field]: currentTarget.value })}
+        {...rest}
+      />
+    </FormField>
+  )
+  return (
+    <form className="add-stock" onSubmit={(event) => void add(event)}>
+      {input('name', 'New item', 'New item')}
+      {input('price', 'Price', 'New price', { placeholder: '2 gp' })}
+      {input('quantity', 'Quantity', 'New quantity', { inputMode: 'numeric', placeholder: 'Unlimited' })}
+      <Button type="submit" variant="secondary" disabled={isBusy}>
+        Add item
+      </Button>
+      <div className="add-stock-fault">
+        <ErrorLine>{error}</ErrorLine>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,190 @@
+import { useDeferredValue, useMemo, useState } from 'react'
+import { toast } from 'sonner'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { failureText, savedText } from '#ledger/run.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+const names = new Intl.Collator()
+const none: readonly never[] = []
+const keyOfName = (name: string) => name.trim().toLowerCase()
+const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
+
+/** Puts goods of the catalog on the shelves: exact ones, or all that match. */
+export function CatalogStockPicker({ shop }: { shop: Shop }) {
+  const { addCatalogStock } = useLedgerActions()
+  const catalog = useDeviceGoods()?.catalog ?? none
+  const realm = useLedgerValue((table) => table.realm)
+  const stocked = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id).map(({ name }) => keyOfName(name)))
+  const known = useMemo(() => new Set(stocked), [stocked])
+  const [filter, setFilter] = useState({ query: '', category: 'all', rarity: 'all' })
+  const applied = useDeferredValue(filter)
+  const matching = useMemo(() => matchingItems(catalog, applied), [catalog, applied])
+  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set())
+  const [typed, setTyped] = useState('1')
+  const [box, setBox] = useState<HTMLDivElement | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+
+  const isStocked = ({ name }: CatalogItem) => known.has(keyOfName(name))
+  const free = matching.filter((item) => !isStocked(item))
+  const chosen = catalog.filter((item) => selected.has(item.id) && !isStocked(item))
+  const choose = (id: string, isTicked: boolean) =>
+    setSelected((last) => {
+      const next = new Set(last)
+      if (isTicked) next.add(id)
+      else next.delete(id)
+      return next
+    })
+  const add = async () => {
+    const quantity = typed.trim() ? wholeNumberIn(typed, 0) : null
+    if (quantity === undefined)
+      return setError('Enter a whole quantity of zero or more, or leave it blank for unlimited stock.')
+    setBusy(true)
+    setError('')
+    try {
+      const lines = chosen.map((item) => stockLineFromCatalog(item, shop, realm, quantity))
+      const count = await addCatalogStock(shop.id, lines)
+      toast.success(savedText(`${counted(count, 'catalog item')} added. Existing stock kept.`))
+      setSelected(new Set())
+    } catch (fault) {
+      setError(failureText(fault, 'Stock could not be saved. Your selection is retained.'))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <fieldset disabled={isBusy} className="grid gap-3">
+      <p className="small hint">
+        Select exact items or add every matching item. New prices use this shop’s wealth and economic settings. Existing
+        items are kept with their current prices and quantities.
+      </p>
+      <FilterLine
+        search={
+          <SearchField
+            label="Search catalog for stock"
+            placeholder="Search catalog"
+            value={filter.query}
+            onChange={({ currentTarget }) => setFilter({ ...filter, query: currentTarget.value })}
+          />
+        }
+      >
+        <Select
+          aria-label="Catalog stock category"
+          value={filter.category}
+          onChange={({ currentTarget }) => setFilter({ ...filter, category: currentTarget.value })}
+        >
+          <option value="all">All categories</option>
+          {shopCategoryOptions.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+        <Select
+          aria-label="Catalog stock rarity"
+          value={filter.rarity}
+          onChange={({ currentTarget }) => setFilter({ ...filter, rarity: currentTarget.value })}
+        >
+          <option value="all">All rarities</option>
+          {rarityOptions.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      </FilterLine>
+      <div className="flex flex-wrap gap-3">
+        <Button
+          variant="secondary"
+          disabled={free.length === 0}
+          onClick={() => setSelected(new Set([...selected, ...free.map(({ id }) => id)]))}
+        >
+          Select all {counted(free.length, 'matching item')}
+        </Button>
+        <Button variant="ghost" disabled={selected.size === 0} onClick={() => setSelected(new Set())}>
+          Clear selection
+        </Button>
+      </div>
+      {matching.length === 0 ? (
+        <p className="hint">No catalog items match. Add custom items to the catalog or change these filters.</p>
+      ) : (
+        <ScrollBoxContext value={box}>
+          <div ref={setBox} className="catalog-choice">
+            <LongList items={matching} keyOf={({ id }) => id} rowHeight={57} label="Catalog items">
+              {(item) => {
+                const { copper } = stockLineFromCatalog(item, shop, realm, 1)
+                const about = isStocked(item) ? ' · Already stocked' : item.service ? ' · Service, unlimited' : ''
+                return (
+                  <CheckboxRow
+                    aria-label={`Stock ${item.name}`}
+                    label={item.name}
+                    hint={`${optionLabel(rarityOptions, item.rarity)} · ${formatCopper(copper)} base shop price${about}`}
+                    checked={isStocked(item) || selected.has(item.id)}
+                    disabled={isStocked(item)}
+                    onChange={(isTicked) => choose(item.id, isTicked)}
+                  />
+                )
+              }}
+            </LongList>
+          </div>
+        </ScrollBoxContext>
+      )}
+      <FormField
+        label="Quantity for new items"
+        hint="Blank means unlimited. Services are always unlimited. Selection is retained when you change filters."
+      >
+        <TextInput
+          aria-label="Catalog stock quantity"
+          inputMode="numeric"
+          placeholder="Blank for unlimited"
+          value={typed}
+          onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+        />
+      </FormField>
+      <p role="status" className="small hint">
+        {counted(chosen.length, 'item type')} selected
+      </p>
+      <ErrorLine>{error}</ErrorLine>
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        disabled={chosen.length === 0 || isBusy}
+        onClick={() => void add()}
+      >
+        {isBusy ? 'Saving stock…' : `Add ${counted(chosen.length, 'selected item')}`}
+      </Button>
+    </fieldset>
+  )
+}
+
+function matchingItems(
+  catalog: readonly CatalogItem[],
+  { query, category, rarity }: { query: string; category: string; rarity: string },
+): readonly CatalogItem[] {
+  const text = query.trim().toLowerCase()
+  return catalog
+    .filter(
+      (item) =>
+        (category === 'all' || item.category === category) &&
+        (rarity === 'all' || item.rarity === rarity) &&
+        `${item.name} ${item.notes}`.toLowerCase().includes(text),
+    )
+    .toSorted((a, b) => names.compare(a.name, b.name))
+}

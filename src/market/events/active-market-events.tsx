@@ -1,0 +1,42 @@
+import { useSeat } from '#ledger/use-ledger.ts'
+import { marketEventScopeText, permilleText } from '#model/rules/prices/market-event-text.ts'
+import { activeMarketEvents } from '#model/rules/prices/market-events.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useMarketEventData } from './use-market-event-data.ts'
+
+/** The market events that hold today. */
+export function ActiveMarketEvents() {
+  const isDm = useSeat().role === 'dm'
+  const { events, today, names } = useMarketEventData()
+  const active = activeMarketEvents(events, today).filter(({ secret }) => isDm || !secret)
+  if (!isDm && active.length === 0) return null
+  return (
+    <section aria-labelledby="active-events">
+      <h2 id="active-events" className="subheading">
+        Market events
+      </h2>
+      {active.length === 0 && <p className="small hint py-2">No market events today.</p>}
+      <ul className="lines">
+        {active.map((event) => (
+          <li key={event.id} className="py-2">
+            <div>
+              <p className="font-semibold">
+                {event.name}
+                {event.secret && ' · secret'}
+              </p>
+              <p className="small hint">
+                {permilleText(event.permille)} · {marketEventScopeText(event, names)}
+                {isDm && ` · until day ${event.endDay}`}
+              </p>
+            </div>
+          </li>
+        ))}
+      </ul>
+      {isDm && (
+        <AppLink href="/settings#market-events" className="link mt-2">
+          Manage market events <span className="arrow">→</span>
+        </AppLink>
+      )}
+    </section>
+  )
+}

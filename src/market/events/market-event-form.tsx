@@ -1,0 +1,187 @@
+import { useEffect, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { shopCategoryOptions } from '#model/records/option-lists.ts'
+import type { MarketEvent } from '#model/records/trade/market-event.ts'
+import {
+  marketEventFormValues,
+  marketEventFromDraft,
+  type MarketEventFormValues,
+} from '#model/rules/prices/market-event-form.ts'
+import { permilleText } from '#model/rules/prices/market-event-text.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { locationOptions } from '#shell/location-options.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { useMarketEventData } from './use-market-event-data.ts'
+
+interface MarketEventFormProps {
+  /** Null for a new one. */
+  event: MarketEvent | null
+  onDone?: () => void
+  onDirty?: (isDirty: boolean) => void
+  /** The form that is being filled in has the filled button. */
+  isInHand: boolean
+}
+
+/** Announces a market event, or changes one. */
+export function MarketEventForm({ event, onDone, onDirty, isInHand }: MarketEventFormProps) {
+  const { today, market, shops } = useMarketEventData()
+  // As it was when the form opened: what somebody else made of it meanwhile is refused, and not written over.
+  const [before] = useState(event)
+  const [newId, setNewId] = useState(randomId)
+  const unchanged = marketEventFormValues(before, today)
+  const { value: values, set: setDraft, dirty } = useFormDraft(unchanged)
+  const { commandId, renew } = useCommandId(JSON.stringify(values))
+  const { isBusy, error, notice, send } = useCommandForm({
+    done: event ? 'Event saved.' : 'Event added.',
+    failed: "The event wasn't saved. Your draft is kept.",
+  })
+  useDraftGuard(dirty, 'market event')
+  useEffect(() => onDirty?.(dirty), [onDirty, dirty])
+
+  const set = (change: Partial<MarketEventFormValues>) => setDraft((now) => ({ ...now, ...change }))
+  const save = () =>
+    send(
+      () => {
+        const eventId = before?.id ?? newId
+        const after = marketEventFromDraft(values, eventId)
+        if (typeof after === 'string') return refuse(after)
+        return { id: commandId, kind: 'market-event', eventId, before, after }
+      },
+      () => {
+        renew()
+        setNewId(randomId())
+        setDraft(unchanged)
+        onDone?.()
+      },
+    )
+
+  return (
+    <form
+      aria-label={before ? `Edit ${before.name}` : 'Add a market event'}
+      className="grid gap-3"
+      onSubmit={(submitted) => {
+        submitted.preventDefault()
+        void save()
+      }}
+    >
+      <fieldset disabled={isBusy} className="event-fields">
+        <FormField label="Name" hint='For example "Blight in the Riverlands".'>
+          <TextInput
+            maxLength={80}
+            value={values.name}
+            onChange={(typed) => set({ name: typed.currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Where">
+          <Select
+            value={values.where}
+            onChange={(chosen) => set({ where: chosen.currentTarget.value as MarketEventFormValues['where'] })}
+          >
+            <option value="realm">Whole realm</option>
+            <option value="location" disabled={market.locations.length === 0}>
+              One location (and its areas)
+            </option>
+            <option value="shop" disabled={shops.length === 0}>
+              One shop
+            </option>
+          </Select>
+        </FormField>
+        {values.where === 'location' && (
+          <FormField label="Location">
+            <SearchSelect
+              label="Location"
+              placeholder="Choose a location"
+              value={values.locationId}
+              options={locationOptions(market)}
+              onChange={(locationId) => set({ locationId })}
+            />
+          </FormField>
+        )}
+        {values.where === 'shop' && (
+          <FormField label="Shop">
+            <SearchSelect
+              label="Shop"
+              placeholder="Choose a shop"
+              value={values.shopId}
+              options={shops.map(({ id, name, blackMarket }) => ({
+                value: id,
+                label: blackMarket ? `${name} (black market)` : name,
+              }))}
+              onChange={(shopId) => set({ shopId })}
+            />
+          </FormField>
+        )}
+        <FormField label="Items">
+          <Select value={values.category} onChange={(chosen) => set({ category: chosen.currentTarget.value })}>
+            <option value="">All items</option>
+            {shopCategoryOptions.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Price multiplier" hint={multiplierHint(values.multiplier)}>
+          <TextInput
+            inputMode="decimal"
+            value={values.multiplier}
+            onChange={(typed) => set({ multiplier: typed.currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Start day" hint={`Today is day ${today}.`}>
+          <TextInput
+            inputMode="numeric"
+            value={values.startDay}
+            onChange={(typed) => set({ startDay: typed.currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Lasts (days)">
+          <TextInput
+            inputMode="numeric"
+            value={values.days}
+            onChange={(typed) => set({ days: typed.currentTarget.value })}
+          />
+        </FormField>
+        <div className="event-wide">
+          <CheckboxRow
+            label='Secret: players see only "Other adjustments" in Why this price?, and no list entry.'
+            checked={values.secret}
+            onChange={(secret) => set({ secret })}
+          />
+        </div>
+        <div className="event-wide">
+          <FormField label="Note (DM only)">
+            <TextArea
+              rows={2}
+              maxLength={500}
+              value={values.note}
+              onChange={(typed) => set({ note: typed.currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <Button type="submit" variant={isInHand ? 'primary' : 'secondary'} className="justify-self-start">
+          {isBusy ? 'Saving…' : before ? 'Save event' : 'Add event'}
+        </Button>
+      </fieldset>
+      <FormMessages error={error} notice={notice} />
+    </form>
+  )
+}
+
+function multiplierHint(typed: string): string {
+  const multiplier = Number(typed)
+  return multiplier >= 0.1 && multiplier <= 10
+    ? `${permilleText(Math.round(multiplier * 1000))} on shop prices and payouts.`
+    : 'From 0.1 to 10: 1.8 is +80%, 0.9 is −10%.'
+}

@@ -1,0 +1,29 @@
+import { useLedger } from '#ledger/whole-ledger.ts'
+import { blackMarketMarkupMode, markupLabels } from '#model/rules/prices/black-market.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
+
+const labelsText = markupLabels
+  .map(([atMost, label], place) =>
+    Number.isFinite(atMost) ? `${label} (up to ${atMost}%)` : `${label} (over ${markupLabels[place - 1]?.[0]}%)`,
+  )
+  .join(', ')
+
+/** Whether players read black-market markups in words or as percentages. */
+export function MarkupDisplaySetting() {
+  const mode = blackMarketMarkupMode(useLedger().journal)
+  const isPercent = mode === 'percentages'
+  return (
+    <div className="grid gap-3">
+      <p>
+        Players see black-market markup as <strong>{mode}</strong>, e.g. {isPercent ? '+50%' : 'Pricey'}. You always see
+        the percent.
+      </p>
+      <p className="small hint">Descriptions by markup over list: {labelsText}.</p>
+      <WorldActionButton
+        input={{ kind: 'black-market-markup', before: mode, display: isPercent ? 'descriptions' : 'percentages' }}
+      >
+        {isPercent ? 'Show descriptions to players' : 'Show percentages to players'}
+      </WorldActionButton>
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import type { MarketLocation } from '#model/records/places/market-location.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, shop, stockLine } from '#model/testing/campaign.ts'
+import { filterShops, listShops, noFilters, type ShopFilters } from './find-shops.ts'
+
+const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => ({
+  id,
+  kind,
+  parentId,
+  name: id.toUpperCase(),
+  description: '',
+})
+
+const shops: Shop[] = [
+  shop({ id: 'sack', name: 'The Full Sack' }),
+  shop({ id: 'anvil', name: 'Anvil', category: 'smith', place: 'Forge Row', locationId: 'marlford', closed: true }),
+  shop({ id: 'hull', name: 'The Hull', category: 'mixed', place: 'Quay', locationId: 'docks' }),
+  shop({ id: 'shade', name: 'Shade', locationId: 'docks', blackMarket: true }),
+  shop({ id: 'far', name: 'Far Away', locationId: 'isle' }),
+  shop({ id: 'withheld', name: 'Not in the link' }),
+]
+
+const table = campaign({
+  shops,
+  stock: [stockLine({ shopId: 'hull', name: 'Éclair tin' }), stockLine({ id: 'rope', shopId: 'anvil', name: 'Rope' })],
+  journal: {
+    market: {
+      currentLocationId: 'docks',
+      locations: [
+        place('coast', 'region', null),
+        place('marlford', 'city', 'coast'),
+        place('docks', 'area', 'marlford'),
+        place('isle', 'region', null),
+      ],
+    },
+  },
+})
+const groupIds = ['main']
+const seat = { isDm: false, shopIds: ['sack', 'anvil', 'hull', 'shade', 'far'], groupIds }
+
+const ids = (list: readonly { shop: Shop }[]) => list.map((one) => one.shop.id).join(' ')
+
+test('players find the shops of their link that they can walk to, and black-market vendors only while they are shown', () => {
+  expect(ids(listShops(table, shops, seat))).toBe('sack anvil hull')
+  const world = { ...emptyWorld(), blackMarketActive: true }
+  const revealed = campaign({ ...table, journal: { ...table.journal, world } })
+  expect(ids(listShops(revealed, shops, seat))).toBe('sack anvil hull shade')
+})
+
+test.each<[Partial<ShopFilters>, string]>([
+  [{}, 'sack anvil hull shade far withheld'],
+  [{ state: 'open', category: 'mixed' }, 'hull'],
+  [{ state: 'closed' }, 'anvil'],
+  [{ place: 'Quay' }, 'hull'],
+  [{ locationId: 'campaignwide' }, 'sack withheld'],
+  // What lies inside a place isn't meant with it.
+  [{ locationId: 'marlford' }, 'anvil'],
+  [{ isWithinReach: true }, 'sack anvil hull shade withheld'],
+  [{ search: '  ROPE ' }, 'anvil'],
+  [{ search: 'éclair' }, 'hull'],
+  [{ search: 'coast / marlford' }, 'anvil hull shade'],
+  [{ search: 'campaignwide' }, 'sack withheld'],
+  [{ search: 'rope', state: 'open' }, ''],
+])('the DM finds with %o: %s', (filters, found) => {
+  const listed = listShops(table, shops, { isDm: true, shopIds: [], groupIds })
+  expect(ids(filterShops(listed, { ...noFilters, ...filters }, { table, groupIds }))).toBe(found)
+})

@@ -1,0 +1,84 @@
+import { remembered } from '#model/base/remembered.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
+
+/** A shop as the market lists it. */
+export interface ListedShop {
+  shop: Shop
+  stockCount: number
+  /** Its place in the campaign, from the region down; none for one that stands everywhere. */
+  location: string | undefined
+  /** All that a search finds it by, in small letters. */
+  text: string
+}
+
+export interface ShopFilters {
+  search: string
+  state: 'all' | 'open' | 'closed'
+  place: string
+  category: ShopCategory | ''
+  /** A location's id, or `campaignwide` for shops that have none. */
+  locationId: string
+  /** Only where the party is. */
+  isWithinReach: boolean
+}
+
+export const noFilters: ShopFilters = {
+  search: '',
+  state: 'all',
+  place: '',
+  category: '',
+  locationId: '',
+  isWithinReach: false,
+}
+
+interface Viewer {
+  isDm: boolean
+  /** The shops that a player's seat may use. */
+  shopIds: readonly string[]
+  groupIds: readonly string[]
+}
+
+/** The shops' own lists stay the same objects while nothing in them changes: a purchase puts one shop's words together anew. */
+const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name.toLowerCase()).join(' '))
+
+/** The shops that somebody may visit, in the order given; the DM sees all of them. */
+export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
+  const { isDm, shopIds, groupIds } = viewer
+  const market = readMarket(table.journal.market)
+  return shops
+    .filter((shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds)))
+    .map((shop) => {
+      const { name, keeper, place, category, locationId } = shop
+      const path = locationPathLabel(market, locationId)
+      const stock = stockOfShop(table.stock, shop.id)
+      const own = [name, keeper, place, path, category].join(' ').toLowerCase()
+      return {
+        shop,
+        stockCount: stock.length,
+        location: locationId ? path : undefined,
+        text: `${own} ${stockWords(stock)}`,
+      }
+    })
+}
+
+export function filterShops(
+  listed: readonly ListedShop[],
+  filters: ShopFilters,
+  { table, groupIds }: { table: CampaignTable; groupIds: readonly string[] },
+): ListedShop[] {
+  const { state, place, category, locationId, isWithinReach } = filters
+  const search = filters.search.trim().toLowerCase()
+  return listed.filter(({ shop, text }) => {
+    if (locationId && (shop.locationId ?? 'campaignwide') !== locationId) return false
+    if (isWithinReach && !atGroupLocation(shop, table, groupIds)) return false
+    if ((place && shop.place !== place) || (category && shop.category !== category)) return false
+    if (state !== 'all' && (state === 'closed') !== Boolean(shop.closed)) return false
+    return text.includes(search)
+  })
+}

@@ -1,0 +1,132 @@
+import { useNavigate } from '@tanstack/react-router'
+import { type ComponentType, useRef } from 'react'
+import { reportFailure } from '#ledger/run.ts'
+import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { ActiveMarketEvents } from './events/active-market-events.tsx'
+import { BlackMarketPanel } from './events/black-market-panel.tsx'
+import { MarketConditions } from './market-conditions.tsx'
+import { MarketShops } from './market-shops.tsx'
+import { MarketLocationsSection } from './places/market-locations-section.tsx'
+import './market.css'
+
+/** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
+export interface MarketSlots {
+  /** Follow the shops: other ways to trade. */
+  trade?: readonly ComponentType[]
+  /** Follow the links: what was ordered and waits to be done. */
+  registers?: readonly ComponentType[]
+  /** End the page: past prices, and what is offered beside the shops. */
+  records?: readonly ComponentType[]
+}
+
+const tools = [
+  { label: 'Trade Exchanges', href: '/features/economy' },
+  { label: 'Shop schedules', href: '/features/shops' },
+]
+
+const links = [
+  { label: 'People & NPCs', href: '/features/npcs' },
+  { label: 'Trading & Barter', href: '/features/trading' },
+  { label: 'Campaign maps', href: '/maps' },
+  { label: 'Property listings · deeds & dwellings', href: '/features/properties' },
+  { label: 'Session Time', href: '/features/time', dm: true },
+]
+
+/** The shops within reach, and what moves their prices. */
+export function MarketScreen({ slots }: { slots: MarketSlots }) {
+  const isDm = useSeat().role === 'dm'
+  const { ready, fault } = useLedgerState()
+  const { hasScreen } = useShellSlots()
+  const inflation = useLedgerValue((table) => Math.round((normalizeRealm(table.realm).inflation - 1) * 100)) ?? 0
+  const shownLinks = links.filter(({ href, dm }) => hasScreen(href) && (isDm || !dm))
+  return (
+    <AppShell>
+      <FeatureHeader
+        eyebrow="Shops & trade"
+        title="Market"
+        subtitle={inflation !== 0 && `Prices ${inflation > 0 ? '+' : ''}${inflation}% from inflation`}
+        primary={isDm && <NewShopButton />}
+        overflow={isDm ? tools.filter(({ href }) => hasScreen(href)) : []}
+        overflowLabel="More market tools"
+      />
+      <div className="content">
+        <ErrorLine>{fault}</ErrorLine>
+        {!ready && !fault && <p role="status">Opening the market…</p>}
+        {ready && (
+          <div className="market">
+            <div>
+              <MarketShops />
+              <Slot parts={slots.trade} />
+              {shownLinks.length > 0 && (
+                <nav aria-labelledby="market-links" className="mt-8">
+                  <h2 id="market-links" className="subheading">
+                    More at the market
+                  </h2>
+                  <ul className="flex flex-wrap gap-x-6">
+                    {shownLinks.map(({ label, href }) => (
+                      <li key={href}>
+                        <AppLink href={href} className="link">
+                          {label} <span className="arrow">→</span>
+                        </AppLink>
+                      </li>
+                    ))}
+                  </ul>
+                </nav>
+              )}
+              <Slot parts={slots.registers} />
+              <MarketLocationsSection />
+              <div className="mt-8 empty:hidden">
+                <BlackMarketPanel />
+              </div>
+            </div>
+            <aside className="sheet market-prices" data-tone="paper" aria-label="What moves prices">
+              <MarketConditions />
+              <ActiveMarketEvents />
+            </aside>
+            <div>
+              <Slot parts={slots.records} />
+            </div>
+          </div>
+        )}
+      </div>
+    </AppShell>
+  )
+}
+
+function Slot({ parts = [] }: { parts?: readonly ComponentType[] | undefined }) {
+  return parts.map((Part, place) => <Part key={place} />)
+}
+
+/** Opens a shop where the party is, with this device's usual terms. */
+function NewShopButton() {
+  const navigate = useNavigate()
+  const { createShop } = useLedgerActions()
+  const { prefs } = usePreferences()
+  const locationId = useLedgerValue((table) => readMarket(table.journal.market).currentLocationId)
+  const running = useRef(false)
+  const create = async () => {
+    if (running.current) return
+    running.current = true
+    await reportFailure(async () => {
+      const shopId = await createShop({
+        wealth: prefs.defaultWealth,
+        sellRate: prefs.defaultSell,
+        buyRate: prefs.defaultBuy,
+        priceScale: prefs.defaultScale,
+        ...(locationId && { locationId }),
+      })
+      await navigate({ to: '/shop/$shopId', params: { shopId } })
+    }, 'The shop could not be created.')
+    running.current = false
+  }
+  return <Button onClick={() => void create()}>New shop</Button>
+}

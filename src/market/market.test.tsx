@@ -1,0 +1,146 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { campaign, marketEvent, shop, stockLine } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ActiveMarketEvents } from './events/active-market-events.tsx'
+import { MarketEventsManager } from './events/market-events-manager.tsx'
+import { MarketShops } from './market-shops.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+async function open(Screen: () => ReactNode, table = campaign()) {
+  // A new device begins with a sample, in whose place this comes.
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: Screen })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const filled = () => screen.getAllByRole('button').filter((button) => button.classList.contains('btn--primary'))
+
+/** A label reads its field's hint out too. */
+const field = (form: HTMLElement, label: string) => within(form).getByRole('textbox', { name: new RegExp(`^${label}`) })
+
+async function type(form: HTMLElement, label: string, text: string) {
+  const typed = field(form, label)
+  await userEvent.clear(typed)
+  await userEvent.type(typed, text)
+}
+
+describe('market events', () => {
+  const events = async () => (await readCampaign()).journal.marketEvents ?? []
+
+  test('one is added, changed and ended, and what is missing is said without losing the rest', async () => {
+    await open(MarketEventsManager)
+    const form = await screen.findByRole('form', { name: 'Add a market event' })
+    await type(form, 'Price multiplier', '1.2345')
+    await press('Add event')
+    expect(screen.getByRole('alert').textContent).toBe('Name the event.')
+    await type(form, 'Name', 'Midsummer')
+    await press('Add event')
+    await screen.findByText('Event added.')
+    expect(await events()).toMatchObject([{ name: 'Midsummer', permille: 1235, startDay: 0, endDay: 7 }])
+    // The next one begins anew, and is another event.
+    expect(field(form, 'Name')).toHaveProperty('value', '')
+
+    await press('Edit: Midsummer')
+    const edit = await screen.findByRole('form', { name: 'Edit Midsummer' })
+    expect(filled().map((button) => button.textContent)).toEqual(['Save event'])
+    await type(edit, 'Lasts', '3')
+    await press('Save event')
+    await waitFor(() => expect(screen.queryByRole('form', { name: 'Edit Midsummer' })).toBeNull())
+    expect(await events()).toMatchObject([{ name: 'Midsummer', endDay: 3 }])
+    expect(filled().map((button) => button.textContent)).toEqual(['Add event'])
+
+    await press('End now: Midsummer')
+    await screen.findByText('Ended on its start day (day 0)')
+  })
+
+  test('a change over somebody else’s is refused, and stays in the form', async () => {
+    await open(MarketEventsManager, campaign({ journal: { marketEvents: [marketEvent()] } }))
+    await press('Edit: Fair')
+    const edit = await screen.findByRole('form', { name: 'Edit Fair' })
+    await type(edit, 'Name', 'Great fair')
+    const changed = marketEvent({ permille: 2000 })
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, marketEvents: [changed] } }))
+    await press('Save event')
+    await screen.findByText('This market event changed. Refresh before editing it.')
+    expect(field(edit, 'Name')).toHaveProperty('value', 'Great fair')
+    expect(await events()).toEqual([changed])
+  })
+
+  test('players read of those that aren’t secret', async () => {
+    const secret = marketEvent({ id: 'levy', name: 'Levy', secret: true })
+    setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+    await open(ActiveMarketEvents, campaign({ journal: { marketEvents: [marketEvent(), secret] } }))
+    await screen.findByText('Fair')
+    expect(screen.queryByText(/Levy/)).toBeNull()
+    expect(screen.queryByRole('link')).toBeNull()
+  })
+})
+
+describe('a restock by hand', () => {
+  const table = (quantity: number) =>
+    campaign({
+      shops: [shop({ merchantPurse: 100, merchantPurseRefill: 500 })],
+      stock: [stockLine({ quantity }), stockLine({ id: 'room', name: 'Room', quantity: null })],
+    })
+  const amount = () => screen.getByLabelText('Add units to each finite stock line')
+
+  test('is shown before, and told in the shop’s row', async () => {
+    await open(MarketShops, table(3))
+    await press('Restock The Full Sack')
+    const dialog = await screen.findByRole('dialog', { name: 'Restock The Full Sack' })
+    const lines = () =>
+      within(dialog)
+        .getAllByRole('listitem')
+        .map((line) => line.textContent)
+    expect(lines()).toEqual(['Lantern: 3 → 8', 'Room: Unlimited; unchanged'])
+    await userEvent.clear(amount())
+    await userEvent.type(amount(), '0')
+    expect(lines()[0]).toBe('Lantern: 3 → 3')
+    expect(screen.getByRole('button', { name: 'Add units & restock' })).toHaveProperty('disabled', true)
+    await userEvent.type(amount(), '4{Enter}')
+    const row = await screen.findByRole('listitem')
+    await within(row).findByText('Manual restock recorded.')
+    expect(await readCampaign()).toMatchObject({ stock: [{ quantity: 7 }, {}], shops: [{ merchantPurse: 500 }] })
+  })
+
+  test('that is refused keeps its amount, which isn’t thrown away unasked', async () => {
+    await open(MarketShops, table(99_990))
+    await press('Restock The Full Sack')
+    await userEvent.clear(amount())
+    await userEvent.type(amount(), '11{Enter}')
+    await screen.findByText('Stock quantity is too large.')
+    expect(amount()).toHaveProperty('value', '11')
+    vi.stubGlobal('confirm', () => false)
+    await press('Close')
+    expect(amount()).toHaveProperty('value', '11')
+  })
+})
+
+test('a shop that keeps its hours is closed by hand only on purpose', async () => {
+  const schedule = { cycleDays: 7, openDays: [0], restockEveryDays: 0, restockQuantity: 1, lastRestockDay: 0 }
+  await open(MarketShops, campaign({ shops: [shop({ schedule })] }))
+  const asked = vi.fn(() => false)
+  vi.stubGlobal('confirm', asked)
+  await press('Close The Full Sack')
+  await waitFor(() => expect(asked).toHaveBeenCalledOnce())
+  expect((await readCampaign()).shops).toMatchObject([{ schedule }])
+  asked.mockReturnValue(true)
+  await press('Close The Full Sack')
+  await press('Open The Full Sack')
+  // It has no schedule any more: nothing is asked.
+  await screen.findByRole('button', { name: 'Close The Full Sack' })
+  expect(asked).toHaveBeenCalledTimes(2)
+})

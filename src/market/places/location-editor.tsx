@@ -1,0 +1,169 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
+import type { MarketState } from '#model/records/places/market-state.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { LocationImageField } from '#shell/location-image-field.tsx'
+import { locationOptions } from '#shell/location-options.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { placeKindLabels } from './place-kind-labels.ts'
+import { useStoredDraft } from './use-stored-draft.ts'
+
+interface LocationEditorProps {
+  /** A new place has its id from the start, so that saving it twice makes one. */
+  locationId: string
+  market: MarketState
+  onClose: () => void
+  onRemoved: () => void
+}
+
+const fieldsOf = (location: MarketLocation | null): Omit<MarketLocation, 'id'> => ({
+  kind: location?.kind ?? 'region',
+  parentId: location?.parentId ?? null,
+  name: location?.name ?? '',
+  description: location?.description ?? '',
+  image: location?.image,
+})
+
+/** Names, places and describes a location, or removes it. */
+export function LocationEditor({ locationId, market, onClose, onRemoved }: LocationEditorProps) {
+  const stored = findById(market.locations, locationId) ?? null
+  const { before, fields, dirty, set, drop } = useStoredDraft(stored, fieldsOf)
+  const { kind, parentId, name, description, image } = fields
+  const [isPreparing, setPreparing] = useState(false)
+  const { commandId } = useCommandId(JSON.stringify([before, fields]))
+  const { isBusy, error, send } = useCommandForm({
+    done: 'Location saved.',
+    failed: 'The location could not be saved.',
+  })
+  useDraftGuard(!isBusy && (isPreparing || dirty), 'location configuration')
+
+  const isInUse = useLedgerValue(
+    ({ shops }) =>
+      market.currentLocationId === locationId ||
+      market.locations.some((other) => other.parentId === locationId) ||
+      shops.some((shop) => shop.locationId === locationId),
+  )
+  const isWaiting = isBusy || isPreparing
+  const parentLabel = kind === 'area' ? 'City or town' : 'Region'
+  const parents = market.locations.filter((other) => other.id !== locationId && fitsInPlace(kind, other.kind))
+  const canSave = !isWaiting && name.trim() !== '' && (kind === 'region' || parentId !== null)
+
+  const finish = (close: () => void) => (notice: string) => {
+    toast.success(notice)
+    drop()
+    close()
+  }
+  const save = () =>
+    send(() => {
+      const after = { id: locationId, kind, parentId, name: name.trim(), description, ...(image && { image }) }
+      return { id: commandId, kind: 'market-location', locationId, before, after }
+    }, finish(onClose))
+  const remove = async () => {
+    const question = { title: `Remove ${before?.name}?`, tone: 'danger', confirmLabel: 'Remove location' } as const
+    if (await askConfirm(question))
+      await send(
+        () => ({ kind: 'market-location', locationId, before, after: null }),
+        finish(onRemoved),
+        'Location removed.',
+      )
+  }
+
+  return (
+    <form
+      aria-label={before ? `Edit ${before.name}` : 'New location'}
+      className="places-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (canSave) void save()
+      }}
+    >
+      <fieldset disabled={isBusy} className="places-fields">
+        <FormField label="Location type">
+          <Select
+            value={kind}
+            onChange={({ currentTarget }) =>
+              set({ kind: currentTarget.value as MarketLocation['kind'], parentId: null })
+            }
+          >
+            {marketLocationKinds.map((value) => (
+              <option key={value} value={value}>
+                {placeKindLabels[value]}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        {kind !== 'region' && (
+          <FormField label={parentLabel} hint={parents.length === 0 && 'Create the parent location first.'}>
+            <SearchSelect
+              label="Parent location"
+              placeholder={`Choose a ${parentLabel.toLowerCase()}`}
+              value={parentId ?? ''}
+              options={locationOptions(market).filter(({ value }) => parents.some(({ id }) => id === value))}
+              disabled={isBusy}
+              onChange={(chosen) => set({ parentId: chosen })}
+            />
+          </FormField>
+        )}
+        <FormField label="Location name">
+          <TextInput
+            maxLength={160}
+            value={name}
+            onChange={({ currentTarget }) => set({ name: currentTarget.value })}
+          />
+        </FormField>
+        <div className="places-wide">
+          <FormField label="Player description">
+            <TextArea
+              maxLength={4000}
+              value={description}
+              onChange={({ currentTarget }) => set({ description: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <div className="places-wide">
+          <LocationImageField
+            label="Location image"
+            value={image}
+            onChange={(next) => set({ image: next })}
+            onBusyChange={setPreparing}
+            disabled={isBusy}
+          />
+        </div>
+      </fieldset>
+      <ErrorLine>{error}</ErrorLine>
+      <div className="flex flex-wrap gap-2">
+        <Button type="submit" variant="secondary" disabled={!canSave}>
+          {isBusy ? 'Saving…' : 'Save location'}
+        </Button>
+        <Button variant="ghost" disabled={isWaiting} onClick={onClose}>
+          Cancel
+        </Button>
+        {before && (
+          <Button
+            variant="ghost"
+            className="text-alarm ml-auto"
+            disabled={isWaiting || isInUse}
+            onClick={() => void remove()}
+          >
+            Remove location
+          </Button>
+        )}
+      </div>
+      {before && isInUse && (
+        <p className="small hint">Move assigned shops, child locations and the party before removing this location.</p>
+      )}
+    </form>
+  )
+}

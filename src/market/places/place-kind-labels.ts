@@ -1,0 +1,1 @@
+export const placeKindLabels = { region: 'Region', city: 'City', town: 'Town', area: 'Area', shop: 'Shop' } as const

@@ -1,0 +1,150 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { ownField } from '#model/base/own-field.ts'
+import { type Option, rarityOptions } from '#model/records/option-lists.ts'
+import type { SettlementLimits } from '#model/records/places/settlements.ts'
+import type { Rarity } from '#model/records/shops/stock-line.ts'
+import { ladderTiers, type SettlementTier } from '#model/rules/settlements/settlement-ladders.ts'
+import { settlementLimits } from '#model/rules/settlements/settlement-limits.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { copperToGpText, parseGpToCopper } from './gold-text.ts'
+import { Options } from './options.tsx'
+import { useStoredDraft } from './use-stored-draft.ts'
+
+const salePolicyOptions = [
+  { value: 'off', label: 'Off: shops pay whatever an item is worth' },
+  { value: 'refuse', label: "Refuse: a shop won't buy an item above the limit" },
+  { value: 'pay-limit', label: 'Pay the limit: a shop pays the limit for that item' },
+] as const satisfies readonly Option<SettlementLimits['sale']>[]
+
+interface LimitsFields {
+  sale: SettlementLimits['sale']
+  rarity: boolean
+  /** By tier, in gold pieces as typed. */
+  saleLimits: Record<string, string>
+  maxRarity: Record<string, Rarity>
+}
+
+/** What shops pay at most for one item, and how rare new shops' goods are, by the size of their town. */
+export function SettlementLimitsForm() {
+  const stored = useLedgerValue(({ journal }) => settlementLimits(journal.settlements ?? {}))
+  const tiers = useLedgerValue(({ journal }) => ladderTiers(journal.settlements ?? {}))
+  return stored && tiers ? <LimitsFields stored={stored} tiers={tiers} /> : null
+}
+
+function LimitsFields({ stored, tiers }: { stored: SettlementLimits; tiers: readonly SettlementTier[] }) {
+  const { before, fields, set, drop } = useStoredDraft(stored, (limits) => fieldsOf(limits, tiers))
+  const after = limitsFrom(fields, tiers)
+  const [fault, setFault] = useState('')
+  const dirty = !sameCanonical(before, after)
+  const { isBusy, error, notice, send } = useLocationCommand(
+    `settlement-limits|${JSON.stringify(before)}|${JSON.stringify(after)}`,
+  )
+  useDraftGuard(dirty, 'settlement limits')
+  const save = async () => {
+    setFault(typeof after === 'string' ? after : '')
+    if (typeof after === 'string') return
+    if (await send({ kind: 'settlement-limits', before, after }, 'Settlement limits saved.')) drop()
+  }
+  return (
+    <form
+      aria-label="Settlement limits"
+      className="places-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (dirty) void save()
+      }}
+    >
+      <p className="small hint">
+        Shops in a place with a size can cap what they pay for one item, and new shops' generated stock can stop at a
+        rarity. Stock you add by hand is never limited; shops already open keep their stock.
+      </p>
+      <fieldset disabled={isBusy} className="grid gap-3">
+        <FormField label="Per-item sale cap">
+          <Select
+            value={fields.sale}
+            onChange={({ currentTarget }) => set({ sale: currentTarget.value as LimitsFields['sale'] })}
+          >
+            <Options of={salePolicyOptions} />
+          </Select>
+        </FormField>
+        <CheckboxRow
+          label="Cap new shops' generated stock by the place's size"
+          checked={fields.rarity}
+          onChange={(rarity) => set({ rarity })}
+        />
+        {tiers.map(({ id, name, saleLimit }) => (
+          <fieldset key={id} className="places-tier">
+            <legend>{name}</legend>
+            <FormField label="Most paid for one item, gp">
+              <TextInput
+                inputMode="decimal"
+                placeholder={copperToGpText(saleLimit)}
+                value={fields.saleLimits[id] ?? ''}
+                onChange={({ currentTarget }) =>
+                  set({ saleLimits: { ...fields.saleLimits, [id]: currentTarget.value } })
+                }
+              />
+            </FormField>
+            <FormField label="Rarest generated stock">
+              <Select
+                value={fields.maxRarity[id]}
+                onChange={({ currentTarget }) =>
+                  set({ maxRarity: { ...fields.maxRarity, [id]: currentTarget.value as Rarity } })
+                }
+              >
+                <Options of={rarityOptions} />
+              </Select>
+            </FormField>
+          </fieldset>
+        ))}
+        <p className="small hint">
+          Suggested limits are Pathfinder's base values. Players selling to a capped shop see its limit in Why this
+          payout?; places without a size, and campaignwide shops, have no cap.
+        </p>
+      </fieldset>
+      <ErrorLine>{fault}</ErrorLine>
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !dirty}>
+        {isBusy ? 'Saving…' : 'Save limits'}
+      </Button>
+      <FormMessages error={error} notice={notice} />
+    </form>
+  )
+}
+
+function fieldsOf(
+  { sale, rarity, saleLimits, maxRarity }: SettlementLimits,
+  tiers: readonly SettlementTier[],
+): LimitsFields {
+  const byTier = <Value,>(value: (tier: SettlementTier) => Value) =>
+    Object.fromEntries(tiers.map((tier) => [tier.id, value(tier)]))
+  return {
+    sale,
+    rarity,
+    saleLimits: byTier((tier) => copperToGpText(ownField(saleLimits, tier.id) ?? tier.saleLimit)),
+    maxRarity: byTier((tier) => ownField(maxRarity, tier.id) ?? tier.maxRarity),
+  }
+}
+
+/** Only what differs from the ladder; or a sentence that tells what can't be read. */
+function limitsFrom(fields: LimitsFields, tiers: readonly SettlementTier[]): SettlementLimits | string {
+  const { sale, rarity } = fields
+  const limits: SettlementLimits = { sale, rarity, saleLimits: {}, maxRarity: {} }
+  for (const tier of tiers) {
+    const copper = parseGpToCopper(fields.saleLimits[tier.id] ?? '')
+    if (copper === 'invalid' || copper === 0) return `Enter ${tier.name}'s limit in gold pieces, at least 1 cp (0.01).`
+    if (copper !== 'blank' && copper !== tier.saleLimit) limits.saleLimits[tier.id] = copper
+    const rarest = fields.maxRarity[tier.id]
+    if (rarest && rarest !== tier.maxRarity) limits.maxRarity[tier.id] = rarest
+  }
+  return limits
+}

@@ -1,0 +1,183 @@
+import { useEffect, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { ownField } from '#model/base/own-field.ts'
+import { optionLabel, rarityOptions, wealthOptions } from '#model/records/option-lists.ts'
+import type { MarketLocation } from '#model/records/places/market-location.ts'
+import type { SettlementProfile } from '#model/records/places/settlements.ts'
+import type { ShopWealth } from '#model/records/shops/shop.ts'
+import type { Rarity } from '#model/records/shops/stock-line.ts'
+import { ladderTiers } from '#model/rules/settlements/settlement-ladders.ts'
+import { tierMaxRarity, tierSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { copperToGpText, parseGpToCopper } from './gold-text.ts'
+import { Options } from './options.tsx'
+import { useStoredDraft } from './use-stored-draft.ts'
+
+interface SizeFields {
+  tier: string
+  population: string
+  /** Empty: from the size. */
+  wealth: ShopWealth | ''
+  /** In gold pieces, as typed. */
+  purse: string
+  refill: string
+  saleLimit: string
+  maxRarity: Rarity | ''
+}
+
+const fieldsOf = (profile: SettlementProfile | null): SizeFields => ({
+  tier: profile?.tier ?? '',
+  population: profile?.population ?? '',
+  wealth: profile?.wealth ?? '',
+  purse: copperToGpText(profile?.purse),
+  refill: copperToGpText(profile?.refill),
+  saleLimit: copperToGpText(profile?.saleLimit),
+  maxRarity: profile?.maxRarity ?? '',
+})
+
+interface SettlementSizeFormProps {
+  /** A city or town. */
+  location: MarketLocation
+  /** Whether what was typed would be lost. */
+  onDirty: (isDirty: boolean) => void
+}
+
+/** How big a city or town is, and what new shops there start with. */
+export function SettlementSizeForm({ location, onDirty }: SettlementSizeFormProps) {
+  const settlements = useLedgerValue(({ journal }) => journal.settlements) ?? { places: {} }
+  const stored = ownField(settlements.places, location.id) ?? null
+  const { before, fields, dirty, set, drop } = useStoredDraft(stored, fieldsOf)
+  const { isBusy, error, notice, send } = useLocationCommand(
+    `settlement-profile|${location.id}|${JSON.stringify(before)}|${JSON.stringify(fields)}`,
+  )
+  const [fault, setFault] = useState('')
+  useDraftGuard(dirty, 'settlement size')
+  useEffect(() => onDirty(dirty), [onDirty, dirty])
+
+  const tiers = ladderTiers(settlements)
+  const tier = tiers.find(({ id }) => id === fields.tier)
+  const save = async () => {
+    const profile = profileFrom(fields)
+    setFault(typeof profile === 'string' ? profile : '')
+    if (typeof profile === 'string') return
+    const done = profile ? 'Settlement size saved.' : 'Settlement size cleared.'
+    if (await send({ kind: 'settlement-profile', locationId: location.id, before, profile }, done)) drop()
+  }
+  const text = (name: 'population' | 'purse' | 'refill' | 'saleLimit') => ({
+    value: fields[name],
+    onChange: ({ currentTarget }: { currentTarget: HTMLInputElement }) => set({ [name]: currentTarget.value }),
+    ...(name !== 'population' && { inputMode: 'decimal' as const }),
+  })
+
+  const title = `Size of ${location.name}`
+  return (
+    <form
+      aria-label={title}
+      className="places-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (dirty) void save()
+      }}
+    >
+      <div>
+        <h3 className="subheading">{title}</h3>
+        <p className="small hint">
+          Its areas share it. Players who can see this {location.kind} see its size and population; the new-shop
+          defaults are yours.
+        </p>
+      </div>
+      <fieldset disabled={isBusy} className="places-fields">
+        <FormField label="Size">
+          <Select value={fields.tier} onChange={({ currentTarget }) => set({ tier: currentTarget.value })}>
+            <option value="">No size set</option>
+            {tiers.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        {tier && (
+          <>
+            <FormField label="Population (optional, players see it)">
+              <TextInput maxLength={60} placeholder="about 2,000" {...text('population')} />
+            </FormField>
+            <FormField label="New shops' wealth">
+              <Select
+                value={fields.wealth}
+                onChange={({ currentTarget }) => set({ wealth: currentTarget.value as SizeFields['wealth'] })}
+              >
+                <option value="">From the size ({optionLabel(wealthOptions, tier.wealth)})</option>
+                <Options of={wealthOptions} />
+              </Select>
+            </FormField>
+            <FormField label="New shops' merchant purse, gp (blank: unlimited)">
+              <TextInput {...text('purse')} />
+            </FormField>
+            <FormField label="Refill on restock, gp (optional)">
+              <TextInput {...text('refill')} />
+            </FormField>
+            <FormField
+              label={`Most a shop here pays for one item, gp (blank: ${formatCopper(tierSaleLimit(settlements, tier))} from the size${settlements.limits?.sale ? '' : '; the sale cap is off'})`}
+            >
+              <TextInput {...text('saleLimit')} />
+            </FormField>
+            <FormField
+              label={`Rarest generated stock${settlements.limits?.rarityOff ? ' (the rarity cap is off)' : ''}`}
+            >
+              <Select
+                value={fields.maxRarity}
+                onChange={({ currentTarget }) => set({ maxRarity: currentTarget.value as SizeFields['maxRarity'] })}
+              >
+                <option value="">From the size ({optionLabel(rarityOptions, tierMaxRarity(settlements, tier))})</option>
+                <Options of={rarityOptions} />
+              </Select>
+            </FormField>
+          </>
+        )}
+      </fieldset>
+      <ErrorLine>{fault}</ErrorLine>
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy || !dirty}>
+        {isBusy ? 'Saving…' : fields.tier ? 'Save size' : 'Clear size'}
+      </Button>
+      {stored?.purse !== undefined && (
+        <p className="small hint">
+          New shops here start with a {formatCopper(stored.purse)} purse
+          {stored.refill !== undefined && `, refilled to ${formatCopper(stored.refill)}`}.
+        </p>
+      )}
+      <FormMessages error={error} notice={notice} />
+    </form>
+  )
+}
+
+/** Null clears the size; a sentence tells what can't be read. */
+function profileFrom(fields: SizeFields): SettlementProfile | null | string {
+  const { tier, population, wealth, maxRarity } = fields
+  if (!tier) return null
+  const purse = parseGpToCopper(fields.purse)
+  const refill = parseGpToCopper(fields.refill)
+  const saleLimit = parseGpToCopper(fields.saleLimit)
+  if (purse === 'invalid' || refill === 'invalid')
+    return 'Enter the purse and refill in gold pieces, for example 100 or 2.5.'
+  if (refill !== 'blank' && purse === 'blank') return 'Set a merchant purse before its refill.'
+  if (saleLimit === 'invalid' || saleLimit === 0)
+    return 'Enter the most paid for one item in gold pieces, at least 1 cp (0.01), or leave it blank.'
+  return {
+    tier,
+    ...(population.trim() && { population: population.trim() }),
+    ...(wealth && { wealth }),
+    ...(typeof purse === 'number' && { purse }),
+    ...(typeof refill === 'number' && { refill }),
+    ...(typeof saleLimit === 'number' && { saleLimit }),
+    ...(maxRarity && { maxRarity }),
+  }
+}

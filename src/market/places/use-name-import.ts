@@ -1,0 +1,119 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { randomId } from '#contract/cryptography.ts'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { must } from '#model/base/refusal.ts'
+import type { MarketState } from '#model/records/places/market-state.ts'
+import type { NameImportRow } from '#model/records/places/name-import-row.ts'
+import {
+  longestNameImport,
+  type NameImportFormat,
+  nameImportFormats,
+  parseNameImport,
+} from '#model/rules/places/parse-name-import.ts'
+import { type NameImportPlan, planNameImport } from '#model/rules/places/plan-name-import.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
+
+interface Names {
+  text: string
+  format: NameImportFormat
+  fileName: string
+}
+
+const noNames: Names = { text: '', format: 'auto', fileName: '' }
+
+interface Review {
+  id: string
+  rows: NameImportRow[]
+  plan: NameImportPlan
+  /** The campaign and seat that it was made in. */
+  context: SeatContext
+}
+
+/** Names on their way into the campaign. Whatever changes what they mean asks for another review. */
+export function useNameImport(market: MarketState, onDone: () => void) {
+  const shops = useLedgerValue((table) => table.shops) ?? []
+  const [names, setNames] = useState(noNames)
+  const [target, setTarget] = useState<{ kind: NameImportRow['kind']; parentId: string }>({
+    kind: 'region',
+    parentId: '',
+  })
+  const [review, setReview] = useState<Review>()
+  const [refusedId, setRefusedId] = useState('')
+  const [fault, setFault] = useState('')
+  const { isBusy, error, send } = useCommandForm({ done: '', failed: 'Could not import the names.' })
+  useDraftGuard(names.text !== '' || isBusy, 'name import')
+
+  const begin = () => {
+    setReview(undefined)
+    setFault('')
+  }
+  const write = (next: Partial<Names> = noNames) => {
+    begin()
+    setNames((last) => ({ ...last, ...next }))
+  }
+  /** What a plain list names, and where. */
+  const aim = (kind: NameImportRow['kind'], parentId = '') => {
+    begin()
+    setTarget({ kind, parentId })
+  }
+  const load = async (file: File) => {
+    begin()
+    try {
+      const ending = file.name.slice(file.name.lastIndexOf('.') + 1).toLowerCase()
+      const format = nameImportFormats.find((known) => known === ending)
+      must(format, 'Choose a TXT, CSV, TSV or JSON file.')
+      must(file.size <= longestNameImport, 'Choose a file no larger than 128 KB.')
+      const text = await file.text().catch(() => undefined)
+      must(text !== undefined, 'Could not read this file.')
+      write({ text, format, fileName: file.name })
+    } catch (problem) {
+      setFault(failureText(problem, 'Could not read this file.'))
+    }
+  }
+  const plan = () => {
+    begin()
+    try {
+      const id = randomId()
+      const rows = parseNameImport(names.text, target.kind, target.parentId || null, names.format)
+      setReview({
+        id,
+        rows,
+        plan: planNameImport({ market, shops, rows, importId: id }),
+        context: captureSeatContext(),
+      })
+    } catch (problem) {
+      setFault(failureText(problem, 'Could not read the names.'))
+    }
+  }
+  const bring = async ({ id, rows, plan: { before, ...created }, context }: Review) => {
+    const worked = await send(
+      () => {
+        assertSeatContext(context)
+        return { kind: 'market-name-import', before, rows }
+      },
+      (notice) => {
+        toast.success(notice)
+        write()
+        onDone()
+      },
+      `${created.locations.length} locations and ${created.shops.length} shops imported.`,
+    )
+    if (!worked) setRefusedId(id)
+  }
+  return {
+    names,
+    target,
+    review,
+    error: fault || (review?.id === refusedId ? error : ''),
+    isBusy,
+    write,
+    aim,
+    load,
+    plan,
+    bring,
+  }
+}

@@ -1,0 +1,178 @@
+import { memo, type SubmitEvent, useId, useState } from 'react'
+import { clsx } from 'clsx'
+import { failureText } from '#ledger/run.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
+import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { usePriceWhy } from '../price-why.tsx'
+import { factsOf, noOffer, offerOf, quantityFault } from './purchase-offer.ts'
+
+/** What holds for the whole counter. */
+export interface Counter {
+  payerId: string
+  /** The character that the DM sells to, one thing with each press. */
+  sellTo: string | undefined
+  /** Why nobody can buy now; empty when one can. */
+  obstacle: string
+  isDm: boolean
+  /** What an amount would be today, where that is told. */
+  estimate: (copper: number) => string | undefined
+}
+
+interface BuyRowProps {
+  line: StockLine
+  counter: Counter
+  /** The row in hand, whose button is the next step. */
+  isActive: boolean
+  onActivate: (lineId: string) => void
+}
+
+/** A second tap on a character's sale may still be the first one's. */
+const tapPause = 700
+
+/** One line of stock: what it costs whoever pays, and the button that buys it. */
+export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate }: BuyRowProps) {
+  const { payerId, sellTo, isDm, estimate } = counter
+  const isSale = sellTo !== undefined
+  const nameId = useId()
+  const { buy, undoPurchase } = useLedgerActions()
+  const [typed, setTyped] = useState('1')
+  const quantity = isSale ? 1 : wholeNumberIn(typed, 1)
+  const { price, fault, lack } = useLedgerValue((table) => offerOf(table, line, payerId, quantity)) ?? noOffer
+  const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
+  const [isBuying, setBuying] = useState(false)
+  const [result, setResult] = useState<{ done?: string; fault?: string; refused?: boolean }>({})
+  // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
+  const [hasBill, setBill] = useState(false)
+  const why = usePriceWhy({ breakdown: price, dm: isDm })
+  const obstacle = counter.obstacle || fault || quantityFault(line, quantity) || lack
+
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBuying) return
+    onActivate(line.id)
+    if (obstacle || !price || quantity === undefined) return setResult({ refused: true })
+    setBuying(true)
+    setResult({})
+    try {
+      const expect = { unit: price.unit, name: line.name }
+      const outcome = await buy({ commandId, stockId: line.id, purseId: payerId, quantity, expect })
+      const done = outcomeMessage(outcome, isSale ? `Sold 1 to ${sellTo}.` : 'Purchase recorded.')
+      toastWithActions(done, {
+        receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },
+        ...(isDm && outcome.status === 'committed' && { undo: () => void undoPurchase(commandId) }),
+      })
+      if (isSale) await new Promise((resolve) => setTimeout(resolve, tapPause))
+      // Together with the end of this purchase: no press in between can send its id again.
+      renew()
+      setResult({ done })
+    } catch (error) {
+      setResult({ fault: failureText(error, 'Purchase failed.') })
+    }
+    setBuying(false)
+  }
+
+  return (
+    <form className={clsx('offer', isActive && 'is-active')} onSubmit={(event) => void submit(event)}>
+      <FantasyIcon
+        entry={{ name: line.name, category: line.category ?? itemCategory(line.name), notes: line.notes }}
+        size={40}
+      />
+      <div className="min-w-0">
+        <p className="name">
+          <span id={nameId}>{line.name}</span>
+          {price && <small>{estimate(price.unit)}</small>}
+        </p>
+        <p className="meta">
+          {factsOf(line, price).map((fact) => (
+            <span key={fact}>{fact} · </span>
+          ))}
+          {why.toggle ?? fault}
+        </p>
+      </div>
+      {price ? <Worth copper={price.unit} ruled /> : <span className="cash" />}
+      {isSale ? (
+        <span />
+      ) : (
+        <TextInput
+          inputMode="numeric"
+          autoComplete="off"
+          className="input--count input--blank"
+          aria-label={`Quantity of ${line.name}`}
+          value={typed}
+          onFocus={({ currentTarget }) => {
+            currentTarget.select()
+            setBill(true)
+            onActivate(line.id)
+          }}
+          onChange={({ currentTarget }) => {
+            setTyped(currentTarget.value)
+            setResult({})
+          }}
+        />
+      )}
+      {/* It keeps the focus when the last coin is spent, and says why it can't buy. */}
+      <Button
+        type="submit"
+        variant={isActive ? 'primary' : 'outline'}
+        aria-disabled={obstacle !== ''}
+        aria-describedby={nameId}
+      >
+        {[isSale ? 'Sell 1' : 'Buy', price && formatCopper(price.total)].filter(Boolean).join(isSale ? ' · ' : ' ')}
+      </Button>
+      {(why.panel || (hasBill && !isSale)) && (
+        <div className="bill slip" data-tone="paper">
+          {why.panel}
+          {hasBill && !isSale && (
+            <>
+              <p className="say">
+                <Sum price={price} payerId={payerId} quantity={quantity} />
+              </p>
+              <p className="small">
+                <span role="status">{result.done}</span>{' '}
+                <AppLink href="/party?section=funds" className="link">
+                  Open inventory & ledger
+                </AppLink>
+              </p>
+            </>
+          )}
+        </div>
+      )}
+      {(result.fault || (result.refused && obstacle)) && (
+        <div className="offer-fault">
+          <ErrorLine>{result.fault || obstacle}</ErrorLine>
+        </div>
+      )}
+    </form>
+  )
+})
+
+interface SumProps {
+  price: PriceBreakdown | undefined
+  payerId: string
+  quantity: number | undefined
+}
+
+/** What the purchase would leave in the purse. It follows every coin, which the other rows needn't. */
+function Sum({ price, payerId, quantity }: SumProps) {
+  const payer = useLedgerValue(({ purses }) => findById(purses, payerId))
+  const balance = payer ? coinsToCopper(payer.coins) : 0
+  if (!price) return null
+  if (quantity === undefined) return 'Choose a whole quantity of at least one.'
+  const { unit, total } = price
+  return `${quantity} × ${formatCopper(unit)} = ${formatCopper(total)}. Available ${formatCopper(balance)}; afterward ${formatCopper(balance - total)}.`
+}

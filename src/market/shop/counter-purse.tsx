@@ -1,0 +1,84 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { charismaDiscountPercent } from '#model/base/money/charisma-price.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { charismaScore } from '#model/rules/prices/negotiator.ts'
+import { purseAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { Person } from '#ui/icons/person.tsx'
+
+interface CounterPurseProps {
+  accounts: readonly Purse[]
+  payer: Purse | undefined
+  isDm: boolean
+  isForCharacter: boolean
+  onForCharacter: (isForCharacter: boolean) => void
+  onPayer: (purseId: string) => void
+}
+
+/** Who pays at the counter, and what there is to pay with. */
+export function CounterPurse(props: CounterPurseProps) {
+  const { accounts, payer, isDm, isForCharacter, onForCharacter, onPayer } = props
+  return (
+    <div role="group" aria-label="Counter purse" className="counter-purse">
+      <div className="payer-line">
+        {payer?.kind === 'character' ? (
+          <Person name={payer.name} portrait={payer.portrait} />
+        ) : (
+          <FantasyIcon entry={{ name: 'chest' }} size={40} />
+        )}
+        <FormField
+          label={
+            <span className="payer-label">
+              {isForCharacter ? 'Sell to' : 'Paying from'}
+              {/* A phone cuts the choice off before its end. */}
+              <span aria-hidden>{payer && formatCopper(coinsToCopper(payer.coins))}</span>
+            </span>
+          }
+        >
+          <Select value={payer?.id ?? ''} onChange={({ currentTarget }) => onPayer(currentTarget.value)}>
+            {accounts.map((purse) => (
+              <option key={purse.id} value={purse.id}>
+                {purse.kind === 'party' && 'Party · '}
+                {purse.name} · {formatCopper(coinsToCopper(purse.coins))}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      </div>
+      {isDm && <CheckboxRow label="Sell to a character" checked={isForCharacter} onChange={onForCharacter} />}
+      {payer && (
+        <p className="say hint">
+          <CharismaLine payer={payer} dm={isDm} />
+          {isForCharacter && ` Each Sell button charges ${payer.name} for one item through the usual purchase.`}
+        </p>
+      )}
+      {payer && coinsToCopper(payer.coins) === 0 && (
+        <p className="say">
+          {payer.name} has no coins yet.{' '}
+          {isDm && (
+            <AppLink href={`/party?section=funds#${purseAnchorId(payer.id)}`} className="link">
+              Add coins
+            </AppLink>
+          )}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** What the payer's Charisma does to the prices. */
+function CharismaLine({ payer, dm }: { payer: Purse; dm: boolean }) {
+  const charisma = useLedgerValue(({ sheets }) => charismaScore(payer, sheets)) ?? null
+  if (payer.kind !== 'character') return 'The party fund pays the listed price from the shared account.'
+  if (charisma === null) return dm ? "Import this character's 2014 sheet to take the Charisma discount." : null
+  const percent = charismaDiscountPercent(charisma)
+  return percent > 0
+    ? `Charisma ${charisma} takes ${percent}% off every purchase.`
+    : `Charisma ${charisma} pays the listed price.`
+}

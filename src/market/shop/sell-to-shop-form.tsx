@@ -1,0 +1,156 @@
+import { type SubmitEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { PriceWhy } from '../price-why.tsx'
+import { previewSale } from './sale-preview.ts'
+
+interface SellToShopFormProps {
+  shopId: string
+  /** The lot that a link offers here. */
+  initialHoldingId?: string | undefined
+}
+
+const names = new Intl.Collator()
+
+/** Sells what somebody holds to the shop. */
+export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopFormProps) {
+  const { sell } = useLedgerActions()
+  const { role } = useSeat()
+  const isDm = role === 'dm'
+  const { lots, options } = useLots(shopId)
+  const [chosenId, setChosenId] = useState(initialHoldingId)
+  const lot = findById(lots, chosenId) ?? lots[0]
+  // What comes in meanwhile must not take its place.
+  if (lot && lot.id !== chosenId) setChosenId(lot.id)
+  const [typed, setTyped] = useState('1')
+  const quantity = wholeNumberIn(typed, 1)
+  const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, role }))
+  const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)
+  const { locked } = useFinanceReadiness()
+  const [isSelling, setSelling] = useState(false)
+  const [result, setResult] = useState<{ done?: string; fault?: string }>({})
+  const form = useSaleInSight(initialHoldingId !== '')
+
+  if (!lot || !sale)
+    return (
+      <p ref={form} className="hint">
+        This account has nothing this shop will buy.
+      </p>
+    )
+  const { quote, terms, notices } = sale
+  const canSell = !locked && !sale.isRefused && quantity !== undefined && quantity <= lot.quantity
+
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!canSell || !quote || isSelling) return
+    setSelling(true)
+    setResult({})
+    try {
+      const expect = { unit: quote.unit }
+      const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
+      const done = outcomeMessage(outcome, 'Sale recorded.')
+      toastWithActions(done, { receipt: { title: 'Sale receipt', commandId } })
+      renew()
+      setResult({ done })
+    } catch (error) {
+      setResult({ fault: failureText(error, 'Sale failed.') })
+    }
+    setSelling(false)
+  }
+  return (
+    <form ref={form} id="sell" className="sell-to-shop" onSubmit={(event) => void submit(event)}>
+      <h2 className="subheading">Sell to this shop</h2>
+      <FinanceReadinessNotice />
+      <FormField label="Item to sell">
+        <SearchSelect label="Item to sell" value={lot.id} options={options} onChange={setChosenId} />
+      </FormField>
+      <div className="say">
+        {terms}{' '}
+        {quantity === undefined
+          ? 'Choose a whole quantity of at least one.'
+          : quote && `Preview payout ${formatCopper(quote.total)}; quantity remaining ${lot.quantity - quantity}.`}{' '}
+        <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
+      </div>
+      {notices.map((notice) => (
+        <p key={notice} role="status" className="small">
+          {notice}
+        </p>
+      ))}
+      <div className="sell-line">
+        <FormField label="Quantity to sell">
+          <TextInput
+            inputMode="numeric"
+            autoComplete="off"
+            className="input--count"
+            value={typed}
+            onFocus={({ currentTarget }) => currentTarget.select()}
+            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+          />
+        </FormField>
+        <Button type="submit" variant="primary" aria-disabled={!canSell}>
+          Sell
+        </Button>
+      </div>
+      <ErrorLine>{result.fault}</ErrorLine>
+      {result.done && (
+        <p className="small">
+          <span role="status">{result.done}</span>{' '}
+          <AppLink href="/party?section=funds" className="link">
+            Open original inventory & ledger
+          </AppLink>
+        </p>
+      )}
+    </form>
+  )
+}
+
+const none: readonly never[] = []
+
+/** What this seat can offer, by name and first what the shop buys. Sorting thousands of lots waits until the screen shows what changed. */
+function useLots(shopId: string) {
+  const { role, purseIds } = useSeat()
+  const holdings = useDeferredValue(useLedgerValue((table) => table.holdings) ?? none)
+  const shop = useDeferredValue(useLedgerValue(({ shops }) => findById(shops, shopId)))
+  const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
+  return useMemo(() => {
+    const lots = holdings
+      .filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
+      .toSorted((a, b) => names.compare(a.name, b.name))
+    const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
+    const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
+    const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
+    const optionOf = ({ id, name, quantity, purseId }: Holding) => ({
+      value: id,
+      label: `${name} × ${quantity}`,
+      detail: hasHolders ? holders?.get(purseId) : undefined,
+    })
+    return { lots: sorted, options: sorted.map(optionOf) }
+  }, [holdings, shop, role, purseIds, holders])
+}
+
+/** A link that offers a lot leads to the form, which stands below the shelves on a phone. */
+function useSaleInSight(isAsked: boolean) {
+  const place = useRef<HTMLFormElement & HTMLParagraphElement>(null)
+  useEffect(() => {
+    if (!isAsked) return undefined
+    const timer = setTimeout(() => place.current?.scrollIntoView({ block: 'center' }), 80)
+    return () => clearTimeout(timer)
+  }, [isAsked])
+  return place
+}

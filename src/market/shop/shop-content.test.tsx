@@ -1,0 +1,162 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
+import { ledgerActions } from '#ledger/use-ledger.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { coinsToCopper, maxCopper } from '#model/base/money/coins.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ShopContent } from './shop-content.tsx'
+import type { ShopSlots } from './shop-slots.ts'
+
+const user = userEvent.setup()
+
+beforeEach(async () => {
+  await emptyDevice()
+  localStorage.clear()
+  setSeat(defaultSeat)
+})
+
+/** Ana has a hundred gold pieces; a lantern costs five. */
+async function enterShop(stores: Partial<CampaignTable> = {}, slots: ShopSlots = {}) {
+  const table = campaign({ purses: [purse()], shops: [shop()], stock: [stockLine()], ...stores })
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  publishTable(await changeCampaign(() => deepFreeze(table)))
+  const routeTree = createRootRoute({ component: () => <ShopContent shopId="shop" slots={slots} /> })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+}
+
+const row = (name: string) => {
+  const item = screen.getAllByRole('listitem').find((each) => each.textContent.startsWith(name))
+  return within(item as HTMLElement)
+}
+const buyButton = async (name = 'Lantern') => {
+  await screen.findByText(name)
+  return row(name).getByRole('button', { name: /^Buy/ })
+}
+const quantityOf = (name: string) => screen.getByLabelText<HTMLInputElement>(`Quantity of ${name}`)
+const bought = () => getSnapshot().table?.ledger.length
+const balance = () => getSnapshot().table?.purses.map(({ coins }) => coinsToCopper(coins))
+
+test('a double press buys once, and the next press buys again', async () => {
+  await enterShop()
+  const buy = await buyButton()
+  await user.click(quantityOf('Lantern'))
+  await user.dblClick(buy)
+  await row('Lantern').findByText('Purchase recorded.')
+  expect(bought()).toBe(1)
+  await user.click(buy)
+  await row('Lantern').findByText(/1 left/)
+  expect(balance()).toEqual([9000])
+})
+
+test.each([
+  ['at the same price', 500, 'Purchase recorded.'],
+  ['at another price', 600, /already used/],
+])('whoever presses again %s because the answer was lost buys once', async (_, copper, answer) => {
+  await enterShop()
+  const buy = await buyButton()
+  const { buy: send } = ledgerActions
+  const sent = vi.spyOn(ledgerActions, 'buy')
+  onTestFinished(() => sent.mockRestore())
+  sent.mockImplementationOnce(async (fields) => {
+    await send(fields)
+    throw new Error('The line was cut.')
+  })
+  await user.click(quantityOf('Lantern'))
+  await user.keyboard('2{Enter}')
+  await row('Lantern').findByText('The line was cut.')
+  expect(quantityOf('Lantern').value).toBe('2')
+
+  const now = await changeCampaign((table) =>
+    deepFreeze({ ...table, stock: table.stock.map((line) => ({ ...line, quantity: 9, copper })) }),
+  )
+  act(() => publishTable(now))
+  await row('Lantern').findByText(/9 left/)
+  await user.click(buy)
+  await row('Lantern').findByText(answer)
+  expect([bought(), balance()]).toEqual([1, [9000]])
+})
+
+test('a thing whose price no purse could hold closes neither the shop nor the sale of others', async () => {
+  const crown = { name: 'Crown', copper: maxCopper }
+  await enterShop({
+    shops: [shop({ sellRate: 2 })],
+    stock: [stockLine(), stockLine({ id: 'crown', ...crown })],
+    holdings: [
+      holding({ category: 'general' }),
+      holding({ id: 'own', name: 'A crown', unitCopper: maxCopper, category: 'general' }),
+    ],
+  })
+  const buy = await buyButton('Crown')
+  const fault = 'The asking price exceeds the supported coin limit.'
+  expect(row('Crown').getByText(fault)).toBeTruthy()
+  expect(buy.getAttribute('aria-disabled')).toBe('true')
+  expect((await buyButton()).getAttribute('aria-disabled')).toBe('false')
+
+  const selling = within(document.querySelector('#sell') as HTMLElement)
+  expect(selling.getByRole('status').textContent).toBe(fault)
+  await user.click(selling.getByRole('combobox'))
+  await user.keyboard('rope{Enter}')
+  await user.click(selling.getByRole('button', { name: 'Sell' }))
+  await selling.findByText('Sale recorded.')
+  expect(balance()).toEqual([10_050])
+})
+
+test.each([
+  ['1.5', 'Choose a whole quantity of at least one.'],
+  ['4', 'Only 3 left.'],
+  ['3', 'Ana is 1 cp short.'],
+])('%s of a thing can’t be bought, and who asks learns why', async (quantity, why) => {
+  await enterShop({ purses: [purse({ copper: 1499 })] })
+  const buy = await buyButton()
+  await user.click(quantityOf('Lantern'))
+  await user.keyboard(quantity)
+  expect(buy.getAttribute('aria-disabled')).toBe('true')
+  await user.click(buy)
+  expect(row('Lantern').getByRole('alert').textContent).toBe(why)
+  await user.click(quantityOf('Lantern'))
+  await user.keyboard('2{Enter}')
+  await screen.findAllByText('Purchase recorded.')
+  expect(row('Lantern').queryByRole('alert')).toBeNull()
+})
+
+test('the DM sells to a character one thing at a time', async () => {
+  await enterShop({ purses: [purse({ id: 'fund', name: 'Fund', kind: 'party' }), purse()] })
+  await user.click(await screen.findByRole('checkbox', { name: 'Sell to a character' }))
+  await user.dblClick(row('Lantern').getByRole('button', { name: 'Sell 1 · 5 gp' }))
+  await row('Lantern').findByText(/2 left/)
+  expect([bought(), balance()]).toEqual([1, [9500, 10_000]])
+})
+
+test('a player finds the shops of their own link alone', async () => {
+  const seat = { ...defaultSeat, role: 'player', purseIds: ['ana'] } as const
+  setSeat({ ...seat, shopIds: ['other'] })
+  await enterShop()
+  await screen.findByRole('heading', { name: 'Shop not included' })
+  act(() => setSeat({ ...seat, shopIds: ['shop'] }))
+  await buyButton()
+  expect(screen.queryByRole('switch')).toBeNull()
+})
+
+test('the editor’s unsaved changes aren’t left without a question', async () => {
+  const ask = vi.fn(() => false)
+  vi.stubGlobal('confirm', ask)
+  const Editor: ShopSlots['Editor'] = ({ onDirty }) => <button onClick={() => onDirty(true)}>Type</button>
+  await enterShop({}, { Editor })
+  await user.click(await screen.findByRole('button', { name: 'Edit' }))
+  await user.click(screen.getByRole('button', { name: 'Type' }))
+  await user.click(screen.getByRole('button', { name: 'Counter' }))
+  expect(ask).toHaveBeenCalledWith('Discard unsaved shop edits?')
+  ask.mockReturnValue(true)
+  await user.click(screen.getByRole('button', { name: 'Counter' }))
+  await buyButton()
+})

@@ -1,0 +1,94 @@
+import { useRouter } from '@tanstack/react-router'
+import { Suspense, useState } from 'react'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { homePath } from '#shell/links/app-paths.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { ShopCounter } from './shop-counter.tsx'
+import { ShopHead, type ShopMode } from './shop-head.tsx'
+import type { ShopSlots } from './shop-slots.ts'
+import './shop.css'
+
+interface ShopContentProps {
+  shopId: string
+  /** Told when the DM removed the shop; without it, the screen goes to the market. */
+  onRemoved?: () => void
+  mapStrip?: boolean
+  /** What to sell here, when a link says so. */
+  sellHoldingId?: string | undefined
+  slots: ShopSlots
+}
+
+/** A shop as the whole of a screen, or as a panel beside a map. */
+export function ShopContent({ shopId, onRemoved, mapStrip = true, sellHoldingId, slots }: ShopContentProps) {
+  const { Editor, MapStrip } = slots
+  const { ready, fault } = useLedgerState()
+  const shop = useLedgerValue(({ shops }) => findById(shops, shopId))
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const router = useRouter()
+  const [mode, setMode] = useState<ShopMode>('counter')
+  const [isDirty, setDirty] = useState(false)
+
+  if (fault) return <Notice title="Shop" text={<ErrorLine>{fault}</ErrorLine>} />
+  if (!ready) return <Notice title="Shop" text={<span role="status">Opening the shop…</span>} />
+  // A player's copy of the campaign holds the shops within reach, and no others.
+  if (!isDm && (!shop || !seat.shopIds.includes(shopId)))
+    return <Notice title="Shop not included" text="This shop is not available at the party's current location." />
+  if (!shop) return <Notice title="Missing shop" />
+
+  const changeMode = async (next: ShopMode) => {
+    const mayLeave = !isDirty || (await askConfirm({ title: 'Discard unsaved shop edits?', tone: 'discard' }))
+    if (!mayLeave) return
+    setDirty(false)
+    setMode(next)
+  }
+  return (
+    <>
+      <ShopHead
+        shop={shop}
+        isDm={isDm}
+        mode={mode}
+        onMode={Editor && isDm ? (next) => void changeMode(next) : undefined}
+        Share={slots.Share}
+      />
+      <div className="content">
+        {mapStrip && MapStrip && <MapStrip shop={shop} />}
+        {Editor && isDm && mode === 'edit' ? (
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <Editor shop={shop} onDirty={setDirty} onRemoved={onRemoved ?? (() => navigateTo(router, '/market'))} />
+          </Suspense>
+        ) : (
+          <ShopCounter shop={shop} sellHoldingId={sellHoldingId} services={slots.services} />
+        )}
+      </div>
+    </>
+  )
+}
+
+/** Stands where a shop would. */
+function Notice({ title, text }: { title: string; text?: React.ReactNode }) {
+  return (
+    <>
+      <FeatureHeader title={title} />
+      <div className="content grid gap-4">
+        {text && <div className="hint">{text}</div>}
+        <WayBack />
+      </div>
+    </>
+  )
+}
+
+function WayBack() {
+  const hasMarket = useShellSlots().hasScreen('/market')
+  return (
+    <AppLink href={hasMarket ? '/market' : homePath} className="link justify-self-start">
+      {hasMarket ? 'Back to the market' : 'Home'}
+    </AppLink>
+  )
+}

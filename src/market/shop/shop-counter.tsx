@@ -1,0 +1,91 @@
+import { type ComponentType, useMemo, useState } from 'react'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { BesideList } from '#ui/beside-list.tsx'
+import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
+import type { Counter } from './buy-row.tsx'
+import { CounterPurse } from './counter-purse.tsx'
+import { SellToShopForm } from './sell-to-shop-form.tsx'
+import { ShopInventory } from './shop-inventory.tsx'
+
+interface ShopCounterProps {
+  shop: Shop
+  sellHoldingId: string | undefined
+  services?: readonly ComponentType<{ shop: Shop; payerId: string }>[] | undefined
+}
+
+const names = new Intl.Collator()
+
+/** Party funds come first. */
+function byRank(a: Purse, b: Purse): number {
+  return Number(b.kind === 'party') - Number(a.kind === 'party') || names.compare(a.name, b.name)
+}
+
+/** Where a purse buys what is on the shelves, and sells what the shop takes. */
+export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterProps) {
+  const { role, purseIds } = useSeat()
+  const isDm = role === 'dm'
+  const campaignId = getActiveCampaignId()
+  const purses = useLedgerValue((table) => table.purses)
+  const [isForCharacter, setForCharacter] = useState(false)
+  const accounts = useMemo(() => {
+    const offered = (purses ?? []).filter(({ id }) => isDm || purseIds.includes(id)).toSorted(byRank)
+    const characters = isForCharacter ? offered.filter(({ kind }) => kind === 'character') : []
+    return characters.length > 0 ? characters : offered
+  }, [purses, isDm, purseIds, isForCharacter])
+  const [wanted, setWanted] = useState(() => readShopPayer(campaignId, shop.id))
+  const payerId = pickPayer(accounts, wanted)
+  const payer = accounts.find(({ id }) => id === payerId)
+
+  const { reason } = useFinanceReadiness()
+  const obstacle = shop.closed ? 'This shop is closed.' : reason
+  const sellTo = isForCharacter ? (payer?.name ?? '') : undefined
+  const estimate = useDollarEstimate()
+  /** The same object while only money moves: the rows aren't drawn again for every purchase. */
+  const counter = useMemo<Counter>(
+    () => ({ payerId, sellTo, obstacle, isDm, estimate }),
+    [payerId, sellTo, obstacle, isDm, estimate],
+  )
+  return (
+    <BesideList
+      sum={
+        <CounterPurse
+          accounts={accounts}
+          payer={payer}
+          isDm={isDm}
+          isForCharacter={isForCharacter}
+          onForCharacter={setForCharacter}
+          onPayer={(purseId) => {
+            setWanted(purseId)
+            writeShopPayer(campaignId, shop.id, purseId)
+          }}
+        />
+      }
+      sheet={<SellToShopForm shopId={shop.id} initialHoldingId={sellHoldingId} />}
+    >
+      <ShopTurnNotice />
+      <ShopInventory shopId={shop.id} counter={counter} />
+      {services.map((Service, index) => (
+        <Service key={index} shop={shop} payerId={payerId} />
+      ))}
+      {!isDm && <p className="small hint py-4">You can buy and sell. Only the dungeon master can change prices.</p>}
+    </BesideList>
+  )
+}
+
+/** Why buying has to wait, in a shared campaign. */
+function ShopTurnNotice() {
+  const { joined, viewOnly, live, mine, who } = useRoomLink()
+  if (!joined || (!viewOnly && (live || mine))) return null
+  return (
+    <p role="status" className="banner mb-4">
+      {viewOnly
+        ? 'Between sessions · players view only. Buying waits until the DM resumes play.'
+        : `It is ${who}'s turn. Buying waits.`}
+    </p>
+  )
+}

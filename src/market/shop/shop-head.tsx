@@ -1,0 +1,141 @@
+import type { ComponentType } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { offListPercent } from '#model/rules/market/merchant-buys.ts'
+import { hasMerchantPurse, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
+import { blackMarketMarkupMode, markupTextForDm, shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
+import { type SaleLimit, settlementSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+
+export type ShopMode = 'counter' | 'edit'
+
+interface ShopHeadProps {
+  shop: Shop
+  isDm: boolean
+  mode: ShopMode
+  /** Without it there is only the counter. */
+  onMode: ((mode: ShopMode) => void) | undefined
+  Share: ComponentType<{ shop: Shop }> | undefined
+}
+
+/** Whose shop it is, and what it charges and pays. */
+export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
+  const { hasScreen } = useShellSlots()
+  const place = useLedgerValue(({ journal }) => ({
+    path: shop.locationId && locationPathLabel(readMarket(journal.market), shop.locationId),
+    markup: shop.blackMarket && markupTextForDm(shopBlackMarketPremium(shop), blackMarketMarkupMode(journal), isDm),
+    limit: settlementSaleLimit(journal, shop),
+  }))
+  const owner = [shop.keeper, shop.place].filter(Boolean).join(' · ') || 'No owner or location'
+  const rates = `Sells at ${percentText(shop.sellRate)}, buys at ${percentText(shop.buyRate)}`
+  return (
+    <FeatureHeader
+      className="shop-head"
+      picture={
+        shop.image ? (
+          <img src={shop.image} alt={shop.name} className="shop-picture" />
+        ) : (
+          <FantasyIcon entry={{ name: shop.name, category: shop.category }} className="shop-picture" />
+        )
+      }
+      title={shop.name}
+      subtitle={place?.path && place.path !== shop.place ? `${owner} · ${place.path}` : owner}
+      primary={
+        <>
+          {Share && <Share shop={shop} />}
+          {isDm ? <ShopOpenSwitch shop={shop} /> : <span role="status">{openText(shop)}</span>}
+        </>
+      }
+    >
+      {hasScreen('/market') && (
+        <AppLink href="/market" className="link">
+          <span className="arrow arrow--back" aria-hidden>
+            ←
+          </span>
+          Market
+        </AppLink>
+      )}
+      {onMode && (
+        <SegmentedControl
+          label="Shop mode"
+          value={mode}
+          onChange={onMode}
+          options={[
+            { value: 'counter', label: 'Counter' },
+            { value: 'edit', label: 'Edit' },
+          ]}
+        />
+      )}
+      <p className="small hint shop-terms">
+        {rates}
+        {place?.markup && ` · black market: ${place.markup}`}
+        <MerchantPurseSummary shop={shop} dm={isDm} limit={place?.limit} />
+      </p>
+    </FeatureHeader>
+  )
+}
+
+function percentText(rate: number): string {
+  return `${Math.round(rate * 100)}%`
+}
+
+function openText({ closed }: Shop): string {
+  return closed ? 'Closed · browsing only' : 'Open'
+}
+
+/** What the merchant can pay, and where buying ends. */
+function MerchantPurseSummary({ shop, dm, limit }: { shop: Shop; dm: boolean; limit: SaleLimit | undefined }) {
+  const { purchaseLimit, showPurse, purseLimited, acceptAnyCategory, category } = shop
+  const offList = offListPercent(shop)
+  const isShown = hasMerchantPurse(shop) && showsMerchantPurse(shop, dm ? 'dm' : 'player')
+  const parts = [
+    isShown && `Purse ${formatCopper(shop.merchantPurse)}${dm && !showPurse ? ' (DM only)' : ''}`,
+    !isShown && (hasMerchantPurse(shop) || purseLimited) && 'Limited purse',
+    purchaseLimit !== undefined && `pays at most ${formatCopper(purchaseLimit)} per item`,
+    limit && (purchaseLimit === undefined || purchaseLimit > limit.copper) && limitText(limit),
+    offList > 0 && !acceptAnyCategory && category !== 'mixed' && `buys anything else at ${offList}% of its rate`,
+  ]
+  return parts.filter((part) => part !== false && part !== undefined).map((part) => ` · ${part}`)
+}
+
+function limitText({ place, mode, copper }: SaleLimit): string {
+  return mode === 'refuse'
+    ? `shops in ${place} won't buy an item worth more than ${formatCopper(copper)} per item`
+    : `shops in ${place} pay at most ${formatCopper(copper)} per item`
+}
+
+function ShopOpenSwitch({ shop }: { shop: Shop }) {
+  const { updateShop } = useLedgerActions()
+  const isOpen = !shop.closed
+  const flip = async () => {
+    const mayFlip =
+      !shop.schedule ||
+      (await askConfirm({
+        title: isOpen ? 'Close this shop by hand?' : 'Open this shop by hand?',
+        body: 'Manually changing availability disables this shop’s schedule.',
+        confirmLabel: isOpen ? 'Close shop' : 'Open shop',
+      }))
+    if (mayFlip) await updateShop({ ...shop, closed: isOpen }, shop)
+  }
+  return (
+    <span className="shop-open">
+      <span className="small">{isOpen ? 'Open' : 'Closed'}</span>
+      <button
+        type="button"
+        role="switch"
+        className="switch"
+        aria-checked={isOpen}
+        aria-label="Open for trading"
+        onClick={() => void flip()}
+      />
+    </span>
+  )
+}

@@ -1,0 +1,148 @@
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCount } from '#model/base/money/money-text.ts'
+import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { BuyRow, type Counter } from './buy-row.tsx'
+
+interface StockFilter {
+  query: string
+  stock: keyof typeof stockFilters
+  rarity: Rarity | 'all'
+}
+
+const stockFilters = {
+  all: { label: 'All stock', fits: () => true },
+  available: { label: 'In stock', fits: ({ quantity }: StockLine) => quantity !== 0 },
+  'sold-out': { label: 'Sold out', fits: ({ quantity }: StockLine) => quantity === 0 },
+  unlimited: { label: 'Unlimited', fits: ({ quantity }: StockLine) => quantity === null },
+}
+
+const everything: StockFilter = { query: '', stock: 'all', rarity: 'all' }
+const names = new Intl.Collator()
+const none: readonly never[] = []
+
+/** What is on a shop's shelves, each with its price and the button that buys it. */
+export function ShopInventory({ shopId, counter }: { shopId: string; counter: Counter }) {
+  const lines = useSortedStock(shopId)
+  const [filter, setFilter] = useState(everything)
+  const change = (part: Partial<StockFilter>) => setFilter((last) => ({ ...last, ...part }))
+  // Typing stays quick, however long the list is.
+  const applied = useDeferredValue(filter)
+  const shown = useMemo(() => matching(lines, applied), [lines, applied])
+  /** The lines that were in hand, the present one last. */
+  const [handled, setHandled] = useState<readonly string[]>(none)
+  const take = useCallback(
+    (lineId: string) =>
+      setHandled((last) => (last.at(-1) === lineId ? last : [...last.filter((id) => id !== lineId), lineId])),
+    [],
+  )
+  const isSale = counter.sellTo !== undefined
+  const [wasSale, setWasSale] = useState(isSale)
+  if (wasSale !== isSale) {
+    setWasSale(isSale)
+    setHandled(none)
+  }
+
+  return (
+    <section aria-labelledby="shop-inventory">
+      <div className="section-head">
+        <h2 className="heading" id="shop-inventory">
+          Shop inventory
+        </h2>
+        <Totals lines={lines} />
+      </div>
+      <FilterLine
+        search={
+          <SearchField
+            label="Search shop inventory"
+            placeholder="Search items, categories or notes"
+            value={filter.query}
+            onChange={({ currentTarget }) => change({ query: currentTarget.value })}
+          />
+        }
+      >
+        <Select
+          aria-label="Inventory stock filter"
+          value={filter.stock}
+          onChange={({ currentTarget }) => change({ stock: currentTarget.value as StockFilter['stock'] })}
+        >
+          {Object.entries(stockFilters).map(([value, { label }]) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+        <Select
+          aria-label="Inventory rarity filter"
+          value={filter.rarity}
+          onChange={({ currentTarget }) => change({ rarity: currentTarget.value as StockFilter['rarity'] })}
+        >
+          <option value="all">All rarities</option>
+          {rarities.map((rarity) => (
+            <option key={rarity} value={rarity}>
+              {rarity.charAt(0).toUpperCase() + rarity.slice(1)}
+            </option>
+          ))}
+        </Select>
+      </FilterLine>
+      <p role="status" className="read-aloud">
+        {formatCount(shown.length)} of {formatCount(lines.length)} item types match.
+      </p>
+      {shown.length === 0 ? (
+        <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
+      ) : (
+        <LongList items={shown} keyOf={(line) => line.id} rowHeight={57} label="Shop items" keep={handled}>
+          {(line) => <BuyRow line={line} counter={counter} isActive={line.id === handled.at(-1)} onActivate={take} />}
+        </LongList>
+      )}
+    </section>
+  )
+}
+
+/** A shop's lines by name. A purchase changes no name: the order is worked out again only when one differs. */
+function useSortedStock(shopId: string): readonly StockLine[] {
+  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none
+  const titles = useLedgerValue(({ stock }) => stockOfShop(stock, shopId).map(({ name }) => name)) ?? none
+  const order = useMemo(
+    () => [...titles.entries()].toSorted(([, a], [, b]) => names.compare(a, b)).map(([place]) => place),
+    [titles],
+  )
+  return useMemo(() => order.flatMap((place) => lines[place] ?? []), [order, lines])
+}
+
+function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFilter): readonly StockLine[] {
+  const text = query.trim().toLowerCase()
+  if (!text && stock === 'all' && rarity === 'all') return lines
+  const { fits } = stockFilters[stock]
+  return lines.filter(
+    (line) =>
+      fits(line) &&
+      (rarity === 'all' || line.rarity === rarity) &&
+      `${line.name} ${line.notes} ${line.category ?? ''}`.toLowerCase().includes(text),
+  )
+}
+
+/** All that the shop has, whatever is filtered. */
+function Totals({ lines }: { lines: readonly StockLine[] }) {
+  const totals = {
+    'Item types': lines.length,
+    'Units on hand': lines.reduce((sum, { quantity }) => sum + (quantity ?? 0), 0),
+    'Unlimited lines': lines.filter(({ quantity }) => quantity === null).length,
+    'Sold out': lines.filter(({ quantity }) => quantity === 0).length,
+  }
+  return (
+    <dl className="tally" aria-label="Shop inventory totals">
+      {Object.entries(totals).map(([label, count]) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{formatCount(count)}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

@@ -1,0 +1,67 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { mostLogEntries, type Quest, type QuestLogEntry } from '../../records/quests/quest.ts'
+import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
+import { isQuestShared } from '../../rules/quests/quest-lists.ts'
+import { questAudienceCharacters } from '../../rules/quests/quest-knowers.ts'
+import type { CommandContext } from '../command-context.ts'
+
+export const changedElsewhere = 'Quest changed on another device. Nothing was saved.'
+
+/** What every change of an existing quest names: the quest, as its screen last saw it. */
+export const questFields = { questId: id, revision: z.int().min(0) }
+
+/** Players read it instead of the standard words. */
+export const words = trimmed(0, 1000).optional()
+
+/** Whether players also get a private message. */
+export const message = z.boolean().optional()
+
+export function assertMayChange({ actor }: CommandContext): void {
+  must(actor.role === 'dm', 'Only the DM can change quests.')
+}
+
+/** A quest as it is stored, and its record to be written to. */
+export function openQuest(
+  context: CommandContext,
+  { questId, revision }: { questId: string; revision: number | null },
+) {
+  assertMayChange(context)
+  const isIt = (quest: Quest) => quest.id === questId
+  const stored = context.before.journal.quests?.quests.find(isIt)
+  const quest = context.draft.journal.quests?.quests.find(isIt)
+  must(stored && quest && stored.revision === revision, changedElsewhere)
+  return { stored, quest }
+}
+
+/** Adds a line to the chronicle, which takes the command's id unless it writes several. */
+export function writeLog(
+  context: CommandContext,
+  quest: Quest,
+  entry: Pick<QuestLogEntry, 'text' | 'shared' | 'kind' | 'objectiveId'>,
+  entryId = context.run.command.id,
+): void {
+  must(quest.log.length < mostLogEntries, 'This quest has 500 chronicle entries. Close it and start a follow-up quest.')
+  quest.log.push({
+    id: entryId,
+    at: context.now,
+    ...currentSessionStamp(context.before.journal),
+    ...entry,
+  })
+}
+
+/** Ends every change of a quest. `noticed`: those who know it can see a difference. */
+export function finishQuest(context: CommandContext, quest: Quest, summary: string, noticed: boolean): void {
+  quest.revision += 1
+  quest.editedAt = context.now
+  if (noticed) quest.updatedAt = context.now
+  context.writeEvent({ dmOnly: true, summary })
+}
+
+/** Tells each character who knows a quest, in the thread with the DM. */
+export function sendQuestMessage(context: CommandContext, quest: Quest, text: string): void {
+  if (!isQuestShared(quest)) return
+  for (const { id: purseId } of questAudienceCharacters(context.before, quest))
+    context.writeNote({ to: 'dm', purseId, text: `Quest · ${quest.title}: ${text}` }, `-quest-note-${purseId}`)
+}

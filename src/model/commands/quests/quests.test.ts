@@ -1,0 +1,210 @@
+import { describe, expect, test, vi } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Journal } from '../../records/journal/journal.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { Quest, QuestObjective, QuestRenownReward } from '../../records/quests/quest.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { campaign, dm, faction, player, position, purse, quest } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
+
+const find: QuestObjective = { id: 'find', text: 'Find the clerk', state: 'open' }
+const trap: QuestObjective = { id: 'trap', text: 'Survive', state: 'open', hidden: true }
+const party = { audience: { kind: 'party' }, revealedAt: 2 } as const
+
+/** Ana and Ben travel together, and the DM runs Mira. */
+const known = (fields: Partial<Quest> = {}, journal: Partial<Journal> = {}) =>
+  campaign({
+    purses: [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'mira', name: 'Mira', control: 'npc' })],
+    journal: { quests: { quests: [quest({ objectives: [find, trap], ...fields })] }, ...journal },
+  })
+
+const only = ({ journal }: CampaignTable) => journal.quests?.quests[0]
+const send = (table: CampaignTable, fields: object, actor: Actor = dm) =>
+  applyCommand(table, actor, { id: 'c', questId: 'ledger', revision: only(table)?.revision ?? null, ...fields })
+
+const body = (fields: object = {}) => ({
+  kind: 'quest-save',
+  quest: {
+    title: 'The missing ledger',
+    summary: '',
+    objectives: [find, trap].map(({ state: _, ...rest }) => rest),
+    ...fields,
+  },
+})
+
+describe('writing a quest', () => {
+  test('drafts it for the DM alone, until 300 are there', () => {
+    const fresh = { ...body(), questId: null, revision: null }
+    const drafted = send(campaign(), fresh)
+    expect(only(drafted)).toMatchObject({ id: 'c', status: 'active', audience: { kind: 'none' }, revision: 0 })
+    expect(playerView(drafted, player('ana')).journal).not.toHaveProperty('quests')
+    expect(() => send(drafted, fresh)).toThrow('This quest already exists.')
+    const many = Array.from({ length: 300 }, (_, index) => quest({ id: `q${index}`, archived: true }))
+    expect(() => send(campaign({ journal: { quests: { quests: many } } }), fresh)).toThrow('has 300 quests')
+  })
+
+  test.each([
+    ['of an older screen', { revision: 4 }, dm, 'Quest changed on another device. Nothing was saved.'],
+    ['by a player', {}, player('ana'), 'Only the DM can change quests.'],
+    [
+      'without what players know',
+      body({ objectives: [] }),
+      dm,
+      'Players know "Find the clerk". Mark it done or failed',
+    ],
+    ['with a giver who is gone', body({ giverNpcId: 'x' }), dm, 'Choose an existing NPC as the quest giver.'],
+    ['with a place that is gone', body({ locationIds: ['x'] }), dm, 'Choose existing locations for this quest.'],
+    ['with an invented pin', body({ markers: [{ mapId: 'm', markerId: 'x' }] }), dm, 'Choose existing map pins'],
+    [
+      'with an area nowhere',
+      body({ areas: [{ id: 'a', mapId: 'm', x: 0, y: 0, r: 1 }] }),
+      dm,
+      'Choose an existing map',
+    ],
+  ])('isn’t saved %s', (_, fields, actor, sentence) => {
+    expect(() => send(known(party), { ...body(), ...fields }, actor)).toThrow(sentence)
+  })
+
+  test('tells players what they can notice, and nothing of the rest', () => {
+    const quiet = only(send(known(party), body({ rewardText: '90 gp', dmNotes: 'A trap.' })))
+    expect(quiet).toMatchObject({ revision: 1, updatedAt: 1, log: [], rewardText: '90 gp' })
+    const objectives = [
+      { id: 'trap', text: 'Survive' },
+      { id: 'find', text: 'Find the clerk' },
+    ]
+    const told = only(send(known(party), body({ objectives })))
+    expect(told?.log).toMatchObject([{ id: 'c-objective-trap', text: 'New objective: Survive', shared: true }])
+    expect(told?.updatedAt).toBe(told?.editedAt)
+  })
+})
+
+describe('telling of a quest', () => {
+  const reveal = (...purseIds: string[]) => ({ kind: 'quest-reveal', audience: { kind: 'characters', purseIds } })
+
+  test('reaches those characters alone, with a private message', () => {
+    const table = send(known(), { ...reveal('ana'), text: 'New quest', message: true })
+    expect(table.notes).toMatchObject([{ id: 'c-quest-note-ana', purseId: 'ana', to: 'dm' }])
+    expect(table.notes[0]?.text).toBe('Quest · The missing ledger: New quest')
+    const [ana, ben] = [playerView(table, player('ana')), playerView(table, player('ben'))]
+    expect(only(ana)?.objectives).toEqual([find])
+    expect(JSON.stringify(ben)).not.toContain('ledger:')
+    expect(only(ben)).toBeUndefined()
+    expect(() => send(known(), reveal('mira'))).toThrow('Choose player characters to tell about this quest.')
+    expect(() => send(known(), reveal('ana', 'ana'))).toThrow('Each character can be listed once.')
+  })
+
+  test('can be taken back, but the quest stays on record', () => {
+    const hidden = send(known(party), { kind: 'quest-reveal', audience: { kind: 'none' } })
+    expect(only(hidden)).toMatchObject({ revealedAt: 2, updatedAt: 1, log: [] })
+    expect(() => send(hidden, { kind: 'quest-delete' })).toThrow('Players have seen this quest.')
+    expect(only(send(known(), { kind: 'quest-delete' }))).toBeUndefined()
+  })
+})
+
+describe('playing a quest', () => {
+  test.each([
+    ['the party knows', 'find', { text: 'Done: Find the clerk', shared: true }],
+    ['stays hidden', 'trap', { text: 'Done: Survive', shared: false }],
+  ])('an objective that %s is marked as done', (_, objectiveId, entry) => {
+    const table = send(known(party), { kind: 'quest-objective', objectiveId, action: 'done' })
+    expect(only(table)?.log).toMatchObject([entry])
+    expect(only(table)?.updatedAt === 1).toBe(!entry.shared)
+    expect(send(table, { kind: 'quest-objective', objectiveId, action: 'done' }).journal).toBe(table.journal)
+  })
+
+  test('ends with a full chronicle', () => {
+    const log = Array.from({ length: 500 }, (_, index) => ({ id: `${index}`, at: 1, text: 'Rain.', shared: true }))
+    expect(() => send(known({ log }), { kind: 'quest-close', status: 'failed' })).toThrow('500 chronicle entries')
+  })
+
+  test('moves renown once, when it is first completed, and tells the title to nobody who doesn’t know it', () => {
+    const reward: QuestRenownReward = { factionId: 'guild', delta: 50, target: { kind: 'party' } }
+    const ana: QuestRenownReward = { ...reward, target: { kind: 'characters', purseIds: ['ana'] } }
+    const gone = { ...reward, factionId: 'gone' }
+    const table = known(
+      { audience: { kind: 'characters', purseIds: ['ana'] }, renownRewards: [reward, gone, ana] },
+      { factions: [faction({ standing: {} }), faction({ id: 'gone', deleted: true })] },
+    )
+    const completed = send(table, { kind: 'quest-close', status: 'completed' })
+    expect(completed.journal.factions?.[0]?.standing).toMatchObject({ ana: [100, 100], ben: [50, 50] })
+    expect(only(completed)?.renownSkipped).toEqual([1])
+    expect(JSON.stringify(playerView(completed, player('ben')))).not.toContain('missing ledger')
+    const again = send(send(completed, { kind: 'quest-close', status: 'active' }), {
+      kind: 'quest-close',
+      status: 'completed',
+    })
+    expect(again.journal.factions).toEqual(completed.journal.factions)
+    expect(() => send(completed, { kind: 'quest-renown', giverFactionId: null, rewards: [] })).toThrow('were applied')
+    expect(
+      only(send(completed, { kind: 'quest-renown', giverFactionId: 'guild', rewards: [reward, gone, ana] })),
+    ).toMatchObject({ giverFactionId: 'guild' })
+  })
+})
+
+describe('a linked receipt', () => {
+  const line = (fields: Partial<LedgerLine>): LedgerLine => ({
+    id: 'paid',
+    at: 1,
+    purseId: 'ana',
+    shopId: null,
+    summary: 'Bounty',
+    copper: 9000,
+    ...fields,
+  })
+  const share = { summary: 'Encounter loot share: Rats', transactionType: 'adjustment' } as const
+  const split = { id: 'award', role: 'share' } as const
+  const ledger = [
+    line({}),
+    line({ id: 'a1', copper: 100, ...share, split }),
+    line({ id: 'a2', copper: 100, ...share, split, purseId: 'ben' }),
+  ]
+  const link = (kind: string, id: string) => ({ kind: 'quest-link-reward', link: { kind, id } })
+  const labels = (table: CampaignTable) => only(table)?.rewardLinks.map(({ label }) => label)
+
+  test('tells the coins that were split as well, and each player only of money that is no secret', () => {
+    const away = { ...emptyWorld(), characterPositions: [position({ purseId: 'ben', inParty: false })] }
+    const linked = send({ ...known(party, { world: away }), ledger }, link('encounter-award', 'award'))
+    expect(labels(linked)).toEqual(['Encounter loot share · 2 gp'])
+    const view = playerView(linked, player('ana'))
+    expect(labels(view)).toEqual(['Encounter loot share · 1 gp'])
+    expect(labels(playerView({ ...view, ledger: [] }, player('ana'), { tabletopProjected: true }))).toEqual(
+      labels(view),
+    )
+    expect(() => send(linked, link('ledger', 'x'))).toThrow('That receipt is not in this campaign.')
+  })
+
+  test('is found in an ended session, which is read only once', () => {
+    const reports = ['one', 'two'].map((id) => {
+      const snapshot = JSON.stringify(campaign({ ledger: id === 'two' ? ledger : [] }))
+      return { id, name: id, at: 1, snapshot }
+    })
+    const linked = send(known(party, { reports }), link('ledger', 'paid'))
+    const parse = vi.spyOn(JSON, 'parse')
+    expect(labels(playerView(linked, player('ana')))).toEqual(['Bounty · 90 gp'])
+    const bought = applyCommand(linked, dm, { kind: 'post', id: 'p', purseId: 'ana', copper: 5, summary: 'Found' })
+    expect(labels(playerView(bought, player('ana')))).toEqual(['Bounty · 90 gp'])
+    expect(parse.mock.calls.filter(([text]) => text === reports[1]?.snapshot)).toEqual([])
+    parse.mockRestore()
+  })
+})
+
+test('a note belongs only to a quest that its writer knows', () => {
+  const note = { kind: 'journal-note', title: 'Notes', text: 'Hm.', visibility: 'player', purseId: 'ana' }
+  const written = send(known(party), note, player('ana'))
+  expect(playerView(written, player('ana')).journal.entries).toMatchObject([{ questId: 'ledger' }])
+  expect(() => send(known(), note, player('ana'))).toThrow('This quest is not in your quest log.')
+})
+
+test('a quest forgets the people and places that are taken away', () => {
+  const port = { id: 'port', kind: 'region', parentId: null, name: 'Port', description: '' } as const
+  const market = { currentLocationId: null, locations: [port] }
+  const places = { locationIds: ['port'], objectives: [{ ...find, locationId: 'port' }] }
+  const table = known({ ...places, audience: { kind: 'characters', purseIds: ['ana', 'ben'] } }, { market })
+  const change = { store: 'purses', id: 'ben', before: table.purses.find(({ id }) => id === 'ben'), after: null }
+  const alone = applyCommand(table, dm, { kind: 'patch', id: 'p', changes: [change] })
+  expect(only(alone)?.audience).toEqual({ kind: 'characters', purseIds: ['ana'] })
+  const removal = { kind: 'market-location', id: 'm', locationId: 'port', before: port, after: null }
+  expect(only(applyCommand(table, dm, removal))).toMatchObject({ locationIds: [], objectives: [find] })
+})

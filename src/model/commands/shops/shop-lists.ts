@@ -1,0 +1,82 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, storedId } from '../../records/fields.ts'
+import { type ShopList, shopListName, shopListSchema } from '../../records/shops/shop-lists.ts'
+import { isListNameTaken } from '../../rules/market/plan-shop-list-swap.ts'
+import { shopListItemFromStock, shopStockLines } from '../../rules/market/shop-lists.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
+import {
+  assertListableStock,
+  assertSameList,
+  libraryForDm,
+  seenFingerprint,
+  shopAsSeen,
+  tellOfLists,
+  writeShopLists,
+} from './shop-list-library.ts'
+
+/** The DM writes a list of goods, or changes one. */
+export const saveShopList = defineCommand({
+  kind: 'shop-list-save',
+  schema: z.strictObject({
+    listId: id,
+    /** Null for a new one. */
+    before: seenFingerprint.nullable(),
+    list: shopListSchema.omit({ id: true }),
+  }),
+  run(context, { listId, before, list: { name, note, items } }) {
+    const library = libraryForDm(context)
+    const stored = findById(library.lists, listId)
+    assertSameList(stored, before)
+    const others = library.lists.filter((list) => list !== stored)
+    assertFreeName(others, name)
+    const list: ShopList = { id: listId, name, ...(note && { note }), items }
+    const lists = stored ? library.lists.map((known) => (known === stored ? list : known)) : [...others, list]
+    writeShopLists(context, { ...library, lists })
+    const what = !stored
+      ? `created: ${name}`
+      : stored.name === name
+        ? `edited: ${name}`
+        : `renamed: ${stored.name} → ${name}`
+    tellOfLists(context, `Shop list ${what} (${items.length} items)`)
+  },
+})
+
+/** The DM throws a list away; shops keep what they have. */
+export const deleteShopList = defineCommand({
+  kind: 'shop-list-delete',
+  schema: z.strictObject({ listId: id, before: seenFingerprint }),
+  run(context, { listId, before }) {
+    const library = libraryForDm(context)
+    const stored = findById(library.lists, listId)
+    if (!stored) return nothingChanged
+    assertSameList(stored, before)
+    writeShopLists(context, { ...library, lists: library.lists.filter((list) => list !== stored) })
+    return tellOfLists(context, `Shop list deleted: ${stored.name}`)
+  },
+})
+
+/** The DM keeps what a shop has as a list. */
+export const captureShopList = defineCommand({
+  kind: 'shop-list-capture',
+  schema: z.strictObject({ shopId: storedId, before: seenFingerprint, name: shopListName }),
+  run(context, { id: listId, shopId, before, name }) {
+    const library = libraryForDm(context)
+    const shop = shopAsSeen(context, shopId, before)
+    if (findById(library.lists, listId)) return nothingChanged
+    const items = shopStockLines(context.before.stock, shopId).map(shopListItemFromStock)
+    must(items.length > 0, `${shop.name} has no stock to save.`)
+    assertListableStock(items)
+    assertFreeName(library.lists, name)
+    writeShopLists(context, { ...library, lists: [...library.lists, { id: listId, name, items }] })
+    return tellOfLists(context, `Shop list saved from ${shop.name}: ${name} (${items.length} items)`)
+  },
+})
+
+function assertFreeName(lists: readonly ShopList[], name: string): void {
+  must(
+    !isListNameTaken(lists, name),
+    `Another shop list is already called "${name}". Choose another name; nothing was saved.`,
+  )
+}

@@ -1,0 +1,60 @@
+import { describe, expect, test } from 'vitest'
+import { nameImportColumns, type NameImportFormat, parseNameImport } from './parse-name-import.ts'
+
+/** "region Coast > town Reef > shop Anchor". */
+const read = (text: string, format?: NameImportFormat) =>
+  parseNameImport(text, 'town', 'coast', format).map(
+    ({ kind, name, path, parentId }) =>
+      [...path, { kind, name }].map((step) => `${step.kind} ${step.name}`).join(' > ') +
+      (parentId ? ` in ${parentId}` : ''),
+  )
+
+const header = nameImportColumns.join(',')
+
+describe('a list of names', () => {
+  test.each<[string, string, NameImportFormat?]>([
+    ['one a line', '\uFEFF Reef \r\n\r\n  Cove, the smaller\n'],
+    ['as JSON', '["Reef", "Cove, the smaller"]'],
+    ['in a file that looks like a table', 'Reef\nCove, the smaller', 'txt'],
+  ])('is read %s', (_, text, format) => {
+    expect(read(text, format)).toEqual(['town Reef in coast', 'town Cove, the smaller in coast'])
+  })
+
+  test.each<[string, string, NameImportFormat?]>([
+    ['CSV', 'Shop,"TOWN",Region\r\n"The ""Full"" Sack, Ltd",Reef,Coast\r,,\n,Reef,"Coast"  \n'],
+    ['TSV', 'shop\ttown\tregion\n"The ""Full"" Sack, Ltd"\tReef\tCoast\n\tReef\tCoast'],
+    [
+      'JSON',
+      '[{"region":"Coast","town":"Reef","city":null,"shop":"The \\"Full\\" Sack, Ltd"},{"region":"Coast","town":"Reef"}]',
+    ],
+  ])('with its places is read from %s', (_, text, format) => {
+    expect(read(text, format)).toEqual([
+      'region Coast > town Reef > shop The "Full" Sack, Ltd',
+      'region Coast > town Reef',
+    ])
+  })
+
+  test.each<[string, string, NameImportFormat?]>([
+    ['Paste names or choose a file first.', ' \uFEFF\n'],
+    ['Import up to 128,000 characters at a time.', 'x'.repeat(128_001)],
+    ['Import 1–500 rows', 'x'.repeat(161)],
+    ['Import 1–500 rows', 'Reef\n'.repeat(501)],
+    ['Import 1–500 rows', '[]'],
+    ['The JSON file is not valid.', '[Reef'],
+    ['Use a JSON array.', '{}', 'json'],
+    ['Use a JSON array of names', '{"town":"Reef"}'],
+    ['Row 2: use an object', '["Reef", 3]'],
+    ['Row 1: unknown column "inn".', '[{"inn":"Anchor"}]'],
+    ['Row 1: names must be text.', '[{"town":3}]'],
+    ['Row 2: choose a city or a town, not both.', `${header}\nCoast,Harbour,Reef,,`],
+    ['Row 1: enter at least one name.', '[{"town":" "}]'],
+    ['Row 3: expected 5 columns.', `${header}\nCoast,,,,\nCoast,Harbour`],
+    ['Use column headers region', 'name,parent\nReef,Coast', 'csv'],
+    ['Column headers must be unique.', 'town,Town\nReef,Cove'],
+    ['A quote must start a field.', `${header}\nThe "Coast",,,,`],
+    ['Unexpected text after a quoted field.', `${header}\n"Coast" line,,,,`],
+    ['A quoted field is unfinished.', `${header}\n"Coast"",,,,`],
+  ])('that can’t be read is refused: %s', (sentence, text, format) => {
+    expect(() => read(text, format)).toThrow(sentence)
+  })
+})

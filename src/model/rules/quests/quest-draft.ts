@@ -1,0 +1,94 @@
+import { findById } from '../../base/index-of-id.ts'
+import { sameParts } from '../../base/same-parts.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import type { Quest, QuestBody, QuestMarker } from '../../records/quests/quest.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { mapPointOf } from './quest-map.ts'
+
+/** What the DM wrote in a quest, to be edited. People, places and pins that are gone by now would keep it from being saved. */
+export function questDraftFromQuest({ journal }: Pick<CampaignTable, 'journal'>, quest: Quest): QuestBody {
+  const { npcs, maps } = readWorld(journal.world)
+  const { locations } = readMarket(journal.market)
+  const isPlace = (id: string | undefined) => id !== undefined && findById(locations, id) !== undefined
+  const isPin = ({ mapId, markerId }: QuestMarker) => {
+    const map = findById(maps, mapId)
+    return map !== undefined && mapPointOf(map, markerId) !== undefined
+  }
+  const { title, main, summary, giverNpcId, rewardText, dmNotes } = quest
+  return {
+    title,
+    ...(main && { main }),
+    summary,
+    ...(giverNpcId && findById(npcs, giverNpcId) && { giverNpcId }),
+    locationIds: quest.locationIds.filter(isPlace),
+    markers: quest.markers.filter(isPin),
+    areas: quest.areas.filter(
+      ({ mapId, objectiveId }) => findById(maps, mapId) && (!objectiveId || findById(quest.objectives, objectiveId)),
+    ),
+    objectives: quest.objectives.map(({ id, text, hidden, optional, locationId, marker }) => ({
+      id,
+      text,
+      ...(hidden && { hidden }),
+      ...(optional && { optional }),
+      ...(isPlace(locationId) && { locationId }),
+      ...(marker && isPin(marker) && { marker }),
+    })),
+    ...(rewardText && { rewardText }),
+    ...(dmNotes && { dmNotes }),
+  }
+}
+
+/** As it will be stored. */
+export function tidyQuestBody(body: QuestBody): QuestBody {
+  const objectives = body.objectives.map((objective) => ({ ...objective, text: objective.text.trim() }))
+  return { ...body, title: body.title.trim(), objectives }
+}
+
+type Fields = Partial<Record<string, unknown>>
+type Entry = { readonly id: string }
+
+/**
+ * What was edited here, written into what the quest became meanwhile (a three-way merge). Where both changed the same
+ * field it gives nothing, unless it is told whose words count.
+ */
+export function mergedQuestBody(
+  base: QuestBody,
+  mine: QuestBody,
+  theirs: QuestBody,
+  prefer?: 'mine' | 'theirs',
+): QuestBody | undefined {
+  let isClear = true
+  const decide = <T>(own: T, other: T): T => {
+    if (!prefer) isClear = false
+    return prefer === 'theirs' ? other : own
+  }
+  const mergeValue = <T>(was: T, own: T, other: T): T => {
+    if (sameParts(own, was)) return other
+    return sameParts(other, was) || sameParts(own, other) ? own : decide(own, other)
+  }
+  const mergeFields = <T extends object>(was: Fields, own: Fields, other: Fields): T => {
+    const names = new Set([...Object.keys(own), ...Object.keys(other)])
+    const merged = [...names].map((name) => [name, mergeValue(was[name], own[name], other[name])] as const)
+    return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as T
+  }
+  const mergeEntries = <T extends Entry>(was: readonly T[], own: readonly T[], other: readonly T[]): T[] => {
+    const added = own.filter(({ id }) => !findById(other, id))
+    return [...other, ...added].flatMap(({ id }) => {
+      const [before, here, there] = [was, own, other].map((list) => findById(list, id))
+      if (before && here && there) return mergeFields<T>(before, here, there)
+      return mergeValue(before, here, there) ?? []
+    })
+  }
+  const { objectives, areas, ...fields } = mine
+  const merged: QuestBody = {
+    ...mergeFields<Omit<QuestBody, 'objectives' | 'areas'>>(base, fields, withoutLists(theirs)),
+    objectives: mergeEntries(base.objectives, objectives, theirs.objectives),
+    areas: mergeEntries(base.areas, areas, theirs.areas),
+  }
+  return isClear ? merged : undefined
+}
+
+function withoutLists({ objectives: _, areas: _areas, ...fields }: QuestBody) {
+  return fields
+}

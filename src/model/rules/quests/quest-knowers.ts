@@ -1,0 +1,32 @@
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { Quest } from '../../records/quests/quest.ts'
+import { isCharacterVisible, isInParty, isPlayerCharacter } from '../party/character-placement.ts'
+
+/** Whoever learns what the party learns. Those who are away still belong to it, unless the DM took them out. */
+export function isPartyQuestMember(table: CampaignTable, purse: Purse): boolean {
+  return (
+    isPlayerCharacter(table, purse) && isCharacterVisible(table, purse) && (isInParty(table, purse) || !purse.nonParty)
+  )
+}
+
+/** The characters that a quest reaches; of a draft those that it would reach as the party's. */
+export function questAudienceCharacters(table: CampaignTable, { audience }: Pick<Quest, 'audience'>): Purse[] {
+  if (audience.kind !== 'characters') return table.purses.filter((purse) => isPartyQuestMember(table, purse))
+  return table.purses.filter(
+    (purse) =>
+      audience.purseIds.includes(purse.id) && isPlayerCharacter(table, purse) && isCharacterVisible(table, purse),
+  )
+}
+
+/** Whether somebody may read a quest. */
+export function canSeeQuest(
+  table: CampaignTable,
+  quest: Pick<Quest, 'audience'>,
+  actor: Pick<Actor, 'role' | 'purseIds'>,
+): boolean {
+  if (actor.role === 'dm') return true
+  if (quest.audience.kind === 'none') return false
+  return questAudienceCharacters(table, quest).some(({ id }) => actor.purseIds.includes(id))
+}

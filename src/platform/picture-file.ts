@@ -1,0 +1,67 @@
+import { must, refuse } from '#model/base/refusal.ts'
+
+const largestFile = 10_000_000
+
+/** As long as a picture may be that a command brings along. */
+const longestPicture = 100_000
+
+interface Size {
+  width: number
+  height: number
+}
+
+interface Drawing extends Size {
+  /** The part of the picture that is kept; all of it unless told. */
+  part?: Size & { left: number; top: number }
+}
+
+/** Makes any picture small enough for a campaign to carry. The qualities are tried in turn, until one is short enough. */
+export async function pictureFromFile(
+  file: File,
+  draw: (picture: Size) => Drawing,
+  qualities: readonly number[],
+): Promise<string> {
+  must(file.size <= largestFile, 'Choose an image smaller than 10 MB.')
+  const bitmap = await createImageBitmap(file).catch(() => refuse('The image could not be read.'))
+  try {
+    const canvas = document.createElement('canvas')
+    const { width, height, part = { left: 0, top: 0, width: bitmap.width, height: bitmap.height } } = draw(bitmap)
+    canvas.width = width
+    canvas.height = height
+    const drawing = canvas.getContext('2d') ?? refuse('This device could not prepare the image.')
+    drawing.drawImage(bitmap, part.left, part.top, part.width, part.height, 0, 0, width, height)
+    for (const quality of qualities) {
+      const picture = encode(canvas, drawing, quality)
+      if (picture.length <= longestPicture) return picture
+    }
+    return refuse('This image is too detailed. Choose a smaller image.')
+  } finally {
+    bitmap.close()
+  }
+}
+
+function encode(canvas: HTMLCanvasElement, drawing: CanvasRenderingContext2D, quality: number): string {
+  const picture = canvas.toDataURL('image/webp', quality)
+  if (picture.startsWith('data:image/webp')) return picture
+  // Some browsers can't write WebP and quietly give a PNG, which would be too large. A JPEG shows as black what can be
+  // seen through.
+  drawing.globalCompositeOperation = 'destination-over'
+  drawing.fillStyle = 'white'
+  drawing.fillRect(0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL('image/jpeg', quality)
+}
+
+/** As wide and high as a portrait is ever shown. */
+const side = 256
+
+/** Somebody's face: the middle of a picture, as small as it is ever shown. */
+export function portraitFromFile(file: File): Promise<string> {
+  return pictureFromFile(file, square, [0.75])
+}
+
+/** The middle of a picture, whatever its shape. */
+function square({ width, height }: { width: number; height: number }) {
+  const edge = Math.min(width, height)
+  const part = { left: (width - edge) / 2, top: (height - edge) / 2, width: edge, height: edge }
+  return { width: side, height: side, part }
+}

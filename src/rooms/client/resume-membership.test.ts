@@ -1,0 +1,98 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
+import { signUp } from '../../../server/testing/play.ts'
+import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
+import { openWindow, type TestWindow } from '../testing/open-window.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
+})
+
+const table = campaign({
+  purses: [purse({ copper: 2000 }), purse({ id: 'ben', name: 'Ben', copper: 2000 })],
+  stock: [stockLine({ id: 'torch', copper: 1, quantity: null })],
+})
+
+/** The DM's device, whose campaign is online. */
+async function openRoom(mode: 'live' | 'turns'): Promise<TestWindow> {
+  const dm = await openWindow(server.app, await signUp(server))
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => table)
+    await setRoomMode(mode)
+  })
+  return dm
+}
+
+const state = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState())
+const buy = (window: TestWindow, id: string, purseId = 'ana') =>
+  window.run(({ queueRoomCommand }) => queueRoomCommand({ id, kind: 'buy', stockId: 'torch', purseId, quantity: 1 }))
+
+/** Finds the room in the account and goes on with it, as the page does after loading anew. */
+async function resume(window: TestWindow, code: string): Promise<void> {
+  await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+    const seat = await accountRequest('resume', { code })
+    keepVerifiedAccount(seat.userId)
+    await resumeAccountCampaign(seat)
+  })
+  await window.reload()
+  await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+}
+
+test('a DM who left the room online comes back to it, and plays on', async () => {
+  const dm = await openRoom('live')
+  const { code } = state(dm)
+  await dm.run(({ endSession, leaveRoomOnline }) => endSession().then(leaveRoomOnline))
+  expect(state(dm).joined).toBe(false)
+  await resume(dm, code)
+  expect(state(dm)).toMatchObject({ joined: true, code, role: 'dm', viewOnly: true })
+  await dm.run(({ setRoomMode }) => setRoomMode('live'))
+  expect(await buy(dm, 'torch-1')).toEqual({ status: 'committed' })
+  expect(money(await dm.run(({ readCampaign }) => readCampaign()), 'ana')).toBe(1999)
+})
+
+test('another device goes on with the turn that was begun, and keeps aside what the room never took', async () => {
+  const dm = await openRoom('turns')
+  const { code } = state(dm)
+  await buy(dm, 'staged')
+  const tablet = await openWindow(server.app, dm.account)
+  await resume(tablet, code)
+  expect(state(tablet)).toMatchObject({ joined: true, pending: 1, staged: 1 })
+
+  // The tablet does something that doesn't arrive, and the first device takes the whole turn back.
+  tablet.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(tablet, 'unsent', 'ben')
+  await dm.run(({ discardPendingOnServer }) => discardPendingOnServer())
+  tablet.run(({ saveRoomSeat, readRoomSeat }) => {
+    const seat = readRoomSeat()
+    if (seat) saveRoomSeat({ ...seat, token: 'of an earlier seat' })
+  })
+  await resume(tablet, code)
+  expect(state(tablet)).toMatchObject({ joined: true, pending: 0 })
+  const kept = tablet.run(() =>
+    Object.keys(localStorage)
+      .filter((key) => key.startsWith('velto.account-recovery.v1.'))
+      .map((key) => JSON.parse(localStorage.getItem(key) ?? '')),
+  )
+  expect(kept).toMatchObject([{ code, commands: [{ id: 'staged' }, { id: 'unsent' }] }])
+})
+
+test('a player’s unsent actions are never left behind', async () => {
+  const dm = await openRoom('live')
+  const { code, inviteSession } = state(dm)
+  const ana = await openWindow(server.app, await signUp(server))
+  await ana.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  await buy(ana, 'unsent')
+  const other = { userId: 'ann', code: 'OTHER', token: 't', seatId: 's', name: '' }
+  const go = (seat: typeof other) => ana.run(({ resumeAccountCampaign }) => resumeAccountCampaign(seat))
+  await expect(go(other)).rejects.toThrow('Sign in to the account that owns')
+  ana.run(({ keepVerifiedAccount }) => keepVerifiedAccount('ann'))
+  await expect(go(other)).rejects.toThrow('Submit or resolve your pending actions')
+  await expect(go({ ...other, code })).rejects.toThrow('Export your unsynced player changes')
+  expect(state(ana)).toMatchObject({ joined: true, pending: 1 })
+})

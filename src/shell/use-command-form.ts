@@ -1,0 +1,65 @@
+import { useEffect, useRef, useState } from 'react'
+import { failureText, runCommand } from '#ledger/run.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+
+interface CommandFormTexts {
+  done: string
+  /** For what fails without words. */
+  failed: string
+}
+
+export interface CommandForm {
+  isBusy: boolean
+  error: string
+  notice: string
+  /**
+   * Sends what `build` makes of the draft; `onDone` follows a success. True when it worked. While something is on its
+   * way, nothing happens.
+   */
+  send: (
+    build: () => DeviceCommand | Promise<DeviceCommand>,
+    onDone?: (notice: string) => void,
+    doneText?: string,
+  ) => Promise<boolean>
+}
+
+const silence = { error: '', notice: '' }
+
+/** A form that sends one command at a time, and tells in place how it went. */
+export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm {
+  // A second press can come before the form has been drawn again.
+  const running = useRef(false)
+  const [isBusy, setBusy] = useState(false)
+  const [messages, setMessages] = useState(silence)
+  const focused = useRef<Element>(null)
+
+  // Browsers take the focus from a control that is disabled: whoever uses the keyboard would begin at the top again.
+  useEffect(() => {
+    const { current } = focused
+    if (isBusy || document.activeElement !== document.body || !(current instanceof HTMLElement)) return
+    focused.current = null
+    current.focus({ preventScroll: true })
+  }, [isBusy])
+
+  const send: CommandForm['send'] = async (build, onDone, doneText = done) => {
+    if (running.current) return false
+    running.current = true
+    focused.current = document.activeElement
+    setBusy(true)
+    setMessages(silence)
+    try {
+      const notice = outcomeMessage(await runCommand(await build()), doneText)
+      setMessages({ error: '', notice })
+      onDone?.(notice)
+      return true
+    } catch (error) {
+      setMessages((last) => ({ ...last, error: failureText(error, failed) }))
+      return false
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
+  }
+  return { isBusy, ...messages, send }
+}

@@ -1,0 +1,62 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { type ComponentProps, useState } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { refuse } from '#model/base/refusal.ts'
+import { campaign } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { draftSubjects } from './drafts/open-drafts.ts'
+import { WorldActionForm } from './world-action-form.tsx'
+
+beforeEach(async () => {
+  await emptyDevice()
+  await changeCampaign(() => campaign())
+})
+
+type Submit = ComponentProps<typeof WorldActionForm>['submit']
+
+async function open(submit: (quantity: number) => ReturnType<Submit>, onDone?: () => void) {
+  function Form() {
+    const [amount, setAmount] = useState('')
+    return (
+      <WorldActionForm
+        label="Restock"
+        dirty={amount !== ''}
+        submitDisabled={amount === ''}
+        submit={() => submit(Number(amount))}
+        onDone={onDone}
+      >
+        <input aria-label="Amount" value={amount} onChange={({ currentTarget }) => setAmount(currentTarget.value)} />
+      </WorldActionForm>
+    )
+  }
+  const routeTree = createRootRoute({ component: Form })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  return screen.findByLabelText('Amount')
+}
+
+const stock = async () => (await readCampaign()).stock.map(({ quantity }) => quantity)
+
+test('sends once however often Enter is pressed, and nothing before it is ready', async () => {
+  const done = vi.fn()
+  const field = await open((quantity) => ({ kind: 'restock', shopId: 'shop', quantity }), done)
+  await userEvent.type(field, '{Enter}')
+  expect(await stock()).toEqual([3])
+  await userEvent.type(field, '2{Enter}{Enter}')
+  await screen.findByText('Recorded.')
+  expect(await stock()).toEqual([5])
+  expect(done).toHaveBeenCalledOnce()
+})
+
+test('tells a refusal in its own words and leaves the draft alone', async () => {
+  const field = await open((quantity) =>
+    quantity > 9 ? refuse('Nobody carries that much.') : { kind: 'restock', shopId: 'gone', quantity },
+  )
+  await userEvent.type(field, '10{Enter}')
+  expect((await screen.findByRole('alert')).textContent).toBe('Nobody carries that much.')
+  await userEvent.type(field, '{Backspace}{Enter}')
+  await screen.findByText('Shop no longer exists.')
+  expect([field, draftSubjects()]).toMatchObject([{ value: '1' }, ['Restock']])
+})

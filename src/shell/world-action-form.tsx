@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import { useDraftGuard } from './drafts/use-draft-guard.ts'
+import { FormMessages } from './form-messages.tsx'
+import { useCommandForm } from './use-command-form.ts'
+
+interface WorldActionFormProps {
+  /** The fields. */
+  children?: ReactNode
+  /** Makes the command out of the draft; what it throws is told. */
+  submit: () => DeviceCommand | Promise<DeviceCommand>
+  /** Stands on the button, and names the draft where it could be lost. */
+  label: string
+  dirty?: boolean
+  submitDisabled?: boolean
+  onDone?: () => void
+  variant?: ButtonVariant
+}
+
+/** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
+export function WorldActionForm(props: WorldActionFormProps) {
+  const { children, submit, label, dirty = false, submitDisabled = false, onDone, variant } = props
+  const { isBusy, error, notice, send } = useCommandForm({
+    done: 'Recorded.',
+    failed: 'The action failed. Your draft is retained.',
+  })
+  useDraftGuard(dirty, label)
+  return (
+    <form
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!submitDisabled) void send(submit, onDone)
+      }}
+    >
+      <fieldset disabled={isBusy} className="grid gap-3">
+        {children}
+        <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
+          {isBusy ? 'Saving…' : label}
+        </Button>
+      </fieldset>
+      <FormMessages error={error} notice={notice} />
+    </form>
+  )
+}
+
+/** A button for a command that needs no fields. */
+export function WorldActionButton({ input, children }: { input: DeviceCommand; children: ReactNode }) {
+  const label = typeof children === 'string' ? children : 'Record'
+  return <WorldActionForm label={label} submit={() => input} variant="secondary" />
+}

@@ -1,0 +1,38 @@
+import type { LootPeriod } from '#model/rules/treasure/fairness/loot-periods.ts'
+import { betweenSessions } from '#model/rules/treasure/fairness/loot-periods.ts'
+import { type FairnessStanding, wholeCampaign } from '#model/rules/treasure/fairness/standing.ts'
+import { Select } from '#ui/controls/select.tsx'
+import { counted } from '../pool/pool-texts.ts'
+
+const unavailableTexts = {
+  unreadable: ' (cannot be read)',
+  'not-seated': ' (not available to you)',
+  online: ' (not loaded yet)',
+} as const
+
+function periodText({ number, live, unavailable }: LootPeriod): string {
+  return `Session ${number}${live ? ' (in progress)' : ''}${unavailable ? unavailableTexts[unavailable] : ''}`
+}
+
+interface FairnessPeriodSelectProps {
+  standing: FairnessStanding
+  onPeriod: (key: string) => void
+}
+
+export function FairnessPeriodSelect({ standing, onPeriod }: FairnessPeriodSelectProps) {
+  const { periods, period, fromSession, sessionCount } = standing
+  const sessions = periods.filter(({ number }) => number !== null).toReversed()
+  return (
+    <Select aria-label="Period" value={period} onChange={({ currentTarget }) => onPeriod(currentTarget.value)}>
+      <option value={wholeCampaign}>
+        Campaign to date · {fromSession === null ? counted(sessionCount, 'session') : `from Session ${fromSession}`}
+      </option>
+      {sessions.map((session) => (
+        <option key={session.key} value={session.key} disabled={session.unavailable !== undefined}>
+          {periodText(session)}
+        </option>
+      ))}
+      {periods.some(({ key }) => key === betweenSessions) && <option value={betweenSessions}>Between sessions</option>}
+    </Select>
+  )
+}

@@ -1,0 +1,247 @@
+import { useLocation } from '@tanstack/react-router'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { shownUnitCopper } from '#model/rules/items/shown-holding.ts'
+import { partyFunds } from '#model/rules/party/party-funds.ts'
+import { betweenSessions } from '#model/rules/treasure/fairness/loot-periods.ts'
+import {
+  averageOf,
+  computeFairnessStanding,
+  type FairnessStanding,
+  type FairnessViewer,
+  roundFraction,
+  wholeCampaign,
+} from '#model/rules/treasure/fairness/standing.ts'
+import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useChangeSearch } from '#shell/links/use-change-search.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { columnsFor, GreatWorth, Worth } from '#ui/money/worth.tsx'
+import { counted, firstName } from '../pool/pool-texts.ts'
+import { CharacterLootReceipts } from './character-loot-receipts.tsx'
+import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
+import { FairnessPeriodSelect } from './fairness-period-select.tsx'
+import { FairnessTable } from './fairness-table.tsx'
+import { useFairnessTable } from './use-fairness-table.ts'
+import { WhatCounts, WhatCountsLink } from './what-counts.tsx'
+import './fairness.css'
+
+/** How much loot everybody has received, and who is behind. */
+export function FairnessSection() {
+  const fairness = useFairnessTable()
+  const period = useLocation({ select: ({ search }) => (search as { period?: string }).period ?? wholeCampaign })
+  const character = useLocation({ select: ({ search }) => (search as { character?: string }).character })
+  const changeSearch = useChangeSearch()
+  if (!fairness) return <p role="status">Loading…</p>
+
+  const { table, viewer } = fairness
+  const standing = computeFairnessStanding(table, viewer, period)
+  const onPeriod = (key: string) =>
+    changeSearch({ section: 'fairness', period: key === wholeCampaign ? undefined : key })
+  const row = [...standing.rows, ...standing.others].find(({ purseId }) => purseId === character)
+  return (
+    <div id="fairness">
+      {row ? (
+        <CharacterLootReceipts table={table} viewer={viewer} standing={standing} row={row} onPeriod={onPeriod} />
+      ) : (
+        <Overview table={table} viewer={viewer} standing={standing} onPeriod={onPeriod} />
+      )}
+    </div>
+  )
+}
+
+interface OverviewProps {
+  table: CampaignTable
+  viewer: FairnessViewer
+  standing: FairnessStanding
+  onPeriod: (key: string) => void
+}
+
+function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
+  const { rows, others, unreadable } = standing
+  const undivided = viewer.dm || rows.some(({ mine }) => mine) ? undividedText(table, viewer) : ''
+  if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(table, viewer))
+    return (
+      <>
+        <EmptyState
+          title="No loot handed out yet"
+          body="Coin splits, encounter awards and treasure-pool results will appear here, with each character's total and the gap to the party average."
+          action={
+            <>
+              <WhatCountsLink />
+              {undivided && <p className="small">Still undivided: {undivided}</p>}
+            </>
+          }
+        />
+        <WhatCounts />
+      </>
+    )
+  const greatest = Math.max(...[...rows, ...others].map(({ total }) => Math.abs(total)), 0)
+  return (
+    <>
+      <Sum standing={standing} isDm={viewer.dm} undivided={undivided} />
+      <section className="fairness" aria-labelledby="fairness-rows" style={columnsFor(greatest)}>
+        <div className="toolbar">
+          <h2 className="heading" id="fairness-rows">
+            Loot received per character
+          </h2>
+          {viewer.dm && <WhatCountsLink />}
+          <FairnessPeriodSelect standing={standing} onPeriod={onPeriod} />
+        </div>
+        {unreadable > 0 && (
+          <p className="banner">
+            {counted(unreadable, 'archived session')} could not be read, so {unreadable === 1 ? 'its' : 'their'}{' '}
+            receipts are not in these totals. Keep the original backup for recovery.
+          </p>
+        )}
+        {rows.length + others.length === 0 ? (
+          <p className="hint py-4">
+            No party characters yet. Totals appear here once characters receive coin splits, encounter awards or
+            treasure-pool items.
+          </p>
+        ) : (
+          <FairnessTable standing={standing} isDm={viewer.dm} />
+        )}
+        <Foot standing={standing} isDm={viewer.dm} />
+        <WhatCounts />
+      </section>
+    </>
+  )
+}
+
+function isNothingCounted(table: CampaignTable, viewer: FairnessViewer): boolean {
+  const { sum, unvalued, rows, others } = computeFairnessStanding(table, viewer)
+  return sum === 0 && unvalued.length === 0 && [...rows, ...others].every(({ total }) => total === 0)
+}
+
+/** What the party owns together, and could still share. */
+function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessViewer): string {
+  const lots = poolLots(table)
+  const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
+  const valueOf = (lot: (typeof lots)[number]) => (isDm ? lot.unitCopper : (shownUnitCopper(lot) ?? 0))
+  const worth = lots.reduce((sum, lot) => sum + lot.quantity * valueOf(lot), 0)
+  // A player's copy shows an empty fund where its money isn't theirs to know.
+  const funds = partyFunds(table).filter(({ id, coins }) => isDm || purseIds.includes(id) || coinsToCopper(coins) > 0)
+  return [
+    ...funds.map(({ name, coins }) => `${name}: ${formatCopper(coinsToCopper(coins))}`),
+    ...(lots.length > 0 ? [`${units} pool items (${formatCopper(worth)})`] : []),
+  ].join(' · ')
+}
+
+export function averageLabel({ period, n }: FairnessStanding): string {
+  const name = period === wholeCampaign || period === betweenSessions ? 'Party average' : 'Session average'
+  return `${name} (${counted(n, 'character')})`
+}
+
+interface SumProps {
+  standing: FairnessStanding
+  isDm: boolean
+  undivided: string
+}
+
+function Sum({ standing, isDm, undivided }: SumProps) {
+  const { rows, compared, sum, coins, items, periods, period } = standing
+  const [last] = rows
+  const isBehind = last?.gap && last.gap.num < 0
+  return (
+    <section className="fairness-sum sheet" data-tone="paper" aria-labelledby="fairness-sum" style={columnsFor(sum)}>
+      <div>
+        <h2 className="caps" id="fairness-sum">
+          {!compared && !isDm ? 'Your loot received' : 'Loot received'} · {fairnessPeriodLabel(periods, period)}
+        </h2>
+        <p className="summed">
+          <GreatWorth copper={sum} />
+        </p>
+      </div>
+      <dl className="lines">
+        <div>
+          <dt>Coins</dt>
+          <dd>
+            <Worth copper={coins} ruled />
+          </dd>
+        </div>
+        <div>
+          <dt>Items at recorded value</dt>
+          <dd>
+            <Worth copper={items} ruled />
+          </dd>
+        </div>
+        {compared && (
+          <div>
+            <dt>{averageLabel(standing)}</dt>
+            <dd>
+              <Worth copper={averageOf(standing)} ruled />
+            </dd>
+          </div>
+        )}
+      </dl>
+      <dl className="lines fairness-say">
+        {isBehind && (
+          <div>
+            <dt>Furthest behind</dt>
+            <dd>
+              {firstName(last.name)} · {formatCopper(Math.abs(roundFraction(last.gap ?? { num: 0, den: 1 })))}
+            </dd>
+          </div>
+        )}
+        {undivided && (
+          <div>
+            <dt>Still undivided</dt>
+            <dd>{undivided}</dd>
+          </div>
+        )}
+      </dl>
+    </section>
+  )
+}
+
+function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
+  const { rows, compared, unvalued, fromSession, period, others } = standing
+  const units = unvalued.reduce((sum, entry) => sum + entry.units, 0)
+  if (isDm) {
+    const nameOf = (id: string) => firstName([...rows, ...others].find(({ purseId }) => purseId === id)?.name ?? '')
+    const [first] = unvalued
+    const isOne = units === 1
+    return (
+      <>
+        {first && (
+          <p className="banner">
+            <span>
+              {counted(units, 'item')} from older encounter awards {isOne ? 'has' : 'have'} no recorded value and{' '}
+              {isOne ? 'counts' : 'count'} as 0 cp (
+              {unvalued.map((entry) => `${nameOf(entry.purseId)} ${entry.units}`).join(', ')}). They were awarded before
+              values were recorded.{' '}
+              <AppLink href={fairnessLink(period, first.purseId)} className="link">
+                See them in {nameOf(first.purseId)}'s receipts.
+              </AppLink>
+            </span>
+          </p>
+        )}
+        <p className="small hint pt-3">
+          Sorted by total, lowest first. Tap a character for the receipts behind their total.{' '}
+          <strong>Not counted:</strong> NPCs, party funds and the treasure pool. <Badge>DM only</Badge>
+        </p>
+      </>
+    )
+  }
+  if (!compared)
+    return (
+      <p className="banner">
+        While you are away from the party you see only your own totals and receipts. The party's totals and the average
+        come back when the DM brings you back to the party.
+      </p>
+    )
+  const mine = rows.filter((row) => row.mine).reduce((sum, row) => sum + Math.max(0, row.unvalued), 0)
+  return (
+    <p className="small hint pt-3">
+      Sorted by total, lowest first. Tap a character for the receipts behind their total. Everyone travelling with the
+      party sees these totals.
+      {mine > 0 &&
+        ` ${mine} of your items ${mine === 1 ? 'has' : 'have'} no recorded value and ${mine === 1 ? 'counts' : 'count'} as 0 cp.`}
+      {fromSession !== null && ` Your totals start at Session ${fromSession}, the first session you were part of.`}{' '}
+      <WhatCountsLink />
+    </p>
+  )
+}

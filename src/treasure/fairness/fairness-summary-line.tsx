@@ -1,0 +1,34 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
+import { computeFairnessStanding, roundFraction } from '#model/rules/treasure/fairness/standing.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { firstName } from '../pool/pool-texts.ts'
+import { fairnessLink } from './fairness-link.ts'
+import { useFairnessTable } from './use-fairness-table.ts'
+
+/** Who is furthest behind, in one line; nothing where nobody is. */
+export function FairnessSummaryLine() {
+  const fairness = useFairnessTable()
+  if (!fairness) return null
+  if (fairness.table.journal.reports?.some(isDeferredReport))
+    return (
+      <p className="small">
+        Fairness, campaign to date:{' '}
+        <AppLink href={fairnessLink()} className="link">
+          Open Fairness to compare <span className="arrow">→</span>
+        </AppLink>
+      </p>
+    )
+  const { rows, n } = computeFairnessStanding(fairness.table, fairness.viewer)
+  const [last] = rows
+  if (n < 2 || !last?.gap || last.gap.num >= 0) return null
+  return (
+    <p className="small">
+      Fairness, campaign to date: {firstName(last.name)} is furthest behind (
+      {formatCopper(Math.abs(roundFraction(last.gap)))}).{' '}
+      <AppLink href={fairnessLink()} className="link">
+        Open Fairness <span className="arrow">→</span>
+      </AppLink>
+    </p>
+  )
+}

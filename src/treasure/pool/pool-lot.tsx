@@ -1,0 +1,141 @@
+import { useState } from 'react'
+import { clsx } from 'clsx'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { unknownValueLabel, valueShown } from '#model/rules/items/shown-holding.ts'
+import { lotClaims, lotClaimSummary } from '#model/rules/treasure/pool-lots.ts'
+import { LedgerArt } from '#party/ledger-art.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { ClaimControls } from './claim-controls.tsx'
+import { ClaimPill } from './claim-pill.tsx'
+import { formatPoolTime, lotOriginText, purseNameOr } from './pool-texts.ts'
+
+interface PoolLotProps {
+  table: CampaignTable
+  lot: Holding
+  claimants: readonly Purse[]
+  /** For whom a claim may be marked here. */
+  options: readonly Purse[]
+  isDm: boolean
+  isReadOnly: boolean
+}
+
+/** One thing, or one stack, of the pool: what it is, and who wants it. */
+export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: PoolLotProps) {
+  const { id, name, quantity, notes, unidentified, pool } = lot
+  const fund = purseNameOr(table, lot.purseId)
+  const claims = lotClaims(table, id)
+  const [chosenId, setChosenId] = useState('')
+  const chosen = options.find((purse) => purse.id === chosenId) ?? options[0]
+  const isOpen = !isDm && chosen !== undefined && !claims.some(({ purseId }) => purseId === chosen.id)
+  const [fault, setFault] = useState('')
+  const names = claimants.map((purse) => {
+    const claim = claims.find(({ purseId }) => purseId === purse.id)
+    return (
+      <li key={purse.id}>
+        <ClaimPill choice={claim?.choice ?? 'none'} />
+        <span>
+          {purse.name}
+          {!isDm && options.includes(purse) && ' (you)'}
+          {claim?.by === 'dm' && <small>marked by the DM</small>}
+        </span>
+      </li>
+    )
+  })
+  return (
+    <article className={clsx('pool-lot', isOpen && !isReadOnly && 'is-open')} aria-labelledby={`lot-${id}`}>
+      <LedgerArt holding={lot} />
+      <div className="pool-lot-name">
+        <h3 className="font-semibold" id={`lot-${id}`}>
+          {name} {isDm && unidentified && <Badge>Unidentified · players see “{unidentified.name}”</Badge>}
+        </h3>
+        <p className="small hint">
+          × {quantity} · {lotOriginText(table, lot)} · {formatPoolTime(pool?.at ?? 0)}
+          {isDm && ` · in ${fund}`}
+        </p>
+        {notes && <p className="small hint">“{notes}”</p>}
+      </div>
+      <LotWorth lot={lot} isDm={isDm} />
+      <div className="pool-lot-body">
+        {chosen && !isReadOnly && (
+          <ClaimControls
+            lot={lot}
+            options={options}
+            chosen={chosen}
+            onChoose={setChosenId}
+            claim={claims.find(({ purseId }) => purseId === chosen.id)}
+            isDm={isDm}
+            onFault={(text) => setFault(text && `Claim not saved. ${text} Nothing changed.`)}
+          />
+        )}
+        <div className="pool-claims">
+          {claims.length > 0 ? (
+            <>
+              <h4 className="hint">Party claims · {lotClaimSummary(table, id)}</h4>
+              <ul>{names}</ul>
+            </>
+          ) : (
+            <Disclosure variant="inline" summary={`No claims yet · ${claimants.length} can claim`}>
+              <ul>{names}</ul>
+            </Disclosure>
+          )}
+          {isDm && <LotEnd lot={lot} fund={fund} onFault={setFault} />}
+        </div>
+        <ErrorLine>{fault}</ErrorLine>
+      </div>
+    </article>
+  )
+}
+
+function LotWorth({ lot, isDm }: { lot: Holding; isDm: boolean }) {
+  const { unitCopper, quantity } = lot
+  if (!valueShown(lot, isDm)) return <p className="pool-worth hint small">{unknownValueLabel}</p>
+  const line = (label: string, copper: number) => (
+    <span>
+      <span className="hint">{label}</span> <Worth copper={copper} ruled />
+    </span>
+  )
+  if (quantity === 1) return <p className="pool-worth pool-worth--one">{line('recorded value', unitCopper)}</p>
+  return (
+    <p className="pool-worth">
+      {line('each', unitCopper)} {line('total', unitCopper * quantity)}
+    </p>
+  )
+}
+
+interface LotEndProps {
+  lot: Holding
+  fund: string
+  onFault: (text: string) => void
+}
+
+/** What the DM can do with a lot besides marking claims. */
+function LotEnd({ lot, fund, onFault }: LotEndProps) {
+  const [isBusy, setBusy] = useState(false)
+  const { commandId, renew } = useCommandId(lot.id)
+  const { lootPoolSet } = useLedgerActions()
+  const takeOut = async () => {
+    setBusy(true)
+    const fault = await lootPoolSet(lot.id, false, { commandId })
+    setBusy(false)
+    if (fault === null) renew()
+    onFault(fault ?? '')
+  }
+  return (
+    <p className="pool-lot-end">
+      <button type="button" className="text-button" disabled={isBusy} onClick={() => void takeOut()}>
+        Take out of pool (keep in {fund})
+      </button>
+      <AppLink href={`/features/review?from=%2Fparty#loot-${lot.id}`} className="link">
+        Resolve this item <span className="arrow">→</span>
+      </AppLink>
+    </p>
+  )
+}

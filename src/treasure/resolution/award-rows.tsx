@@ -1,0 +1,102 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { lotClaims } from '#model/rules/treasure/pool-lots.ts'
+import { Select } from '#ui/controls/select.tsx'
+import { Stepper } from '#ui/controls/stepper.tsx'
+import { ClaimPill } from '../pool/claim-pill.tsx'
+import { purseNameOr } from '../pool/pool-texts.ts'
+import type { Resolution } from './use-resolution.ts'
+
+/** Who gets how many of one lot, by the DM's choice. */
+export function AwardRows({ table, resolution }: { table: CampaignTable; resolution: Resolution }) {
+  const { choices, change, lots, manualLot } = resolution
+  if (!manualLot) return null
+  const { id, quantity } = manualLot
+  const { counts } = choices
+  const claims = lotClaims(table, id)
+  const claimantsOf = (choice: 'need' | 'greed' | 'pass') =>
+    claims.filter((claim) => claim.choice === choice).map(({ purseId }) => purseId)
+  const claimed = new Set([...claimantsOf('need'), ...claimantsOf('greed')])
+  const someoneElse = Object.keys(counts).find((purseId) => !claimed.has(purseId))
+  const assigned = Object.values(counts).reduce((sum, count) => sum + count, 0)
+  const passed = claimantsOf('pass')
+
+  const rowsOf = (purseIds: readonly string[]) =>
+    purseIds.map((purseId) => {
+      const name = purseNameOr(table, purseId)
+      const count = counts[purseId] ?? 0
+      return (
+        <p key={purseId} className="resolve-award">
+          {name}
+          <Stepper
+            value={count}
+            max={count + quantity - assigned}
+            less={`One fewer for ${name}`}
+            more={`One more for ${name}`}
+            onChange={(next) => change({ counts: { ...counts, [purseId]: next } })}
+          />
+        </p>
+      )
+    })
+  const noteOf = (purse: Purse) => {
+    if (isNpcCharacter(table, purse)) return ' (companion NPC, DM-only)'
+    return passed.includes(purse.id) ? ' (passed)' : ' (not marked)'
+  }
+  return (
+    <fieldset className="resolve-awards">
+      <legend className="caps">Item</legend>
+      <Select
+        aria-label="Item to resolve"
+        value={id}
+        onChange={({ currentTarget }) => change({ lotId: currentTarget.value, counts: {} })}
+      >
+        {lots.map((lot) => (
+          <option key={lot.id} value={lot.id}>
+            {shownHolding(lot).name} × {lot.quantity}
+          </option>
+        ))}
+      </Select>
+      {(['need', 'greed'] as const).map(
+        (tier) =>
+          claimantsOf(tier).length > 0 && (
+            <div key={tier}>
+              <ClaimPill choice={tier} />
+              {rowsOf(claimantsOf(tier))}
+            </div>
+          ),
+      )}
+      {passed.length > 0 && (
+        <p>
+          <ClaimPill choice="pass" /> {passed.map((purseId) => purseNameOr(table, purseId)).join(', ')}
+        </p>
+      )}
+      <label className="resolve-award">
+        Someone else (DM's choice)
+        <Select
+          value={someoneElse ?? ''}
+          onChange={({ currentTarget: { value } }) => {
+            const others = Object.fromEntries(Object.entries(counts).filter(([purseId]) => claimed.has(purseId)))
+            change({ counts: value ? { ...others, [value]: 1 } : others })
+          }}
+        >
+          <option value="">Nobody</option>
+          {eligibleSplitRecipients(table, 'dm')
+            .filter((purse) => !claimed.has(purse.id))
+            .map((purse) => (
+              <option key={purse.id} value={purse.id}>
+                {purse.name}
+                {noteOf(purse)}
+              </option>
+            ))}
+        </Select>
+      </label>
+      {someoneElse && rowsOf([someoneElse])}
+      <p className="small hint">
+        {assigned} of {quantity} assigned · {quantity - assigned} stay in the pool.
+      </p>
+    </fieldset>
+  )
+}

@@ -1,0 +1,333 @@
+import { type ReactNode, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { partyFunds } from '#model/rules/party/party-funds.ts'
+import { lotClaims, lotClaimSummary, poolClaimants } from '#model/rules/treasure/pool-lots.ts'
+import type { ResolutionPlan } from '#model/rules/treasure/resolution/plan-resolution.ts'
+import { placeAfter } from '#model/rules/treasure/resolution/turn-order.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { RadioRow } from '#ui/controls/radio-row.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { counted, purseNameOr, resolutionEvents } from '../pool/pool-texts.ts'
+import { AwardRows } from './award-rows.tsx'
+import { FavourSwitch } from './favour.tsx'
+import { ResolutionPreview } from './resolution-preview.tsx'
+import { ResolutionReceipt } from './resolution-receipt.tsx'
+import { type Resolution, useResolution } from './use-resolution.ts'
+import './resolution.css'
+
+/** Where the DM hands out what the party found. Everything is shown before it happens. */
+export function LootResolutionPanel() {
+  const { ready } = useLedgerState()
+  const table = useLedgerValue((whole) => whole)
+  const isDm = useSeat().role === 'dm'
+  return ready && table && isDm ? <Panel table={table} /> : null
+}
+
+function Panel({ table }: { table: CampaignTable }) {
+  const resolution = useResolution(table)
+  const { lots, wanted, receiptId } = resolution
+  const receipt = resolutionEvents(table).find(({ lootResolution }) => lootResolution.id === receiptId)
+  const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
+  const summary = lots.length > 0 ? `${counted(units, 'item')} · ${wanted.length} ready` : 'None pending'
+  const funds = partyFunds(table)
+  const holding = funds.filter(({ id }) => lots.some(({ purseId }) => purseId === id)).map(({ name }) => name)
+  return (
+    <FoldSection
+      title={
+        <span className="resolve-title">
+          Treasure pool claims <small>{summary}</small>
+        </span>
+      }
+      anchorId="treasure-pool-claims"
+      defaultOpen={lots.length > 0}
+      reveal={receipt !== undefined}
+    >
+      {lots.length > 0 ? (
+        <>
+          <p className="small hint">
+            The treasure pool of {holding.join(', ')}. Players' claims are requests; choosing here is what moves items.
+            Unmarked counts as Pass.
+          </p>
+          <div className="resolve">
+            <How table={table} resolution={resolution} />
+            <div className="resolve-outcome">
+              {receipt && <ResolutionReceipt table={table} event={receipt} />}
+              <Outcome table={table} resolution={resolution} />
+            </div>
+          </div>
+        </>
+      ) : (
+        <>
+          {receipt && <ResolutionReceipt table={table} event={receipt} />}
+          <p className="hint py-2">
+            {funds.length > 0
+              ? 'Nothing is in the treasure pool.'
+              : 'The treasure pool lives in a party fund; this campaign has none.'}
+          </p>
+        </>
+      )}
+      <AppLink href="/party?section=pool" className="link">
+        Open the treasure pool <span className="arrow">→</span>
+      </AppLink>
+    </FoldSection>
+  )
+}
+
+interface PartProps {
+  table: CampaignTable
+  resolution: Resolution
+}
+
+/** All that there is to choose. */
+function How({ table, resolution }: PartProps) {
+  const { choices, change, blocked } = resolution
+  const { method } = choices
+  const claimants = poolClaimants(table)
+  const last = table.purses.find(({ id }) => id === table.journal.lootClaims?.rotation?.lastPurseId)
+  const next = claimants[placeAfter(claimants, last)]?.name ?? 'nobody yet'
+  const option = (id: typeof method, label: string, hint: string) => (
+    <RadioRow
+      name="loot-method"
+      label={label}
+      hint={hint}
+      checked={method === id}
+      onChoose={() => change({ method: id })}
+    />
+  )
+  return (
+    <div className="resolve-how" data-every-tap>
+      {blocked && <p className="banner">{blocked}</p>}
+      <fieldset>
+        <legend className="caps">How to resolve</legend>
+        {option('manual', 'One at a time', 'You choose who receives each item.')}
+        {option(
+          'random',
+          'Random: Need, then Greed',
+          'Need claimants first; if none, Greed. Each rolls d100, highest first. Ties roll again.',
+        )}
+        {option(
+          'round-robin',
+          'Round-robin',
+          `Next in line among each item's Need claimants, then Greed. Next: ${next}.`,
+        )}
+      </fieldset>
+      {method === 'random' && <Rolls resolution={resolution} />}
+      <FavourSwitch resolution={resolution} claimants={claimants} />
+      {method === 'manual' ? (
+        <AwardRows table={table} resolution={resolution} />
+      ) : (
+        <LotBoxes table={table} resolution={resolution} />
+      )}
+    </div>
+  )
+}
+
+function Rolls({ resolution: { choices, change } }: Pick<PartProps, 'resolution'>) {
+  const { joined } = useRoomLink()
+  const { rollMode } = usePreferences().prefs
+  return (
+    <div className="resolve-rolls">
+      <span className="caps">Rolls</span>
+      <SegmentedControl
+        label="Rolls"
+        value={choices.rollMode}
+        onChange={(mode) => change({ rollMode: mode })}
+        options={[
+          { value: 'server', label: joined ? 'Server rolls' : 'Device rolls' },
+          { value: 'manual', label: 'Pen & Paper' },
+        ]}
+      />
+      <p className="small hint">
+        From this device's Roll mode ({rollMode === 'manual' ? 'Pen & Paper' : 'Virtual'}).{' '}
+        {joined ? "Pen & Paper follows the campaign's manual-roll policy." : "Offline, the DM's device rolls."}
+      </p>
+    </div>
+  )
+}
+
+function LotBoxes({ table, resolution }: PartProps) {
+  const { lots, selected, change } = resolution
+  const ids = selected.map(({ id }) => id)
+  return (
+    <fieldset>
+      <legend className="caps">
+        Items to resolve · {selected.length} of {lots.length} selected
+      </legend>
+      {lots.map((lot) => (
+        <LotBox
+          key={lot.id}
+          table={table}
+          lot={lot}
+          checked={ids.includes(lot.id)}
+          onChange={(checked) => change({ selected: checked ? [...ids, lot.id] : ids.filter((id) => id !== lot.id) })}
+        />
+      ))}
+    </fieldset>
+  )
+}
+
+interface LotBoxProps {
+  table: CampaignTable
+  lot: Holding
+  checked: boolean
+  onChange: (checked: boolean) => void
+}
+
+function LotBox({ table, lot, checked, onChange }: LotBoxProps) {
+  const anchorId = `loot-${lot.id}`
+  const isAddressed = useAddressed(anchorId)
+  const marks = lotClaims(table, lot.id)
+  const waiting = poolClaimants(table).length - marks.length
+  return (
+    <div id={anchorId} className={isAddressed ? 'is-revealed scroll-mt-24' : 'scroll-mt-24'}>
+      <CheckboxRow
+        checked={checked}
+        onChange={onChange}
+        label={`${shownHolding(lot).name} × ${lot.quantity}`}
+        hint={`${marks.length > 0 ? lotClaimSummary(table, lot.id) : 'no claims'}${waiting > 0 ? ` · waiting for ${waiting}` : ''}`}
+      />
+    </div>
+  )
+}
+
+/** What comes of the choices, and the button that does it. */
+function Outcome({ table, resolution }: PartProps) {
+  const { plan, choices, hint, fault, isBusy, isReadingHistory, canSend, submit } = resolution
+  const isManual = choices.method === 'manual'
+  const missing = isManual ? 'Choose who receives the item.' : 'Select at least one item with claims.'
+  return (
+    <div className="sheet resolve-out" data-tone="paper">
+      {plan && <ResolutionPreview table={table} resolution={resolution} plan={plan} />}
+      {isReadingHistory && <p role="status">Loading…</p>}
+      {(hint || !plan) && !isReadingHistory && <p className="hint">{hint || missing}</p>}
+      {plan && !isManual && <Unmarked table={table} resolution={resolution} plan={plan} />}
+      {plan && <Confirmation table={table} resolution={resolution} plan={plan} />}
+      <ErrorLine>{fault && faultText(fault)}</ErrorLine>
+      <div className="resolve-foot">
+        <Button disabled={!canSend} onClick={() => void submit()}>
+          {buttonText(resolution)}
+        </Button>
+        {isManual && <TakeOut resolution={resolution} />}
+        {isBusy && (
+          <p className="small hint">
+            Waiting for the campaign to confirm. Pressing again can't move items twice: the resolution keeps one command
+            ID until it succeeds.
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function faultText(fault: string): ReactNode {
+  const changed = 'Claims changed. Nothing moved.'
+  return (
+    <span>
+      <strong>{fault.startsWith('Claims changed') ? changed : 'Nothing moved.'}</strong>{' '}
+      {fault.replace(`${changed} `, '')} Your selections are kept.
+    </span>
+  )
+}
+
+function buttonText({ plan, choices, isByHand, isBusy }: Resolution): string {
+  const isRolling = choices.method === 'random' && !isByHand && plan?.lots.some(({ needsRolls }) => needsRolls)
+  if (isBusy) return isRolling ? 'Rolling and resolving…' : 'Resolving…'
+  const units = (plan?.lots ?? []).reduce((sum, { quantity }) => sum + quantity, 0)
+  if (isRolling) return `Roll and resolve ${counted(units, 'item')}`
+  const [first, second] = plan?.lots ?? []
+  return first && !second ? `Resolve ${first.name}` : `Resolve ${counted(units, 'item')}`
+}
+
+interface PlannedProps extends PartProps {
+  plan: ResolutionPlan
+}
+
+/** Who has said nothing yet; they may only not have looked. */
+function Unmarked({ table, resolution, plan }: PlannedProps) {
+  const open = plan.lots.filter(({ unmarked }) => unmarked.length > 0)
+  if (open.length === 0) return null
+  const names = [...new Set(open.flatMap(({ unmarked }) => unmarked))].map((id) => purseNameOr(table, id))
+  const leave = () => {
+    const ids = open.map(({ holdingId }) => holdingId)
+    resolution.change({ selected: resolution.selected.map(({ id }) => id).filter((id) => !ids.includes(id)) })
+  }
+  return (
+    <p className="banner">
+      <span>
+        {names.join(', ')} {names.length === 1 ? "hasn't" : "haven't"} marked {open.map(({ name }) => name).join(', ')}.
+        If you resolve now, they count as Pass.{' '}
+        <button type="button" className="link" onClick={leave}>
+          {open.length === 1 ? 'Leave that one for later' : `Leave those ${open.length} for later`}
+        </button>
+      </span>
+    </p>
+  )
+}
+
+function Confirmation({ table, resolution, plan }: PlannedProps) {
+  const { joined } = useRoomLink()
+  const { isByHand, isFavoured, basis } = resolution
+  const units = plan.lots.reduce((sum, { quantity }) => sum + quantity, 0)
+  const recipients = new Set(plan.lots.flatMap(({ awards }) => awards.map(({ purseId }) => purseId)))
+  const isDecided = plan.lots.every(({ awards }) => awards.length > 0)
+  const names = [...recipients].map((purseId) => purseNameOr(table, purseId)).join(', ')
+  const isRolled = plan.lots.some(({ needsRolls }) => needsRolls)
+  return (
+    <div className="resolve-confirm">
+      <h4 className="font-semibold">Confirm the resolution</h4>
+      <ul className="say">
+        <li>
+          {units === 1 ? '1 item leaves' : `${units} items leave`} the treasure pool
+          {isDecided && ` and ${units === 1 ? 'goes' : 'go'} to ${names}`}.
+        </li>
+        {isRolled && (
+          <li>
+            {isByHand
+              ? 'Your Pen & Paper totals are recorded as entered by the DM.'
+              : `${joined ? 'The room server' : 'This device'} rolls now. The rolls are recorded and can't be rolled again.`}
+          </li>
+        )}
+        {isFavoured && (
+          <li>
+            Favour whoever is behind is on ({basis === 'session' ? 'this session' : 'campaign to date'}); the totals it
+            used are recorded on the receipt.
+          </li>
+        )}
+        <li>
+          All items move or none do. If a claim{isFavoured && " or anyone's total"} changes before you confirm (for
+          example a split lands), nothing moves and you review again.
+        </li>
+      </ul>
+    </div>
+  )
+}
+
+/** The item stays with the fund, and nobody gets it. */
+function TakeOut({ resolution: { manualLot, isBusy, setFault } }: Pick<PartProps, 'resolution'>) {
+  const [isTaking, setTaking] = useState(false)
+  const { lootPoolSet } = useLedgerActions()
+  const { commandId, renew } = useCommandId(manualLot?.id)
+  if (!manualLot) return null
+  const takeOut = async () => {
+    setTaking(true)
+    const fault = await lootPoolSet(manualLot.id, false, { commandId })
+    setTaking(false)
+    if (fault === null) renew()
+    else setFault(fault)
+  }
+  return (
+    <Button variant="secondary" disabled={isBusy || isTaking} onClick={() => void takeOut()}>
+      Take out of pool
+    </Button>
+  )
+}

@@ -1,0 +1,12 @@
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { LootResolutionPanel } from './loot-resolution-panel.tsx'
+
+/** The pool's claims among all that waits for the DM; its receipt stays when they are resolved. */
+export function PoolReviewCard(props: ReviewCardProps) {
+  return (
+    <ReviewDecisionCard {...props} label="Pool" keepBody>
+      <LootResolutionPanel />
+    </ReviewDecisionCard>
+  )
+}

@@ -1,0 +1,26 @@
+import { Minus, Plus } from 'lucide-react'
+
+interface StepperProps {
+  value: number
+  onChange: (value: number) => void
+  /** What the buttons are called, read aloud. */
+  less: string
+  more: string
+  min?: number
+  max: number
+}
+
+/** A small number, with one less and one more beside it. */
+export function Stepper({ value, onChange, less, more, min = 0, max }: StepperProps) {
+  return (
+    <span className="stepper">
+      <button type="button" aria-label={less} disabled={value <= min} onClick={() => onChange(value - 1)}>
+        <Minus className="ico" aria-hidden />
+      </button>
+      <output>{value}</output>
+      <button type="button" aria-label={more} disabled={value >= max} onClick={() => onChange(value + 1)}>
+        <Plus className="ico" aria-hidden />
+      </button>
+    </span>
+  )
+}

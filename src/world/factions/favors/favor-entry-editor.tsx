@@ -1,0 +1,218 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { Faction } from '#model/records/factions/faction.ts'
+import { type FavorMarketEntry, favorKinds, mostFavor } from '#model/records/factions/favor-market.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { useFactionDraft } from '../use-faction-draft.ts'
+import { favorKindLabels } from './favor-request-line.tsx'
+
+/** What a new entry can begin with. */
+const favorMarketPresets: readonly Pick<FavorMarketEntry, 'name' | 'description' | 'cost' | 'kind'>[] = [
+  {
+    name: 'Safe house for a night',
+    description: 'A bed, a locked door and no questions asked.',
+    cost: 3,
+    kind: 'service',
+  },
+  {
+    name: 'Introduction to a contact',
+    description: 'A word in the right ear: someone who can help.',
+    cost: 5,
+    kind: 'favor',
+  },
+  {
+    name: 'A rumour about a rival',
+    description: "Something the faction's people have overheard.",
+    cost: 4,
+    kind: 'secret',
+  },
+  {
+    name: 'Forged papers',
+    description: 'Travel papers, a writ or a seal that will pass a casual look.',
+    cost: 8,
+    kind: 'item',
+  },
+  {
+    name: 'Discount voucher',
+    description: "A token that buys goodwill at one of the faction's shops.",
+    cost: 2,
+    kind: 'other',
+  },
+]
+
+const blankEntry: Omit<FavorMarketEntry, 'id'> = {
+  name: '',
+  description: '',
+  cost: 1,
+  kind: 'favor',
+  available: true,
+  hidden: false,
+}
+
+function entryDraft({ name, description, cost, kind, available, hidden, secret = '', note = '' }: typeof blankEntry) {
+  return { name, description, cost: String(cost), kind, available, hidden, secret, note }
+}
+
+interface FavorEntryEditorProps {
+  faction: Faction
+  /** Null for a new one. */
+  entry: FavorMarketEntry | null
+  onDone?: () => void
+  onDirty?: (isDirty: boolean) => void
+}
+
+/** Puts something on offer, or changes what is. */
+export function FavorEntryEditor({ faction, entry, onDone, onDirty }: FavorEntryEditorProps) {
+  const [newId, setNewId] = useState(randomId)
+  const [fault, setFault] = useState('')
+  const entryId = entry?.id ?? newId
+  const { draft, revision, set, clear } = useFactionDraft(entryDraft(entry ?? blankEntry), {
+    revision: faction.revision,
+    subject: 'favor',
+    onDirty,
+  })
+  const { isBusy, error, notice, send } = useLocationCommand(JSON.stringify([faction.id, entryId, revision, draft]))
+
+  const save = async () => {
+    const { secret, note, ...fields } = draft
+    const name = draft.name.trim()
+    const cost = wholeNumberIn(draft.cost, 0, mostFavor)
+    if (!name) return setFault('Name the entry.')
+    if (cost === undefined) return setFault('Cost is a whole number of Favor, 0 or more.')
+    setFault('')
+    const after: FavorMarketEntry = {
+      ...fields,
+      id: entryId,
+      name,
+      cost,
+      description: draft.description.trim(),
+      ...(secret.trim() && { secret: secret.trim() }),
+      ...(note.trim() && { note: note.trim() }),
+    }
+    const command = { kind: 'favor-entry', factionId: faction.id, revision, entryId, entry: after } as const
+    if (!(await send(command, entry ? 'Entry saved.' : 'Entry added.'))) return undefined
+    if (!entry) {
+      setNewId(randomId())
+      clear()
+    }
+    return onDone?.()
+  }
+
+  return (
+    <form
+      aria-label={entry ? `Edit ${entry.name}` : 'Add an entry'}
+      className="faction-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void save()
+      }}
+    >
+      <fieldset disabled={isBusy} className="faction-fields">
+        {!entry && (
+          <div className="faction-wide">
+            <FormField label="Add from template" hint="Optional. Fills the form; edit it before saving.">
+              <Select
+                value=""
+                onChange={(event) => {
+                  const preset = favorMarketPresets[Number(event.currentTarget.value)]
+                  if (preset) set(entryDraft({ ...blankEntry, ...preset }))
+                }}
+              >
+                <option value="">Choose a template…</option>
+                {favorMarketPresets.map(({ name }, place) => (
+                  <option key={name} value={place}>
+                    {name}
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+          </div>
+        )}
+        <FormField label="Name">
+          <TextInput maxLength={80} value={draft.name} onChange={(event) => set({ name: event.currentTarget.value })} />
+        </FormField>
+        <FormField label="Cost (Favor)">
+          <TextInput
+            inputMode="numeric"
+            value={draft.cost}
+            onChange={(event) => set({ cost: event.currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Kind">
+          <Select
+            value={draft.kind}
+            onChange={(event) => set({ kind: event.currentTarget.value as FavorMarketEntry['kind'] })}
+          >
+            {favorKinds.map((kind) => (
+              <option key={kind} value={kind}>
+                {favorKindLabels[kind]}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Shown to players">
+          <Select
+            value={String(draft.hidden)}
+            onChange={(event) => set({ hidden: event.currentTarget.value === 'true' })}
+          >
+            <option value="false">Shown</option>
+            <option value="true">Hidden (DM only)</option>
+          </Select>
+        </FormField>
+        <FormField label="Open to requests">
+          <Select
+            value={String(draft.available)}
+            onChange={(event) => set({ available: event.currentTarget.value === 'true' })}
+          >
+            <option value="true">Available</option>
+            <option value="false">Not available now</option>
+          </Select>
+        </FormField>
+        <div className="faction-wide">
+          <FormField label="Description" hint="What players read.">
+            <TextArea
+              rows={2}
+              maxLength={1000}
+              value={draft.description}
+              onChange={(event) => set({ description: event.currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <div className="faction-wide">
+          <FormField
+            label="Revealed to the buyer"
+            hint="Optional. Only the buying player reads it, once you approve (a secret's text)."
+          >
+            <TextArea
+              rows={2}
+              maxLength={2000}
+              value={draft.secret}
+              onChange={(event) => set({ secret: event.currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <div className="faction-wide">
+          <FormField label="DM note" hint="Never shown to players.">
+            <TextArea
+              rows={2}
+              maxLength={1000}
+              value={draft.note}
+              onChange={(event) => set({ note: event.currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <Button type="submit" variant="secondary" className="justify-self-start">
+          {isBusy ? 'Saving…' : entry ? 'Save entry' : 'Add entry'}
+        </Button>
+      </fieldset>
+      <FormMessages error={fault || error} notice={notice} />
+    </form>
+  )
+}

@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react'
+import type { FavorRequest } from '#model/records/factions/favor-market.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+
+export const favorKindLabels = {
+  favor: 'Favor',
+  item: 'Item',
+  secret: 'Secret',
+  service: 'Service',
+  other: 'Other',
+} as const satisfies Record<FavorRequest['kind'], string>
+
+const favorStatusLabels = {
+  pending: 'Waiting for the DM',
+  approved: 'Approved',
+  declined: 'Declined',
+  withdrawn: 'Withdrawn',
+} as const satisfies Record<FavorRequest['status'], string>
+
+interface FavorRequestLineProps {
+  request: FavorRequest
+  /** Who asked, and what they have. */
+  who?: string | undefined
+  dm?: boolean
+  /** What can be done with it. */
+  children?: ReactNode
+}
+
+/** What was asked of a faction, and what came of it. A secret is a note on paper: only its buyer and the DM have it. */
+export function FavorRequestLine({ request, who, dm = false, children }: FavorRequestLineProps) {
+  const { name, cost, status, note, reply, direct, secret, kind } = request
+  const isApproved = status === 'approved'
+  return (
+    <li className="favor">
+      <div className="favor-text">
+        <p className="favor-name">
+          {name} <Badge>{direct ? 'Recorded by the DM' : favorStatusLabels[status]}</Badge>
+        </p>
+        <p className="small hint figure">
+          {cost} Favor{who && ` · ${who}`}
+        </p>
+        {note && <p className="small favor-words">“{note}”</p>}
+        {reply && <p className="small favor-words">DM: {reply}</p>}
+        {isApproved && secret && (
+          <p className="slip say favor-secret" data-tone="paper">
+            {secret}
+          </p>
+        )}
+        {isApproved && dm && kind === 'item' && (
+          <p className="small hint">
+            Hand the item over with <AppLink href="/party?action=add">Party › Add loot</AppLink>; approving moved no
+            items.
+          </p>
+        )}
+      </div>
+      {children}
+    </li>
+  )
+}

@@ -1,0 +1,170 @@
+import { useState } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Faction } from '#model/records/factions/faction.ts'
+import type { FavorMarketEntry, FavorRequest } from '#model/records/factions/favor-market.ts'
+import { factionStanding } from '#model/rules/factions/party-standing.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { characterNameOr } from '../use-faction-data.ts'
+import { favorKindLabels, FavorRequestLine } from './favor-request-line.tsx'
+
+interface PlayerFavorMarketProps {
+  faction: Faction
+  characters: readonly Purse[]
+}
+
+/** What a faction does for those whom it owes, and what the player's characters asked for. */
+export function PlayerFavorMarket({ faction, characters }: PlayerFavorMarketProps) {
+  const [chosen, setChosen] = useState('')
+  const asking = characters.find(({ id }) => id === chosen) ?? characters[0]
+  const { favorMarket: entries = [], favorRequests: requests = [] } = faction
+  if (!asking || entries.length + requests.length === 0) return null
+  const favorOf = (purse: Purse) => factionStanding(faction, purse.id).favor
+  const isOneOfMany = characters.length > 1
+  return (
+    <FoldSection title="Favor market" hint={`${entries.length} on offer · ${favorOf(asking)} Favor`}>
+      <div className="favor-market">
+        <p className="small hint">
+          Ask for something with your Favor. The DM decides; Favor is spent only when they approve.
+        </p>
+        {isOneOfMany && (
+          <div className="max-w-sm">
+            <FormField label="Asking as">
+              <Select value={asking.id} onChange={(event) => setChosen(event.currentTarget.value)}>
+                {characters.map((purse) => (
+                  <option key={purse.id} value={purse.id}>
+                    {purse.name} ({favorOf(purse)} Favor)
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+          </div>
+        )}
+        {entries.length === 0 && <p className="small hint">Nothing on offer right now.</p>}
+        {entries.length > 0 && (
+          <ul className="favors">
+            {entries.map((entry) => (
+              <FavorRequestForm
+                key={entry.id}
+                faction={faction}
+                entry={entry}
+                character={asking}
+                favor={favorOf(asking)}
+              />
+            ))}
+          </ul>
+        )}
+        {requests.length > 0 && (
+          <section aria-label="Your requests and purchases">
+            <h3 className="caps">Your requests and purchases</h3>
+            <ul className="favors">
+              {requests.toReversed().map((request) => (
+                <FavorWithdrawButton
+                  key={request.id}
+                  faction={faction}
+                  request={request}
+                  name={isOneOfMany ? characterNameOr(characters, request.characterId) : undefined}
+                />
+              ))}
+            </ul>
+          </section>
+        )}
+      </div>
+    </FoldSection>
+  )
+}
+
+interface FavorRequestFormProps {
+  faction: Faction
+  entry: FavorMarketEntry
+  character: Purse
+  /** What the faction owes the character. */
+  favor: number
+}
+
+function FavorRequestForm({ faction, entry, character, favor }: FavorRequestFormProps) {
+  const { id: entryId, name, cost, kind, available, description } = entry
+  const [note, setNote] = useState('')
+  const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, character.id, note].join('|'))
+  const isShort = favor < cost
+  const ask = async () => {
+    const words = note.trim()
+    const wish = { factionId: faction.id, entryId, characterId: character.id, cost }
+    const isSent = await send(
+      { kind: 'favor-request', ...wish, ...(words && { note: words }) },
+      'Request sent to the DM.',
+    )
+    if (isSent) setNote('')
+  }
+  return (
+    <li className="favor">
+      <div className="favor-text">
+        <p className="favor-name">
+          {name} {!available && <Badge>Not available now</Badge>}
+        </p>
+        <p className="small hint figure">
+          {cost} Favor · {favorKindLabels[kind]}
+        </p>
+        {description && <p className="small favor-words">{description}</p>}
+      </div>
+      {available && (
+        <form
+          aria-label={name}
+          className="favor-form"
+          onSubmit={(event) => {
+            event.preventDefault()
+            if (!isShort) void ask()
+          }}
+        >
+          <FormField label="Note to the DM (optional)">
+            <TextInput
+              maxLength={500}
+              value={note}
+              disabled={isBusy}
+              onChange={(event) => setNote(event.currentTarget.value)}
+            />
+          </FormField>
+          <Button type="submit" variant="secondary" disabled={isBusy || isShort}>
+            {isBusy ? 'Sending…' : isShort ? `Needs ${cost} Favor` : 'Ask for this'}
+          </Button>
+        </form>
+      )}
+      <FormMessages error={error} notice={notice} />
+    </li>
+  )
+}
+
+interface FavorWithdrawButtonProps {
+  faction: Faction
+  request: FavorRequest
+  name?: string | undefined
+}
+
+function FavorWithdrawButton({ faction, request, name }: FavorWithdrawButtonProps) {
+  const { isBusy, error, notice, send } = useLocationCommand([faction.id, request.id].join('|'))
+  const withdraw = () =>
+    send({ kind: 'favor-withdraw', factionId: faction.id, requestId: request.id }, 'Request withdrawn.')
+  return (
+    <FavorRequestLine request={request} who={name}>
+      {request.status === 'pending' && (
+        <div className="favor-actions">
+          <Button
+            variant="ghost"
+            aria-label={`Withdraw: ${request.name}`}
+            disabled={isBusy}
+            onClick={() => void withdraw()}
+          >
+            Withdraw
+          </Button>
+        </div>
+      )}
+      <FormMessages error={error} notice={notice} />
+    </FavorRequestLine>
+  )
+}

@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Faction } from '#model/records/factions/faction.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+interface RenownChangeFormProps {
+  faction: Faction
+  party: readonly Purse[]
+  characters: readonly Purse[]
+}
+
+/** Stands for everybody who travels with the party. */
+const wholeParty = ''
+
+/** A deed or a debt: what a faction thinks of characters from now on, and why. */
+export function RenownChangeForm({ faction, party, characters }: RenownChangeFormProps) {
+  const [mode, setMode] = useState<'renown' | 'favor'>('renown')
+  const [who, setWho] = useState(wholeParty)
+  const [amount, setAmount] = useState('10')
+  const [reason, setReason] = useState('')
+  const [fault, setFault] = useState('')
+  const inputs = JSON.stringify([faction.id, mode, who, amount, reason])
+  const { isBusy, error, notice, send } = useLocationCommand(inputs)
+  const isRenown = mode === 'renown'
+
+  const change = async () => {
+    const delta = Number(amount.replace('−', '-'))
+    const targets = who === wholeParty ? party : characters.filter(({ id }) => id === who)
+    const found = faultOf(delta, reason, targets)
+    setFault(found)
+    if (found) return
+    const command = {
+      kind: isRenown ? ('faction-renown' as const) : ('faction-favor-grant' as const),
+      factionId: faction.id,
+      characters: targets.map(({ id }) => ({ characterId: id, delta })),
+      reason: reason.trim(),
+    }
+    if (await send(command, isRenown ? 'Renown changed.' : 'Favor changed.')) setReason('')
+  }
+  return (
+    <form
+      aria-label={`Change renown or Favor with ${faction.name}`}
+      className="faction-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void change()
+      }}
+    >
+      <fieldset disabled={isBusy} className="faction-change">
+        <FormField label="Change">
+          <Select value={mode} onChange={(event) => setMode(event.currentTarget.value as typeof mode)}>
+            <option value="renown">Renown (gains earn Favor)</option>
+            <option value="favor">Favor only</option>
+          </Select>
+        </FormField>
+        <FormField label="Who">
+          {/* Favor is given to somebody: the browser asks for whom. */}
+          <Select required={!isRenown} value={who} onChange={(event) => setWho(event.currentTarget.value)}>
+            {isRenown ? (
+              <option value={wholeParty}>Whole party ({party.length})</option>
+            ) : (
+              <option value={wholeParty} disabled>
+                Choose a character
+              </option>
+            )}
+            {characters.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Amount" hint="Negative to lower it. Favor never goes below 0.">
+          <TextInput value={amount} className="figure" onChange={(event) => setAmount(event.currentTarget.value)} />
+        </FormField>
+        <FormField label="Reason">
+          <TextInput maxLength={200} value={reason} onChange={(event) => setReason(event.currentTarget.value)} />
+        </FormField>
+        <Button type="submit" variant="secondary" className="justify-self-start">
+          {isBusy ? 'Saving…' : isRenown ? 'Change renown' : 'Change Favor'}
+        </Button>
+      </fieldset>
+      <FormMessages error={fault || error} notice={notice} />
+    </form>
+  )
+}
+
+function faultOf(delta: number, reason: string, targets: readonly Purse[]): string {
+  if (!Number.isSafeInteger(delta) || delta === 0) return 'Choose a whole number other than 0.'
+  if (!reason.trim()) return 'Give a reason; it goes in the campaign history.'
+  return targets.length === 0 ? 'Nobody is travelling with the party.' : ''
+}

@@ -1,0 +1,127 @@
+import type { Shop } from '#model/records/shops/shop.ts'
+import type { ShopPricesDraft, TierDraft } from '#model/rules/factions/faction-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+interface TierFieldsProps {
+  tiers: readonly TierDraft[]
+  onChange: (tiers: readonly TierDraft[]) => void
+}
+
+/** The steps of a faction's ladder, and what its shops charge on each. */
+export function TierFields({ tiers, onChange }: TierFieldsProps) {
+  const set = (id: string, change: Partial<TierDraft>) =>
+    onChange(tiers.map((tier) => (tier.id === id ? { ...tier, ...change } : tier)))
+  return (
+    <fieldset>
+      <legend className="caps">Tiers and prices</legend>
+      <p className="small hint">
+        Each tier runs from its start up to the next one. The price change applies at the shops it controls: −10 is 10%
+        cheaper.
+      </p>
+      <div className="faction-tiers">
+        {tiers.map(({ id, name, min, percent }, place) => (
+          <div key={id} role="group" aria-label={name || `Tier ${place + 1}`} className="faction-tier">
+            <FormField label="Tier">
+              <TextInput
+                maxLength={40}
+                value={name}
+                onChange={(event) => set(id, { name: event.currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="Starts at">
+              <TextInput
+                inputMode="numeric"
+                className="figure"
+                value={place === 0 ? '−1000' : min}
+                disabled={place === 0}
+                onChange={(event) => set(id, { min: event.currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="Price %">
+              <TextInput
+                inputMode="numeric"
+                className="figure"
+                value={percent}
+                onChange={(event) => set(id, { percent: event.currentTarget.value })}
+              />
+            </FormField>
+          </div>
+        ))}
+      </div>
+    </fieldset>
+  )
+}
+
+interface ShopPriceFieldsProps {
+  tiers: readonly TierDraft[]
+  overrides: readonly ShopPricesDraft[]
+  shops: readonly Shop[]
+  onChange: (overrides: readonly ShopPricesDraft[]) => void
+}
+
+/** Shops whose prices follow the party's standing in their own way. */
+export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPriceFieldsProps) {
+  const others = shops.filter(({ id }) => overrides.every(({ shopId }) => shopId !== id))
+  const set = (shopId: string, tierId: string, percent: string) =>
+    onChange(
+      overrides.map((prices) =>
+        prices.shopId === shopId ? { shopId, percents: { ...prices.percents, [tierId]: percent } } : prices,
+      ),
+    )
+  return (
+    <fieldset>
+      <legend className="caps">A shop's own prices (optional)</legend>
+      {overrides.map(({ shopId, percents }) => {
+        const shop = shops.find(({ id }) => id === shopId)
+        // One that was removed since has no prices to set; saving drops it.
+        if (!shop) return null
+        return (
+          <div key={shopId} role="group" aria-label={shop.name} className="mb-4">
+            <div className="section-head">
+              <h4 className="font-semibold">{shop.name}</h4>
+              <Button variant="ghost" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
+                Remove shop prices
+              </Button>
+            </div>
+            <div className="faction-percents">
+              {tiers.map(({ id, name, percent }) => (
+                <FormField key={id} label={`${name} %`}>
+                  <TextInput
+                    inputMode="numeric"
+                    className="figure"
+                    placeholder={percent}
+                    value={percents[id] ?? ''}
+                    onChange={(event) => set(shopId, id, event.currentTarget.value)}
+                  />
+                </FormField>
+              ))}
+            </div>
+          </div>
+        )
+      })}
+      {others.length > 0 && (
+        <div className="mt-2">
+          <FormField
+            label="Add a shop's own prices"
+            hint="Its prices replace the tier prices above at that shop; blank tiers keep them."
+          >
+            <Select
+              value=""
+              onChange={(event) => onChange([...overrides, { shopId: event.currentTarget.value, percents: {} }])}
+            >
+              <option value="">Choose a shop</option>
+              {others.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
+      )}
+    </fieldset>
+  )
+}
