@@ -57,9 +57,11 @@ export function EditView({ open, section, onSection }: EditViewProps) {
           </li>
         </ul>
       </div>
-      <fieldset {...tabPanel(id, section)} disabled={open.isSaving} className="edit-body">
-        <Section open={open} />
-      </fieldset>
+      <div {...tabPanel(id, section)}>
+        <fieldset disabled={open.isSaving} className="edit-body">
+          <Section open={open} />
+        </fieldset>
+      </div>
     </>
   )
 }

@@ -36,7 +36,13 @@ export const Vitals = memo(function Vitals(props: VitalsProps) {
               {maxHp}
             </span>
           </span>
-          {tempHp > 0 && <span className="vital-temp"> +{tempHp} temp</span>}
+          {tempHp > 0 && (
+            <span className="vital-temp">
+              {' '}
+              +{tempHp}
+              <span> temp</span>
+            </span>
+          )}
         </button>
         <HitPointMeter hp={hp} max={maxHp} />
       </div>
