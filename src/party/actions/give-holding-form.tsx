@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -20,7 +21,10 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const table = useLedgerValue((campaign) => campaign)
   const { give } = useLedgerActions()
   const preset = table?.holdings.find((holding) => holding.id === holdingId)
-  const [chosenFrom, setFrom] = useState(preset?.purseId ?? purseId ?? '')
+  // Who has nothing gives nothing: it begins with a purse that holds coins.
+  const [chosenFrom, setFrom] = useState(
+    () => preset?.purseId ?? purseId ?? purses.find((purse) => coinsToCopper(purse.coins) > 0)?.id ?? '',
+  )
   const [chosenTo, setTo] = useState('')
   const [coins, setCoins] = useState('')
   const [chosenItem, setItem] = useState(holdingId ?? '')
