@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { isQuestUnseen, questStateKey, readQuestState, writeQuestState } from './quest-state.ts'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+})
+
+test('each seat of a campaign remembers its own quests, in whatever order it has its characters', () => {
+  const key = questStateKey({ role: 'player', purseIds: ['b', 'a'] }, 'main')
+  expect(key).toBe(questStateKey({ role: 'player', purseIds: ['a', 'b'] }, 'main'))
+  writeQuestState(key, { follow: 'q', seen: { q: 5 } })
+  expect(readQuestState(key)).toEqual({ follow: 'q', seen: { q: 5 } })
+  expect(readQuestState(questStateKey({ role: 'dm', purseIds: [] }, 'main'))).toEqual({ seen: {} })
+  const isUnseen = (id: string, updatedAt: number) => isQuestUnseen(readQuestState(key), { id, updatedAt })
+  expect([isUnseen('q', 5), isUnseen('q', 6), isUnseen('other', 0)]).toEqual([false, true, true])
+})
+
+test('what is stored by others counts only as far as it can be read', () => {
+  localStorage.setItem('damaged', '{"follow":7,"seen":{"q":5,"r":"x"}}')
+  expect(readQuestState('damaged')).toEqual({ seen: { q: 5 } })
+})
+
+test('a browser that keeps nothing still remembers for as long as the page is open', () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full')
+  })
+  writeQuestState('full', { seen: { q: 1 } })
+  expect(readQuestState('full')).toEqual({ seen: { q: 1 } })
+})
