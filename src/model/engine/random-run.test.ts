@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
+import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
+import { validateTable } from '../checks/validate-table.ts'
 import { Refusal } from '../base/refusal.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { dm, player } from '../testing/campaign.ts'
@@ -37,6 +39,12 @@ const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =
       holdings.reduce((sum, holding) => sum + (holding.purseId === id ? holding.quantity : 0), 0),
     ])
 
+/** Whatever people made of their campaign, a backup of it can be restored. */
+function expectRestorable(text: string): void {
+  const table = validateTable(JSON.parse(text))
+  expect(table && checkBackupReferences(table, { books: [], articles: [] })).toEqual([])
+}
+
 const applied = new Set<string>()
 
 test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
@@ -45,6 +53,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
   for (let round = 0; round < 40 * makers.length; round += 1) {
     const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
+    if (text) expectRestorable(text)
     try {
       const actor = chance.below(3) ? dm : player('ana', 'fund')
       // Players mostly ask for what is theirs, or they would only be refused.
