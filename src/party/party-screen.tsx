@@ -99,6 +99,13 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
             <>
               <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />
               {!isLocked && <SplitPartyButton />}
+              <Button
+                disabled={purses.length === 0 || isLocked}
+                title={isLocked ? 'Add loot when it is your turn.' : undefined}
+                onClick={() => start('add')}
+              >
+                + Add loot
+              </Button>
             </>
           )
         }

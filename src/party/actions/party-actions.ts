@@ -1,10 +1,11 @@
 import type { ComponentType } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { CoinSplitForm } from '../split/coin-split-form.tsx'
+import { AddLootForm } from './add-loot-form.tsx'
 import { GiveHoldingForm } from './give-holding-form.tsx'
 import { PartyPaymentForm } from './party-payment-form.tsx'
 
-export type PartyActionId = 'give' | 'split' | 'pay'
+export type PartyActionId = 'add' | 'give' | 'split' | 'pay'
 
 /** What an action begins with, when it is started from a purse or an item. */
 export interface PartyActionStart {
@@ -27,6 +28,7 @@ interface PartyAction {
 
 /** What can be done with the party's money and goods, each in a dialog of its own. */
 export const partyActions: Readonly<Record<PartyActionId, PartyAction>> = {
+  add: { title: 'Add loot', Form: AddLootForm, direct: true },
   give: { title: 'Give to a player', Form: GiveHoldingForm },
   split: { title: 'Split coins', Form: CoinSplitForm },
   pay: { title: 'Record a payment', Form: PartyPaymentForm, direct: true },

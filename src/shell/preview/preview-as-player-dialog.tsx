@@ -35,8 +35,8 @@ export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondar
   }
   return (
     <>
-      <Button variant={variant} disabled={!purses} onClick={() => setOpen(true)}>
-        <Eye className="ico" aria-hidden /> Preview as player
+      <Button variant={variant} className="as-icon" disabled={!purses} onClick={() => setOpen(true)}>
+        <Eye className="ico" aria-hidden /> <span>Preview as player</span>
       </Button>
       <ThemedDialog open={isOpen && purses !== undefined} onOpenChange={setOpen} title="Preview as player">
         <p className="small hint mb-4">

@@ -1,0 +1,68 @@
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { AddLootForm } from './add-loot-form.tsx'
+
+const user = userEvent.setup()
+
+beforeEach(async () => {
+  await emptyDevice()
+  setSeat(defaultSeat)
+  const table = campaign({ purses: [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse()] })
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  publishTable(await changeCampaign(() => deepFreeze(table)))
+  const Form = () => <AddLootForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
+  render(<Form />, { wrapper: PreferencesProvider })
+})
+
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label)
+const attunement = () => screen.getByRole('switch', { name: /Requires attunement/ })
+const add = () => user.click(screen.getByRole('button', { name: 'Add loot' }))
+const added = () => getSnapshot().table?.holdings ?? []
+
+async function describeWand(value = '80 gp') {
+  await user.type(field('Holding name'), 'Wand')
+  await user.type(field('Holding value'), value)
+  await user.type(field('Holding notes'), 'Old.\nRequires attunement by a wizard')
+}
+
+test('an item takes its attunement from its notes, and goes into the pool where a fund gets it', async () => {
+  await describeWand()
+  await user.click(screen.getByRole('checkbox', { name: /Put in the treasure pool/ }))
+  await add()
+  await waitFor(() => expect(field('Holding name').value).toBe(''))
+  expect(added()).toMatchObject([
+    { name: 'Wand', unitCopper: 8000, purseId: 'fund', requiresAttunement: 'Requires attunement by a wizard' },
+  ])
+  expect(added()[0]?.pool?.source).toBe('add-loot')
+
+  await describeWand()
+  await user.selectOptions(field('Holding owner'), 'Ana')
+  await add()
+  await waitFor(() => expect(added()).toHaveLength(2))
+  expect(added().find(({ purseId }) => purseId === 'ana')?.pool).toBeUndefined()
+})
+
+test('what was switched off by hand stays off, whatever the notes say', async () => {
+  await describeWand()
+  await user.click(attunement())
+  await add()
+  await waitFor(() => expect(added()).toHaveLength(1))
+  expect(added()[0]?.requiresAttunement).toBeUndefined()
+})
+
+test('what can’t be read is told, and the draft stays', async () => {
+  await describeWand('plenty')
+  await add()
+  await screen.findByText('Enter a name, value, recipient, and a positive whole-number quantity.')
+  expect([field('Holding value').value, added().length]).toEqual(['plenty', 0])
+})

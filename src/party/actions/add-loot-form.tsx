@@ -1,0 +1,143 @@
+import { type SubmitEvent, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { attunementFromNotes } from '#model/rules/items/attunement.ts'
+import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
+import { partyFunds } from '#model/rules/party/party-funds.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { ItemDetailsFields } from '../items/item-details-fields.tsx'
+import { PurseOptions } from '../purse-options.tsx'
+import type { PartyActionProps } from './party-actions.ts'
+
+const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
+
+/** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
+export function AddLootForm({ purses }: PartyActionProps) {
+  const { addHolding } = useLedgerActions()
+  const funds = useLedgerValue(partyFunds) ?? []
+  const [kind, setKind] = useState<Holding['kind']>('item')
+  const [draft, setDraft] = useState(empty)
+  const [ownerId, setOwnerId] = useState('')
+  const [details, setDetails] = useState<ItemDetails>({})
+  /** The user said it by hand: the notes have no say any more. */
+  const [isAttunementTouched, setAttunementTouched] = useState(false)
+  const [isPooled, setPooled] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+
+  const owner = purses.find(({ id }) => id === ownerId) ?? purses[0]
+  const isFund = (purse: { id: string }) => funds.some(({ id }) => id === purse.id)
+  const mayPool = kind === 'item' && owner !== undefined && isFund(owner)
+  const told = attunementFromNotes(draft.notes).requiresAttunement
+  const shown =
+    isAttunementTouched || details.requiresAttunement !== undefined || !told
+      ? details
+      : { ...details, requiresAttunement: told }
+  const changeDetails = (next: ItemDetails) => {
+    if ((next.requiresAttunement === undefined) !== (shown.requiresAttunement === undefined)) setAttunementTouched(true)
+    setDetails(next)
+  }
+
+  const add = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBusy) return
+    const unitCopper = parseCoinText(draft.value)
+    const quantity = wholeNumberIn(draft.quantity, 1)
+    const name = draft.name.trim()
+    if (!owner || !name || unitCopper === null || quantity === undefined)
+      return setError('Enter a name, value, recipient, and a positive whole-number quantity.')
+    const made = kind === 'item' ? shown : {}
+    const fault = itemDetailsError(kind, made)
+    if (fault) return setError(fault)
+    setBusy(true)
+    setError('')
+    try {
+      const category = draft.category.trim()
+      const about = { notes: draft.notes, ...(category && { category }), ...made }
+      await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
+      setDraft(empty)
+      setDetails({})
+      setAttunementTouched(false)
+    } catch (failure) {
+      setError(failureText(failure, 'Could not add loot. Your draft has been kept.'))
+    }
+    setBusy(false)
+  }
+  const text = (field: keyof typeof empty, name: string) => ({
+    'aria-label': name,
+    value: draft[field],
+    onChange: ({ currentTarget }: { currentTarget: { value: string } }) =>
+      setDraft({ ...draft, [field]: currentTarget.value }),
+  })
+
+  return (
+    <form className="grid gap-4" onSubmit={(event) => void add(event)}>
+      <SegmentedControl
+        label="Holding kind"
+        value={kind}
+        onChange={setKind}
+        options={[
+          { value: 'item', label: 'Item' },
+          { value: 'property', label: 'Property' },
+        ]}
+      />
+      <FormField label="Name">
+        <TextInput data-autofocus maxLength={200} {...text('name', 'Holding name')} />
+      </FormField>
+      <div className="grid grid-cols-2 gap-3">
+        <FormField label="Value" hint="Each, for example 80 gp.">
+          <TextInput placeholder="80 gp" {...text('value', 'Holding value')} />
+        </FormField>
+        <FormField label="Quantity">
+          <TextInput inputMode="numeric" {...text('quantity', 'Holding quantity')} />
+        </FormField>
+      </div>
+      <FormField label="Owner">
+        <Select
+          aria-label="Holding owner"
+          value={owner?.id ?? ''}
+          onChange={({ currentTarget }) => setOwnerId(currentTarget.value)}
+        >
+          <PurseOptions purses={purses} />
+        </Select>
+      </FormField>
+      {mayPool && (
+        <CheckboxRow
+          label="Put in the treasure pool"
+          hint="The party can mark Need, Greed or Pass. It stays in the party fund until you resolve it in Review Inbox."
+          checked={isPooled}
+          onChange={setPooled}
+        />
+      )}
+      {!purses.some(isFund) && (
+        <p className="small hint">
+          The treasure pool lives in a party fund. This campaign has none, so “Put in the treasure pool” is not offered.
+        </p>
+      )}
+      <FormField label="Category" hint="Optional.">
+        <TextInput maxLength={80} {...text('category', 'Holding category')} />
+      </FormField>
+      <FormField label="Notes & source">
+        <TextArea rows={2} {...text('notes', 'Holding notes')} />
+      </FormField>
+      {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
+      <ErrorLine>{error}</ErrorLine>
+      <DialogFoot>
+        <Button type="submit" disabled={isBusy || !owner}>
+          {isBusy ? 'Adding…' : 'Add loot'}
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}
