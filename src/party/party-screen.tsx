@@ -127,6 +127,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
               isLocked={isLocked}
               onAdd={add}
               onFunds={() => setSection('funds')}
+              onAward={() => setAction({ id: 'xp' })}
               onInventory={(purseId) => {
                 setSection('funds')
                 // The purse stands on the other section, which has to be there first.
@@ -177,6 +178,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
           <FootBar label="Money and goods" className="wallet-buttons" data-tone="paper">
             <WalletButton label="Give" onClick={() => start('give')} />
             {canSplit && <WalletButton label="Split coins" onClick={() => start('split')} />}
+            {canSplit && <WalletButton label="Sell & split" onClick={() => start('sell-split')} />}
             <WalletButton label="Payment" disabled={isLocked} onClick={() => start('pay')} />
           </FootBar>
         )}
@@ -239,16 +241,20 @@ interface FirstPursesProps {
 interface CharactersProps extends FirstPursesProps {
   purses: readonly Purse[]
   onFunds: () => void
+  onAward: () => void
   onInventory: (purseId: string) => void
 }
 
-function Characters({ purses, isLocked, onAdd, onFunds, onInventory }: CharactersProps) {
+function Characters({ purses, isLocked, onAdd, onFunds, onAward, onInventory }: CharactersProps) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
   const readouts = usePartyReadouts()
   const characters = purses.filter((purse) => purse.kind === 'character')
   if (characters.length === 0) return <FirstPurses isLocked={isLocked} onAdd={onAdd} />
   return (
     <>
+      <Button variant="secondary" className="mb-4" disabled={isLocked} onClick={onAward}>
+        Award XP or milestones
+      </Button>
       <ul className="profiles">
         {characters.map((purse) => (
           <ProfileCard

@@ -4,8 +4,10 @@ import { CoinSplitForm } from '../split/coin-split-form.tsx'
 import { AddLootForm } from './add-loot-form.tsx'
 import { GiveHoldingForm } from './give-holding-form.tsx'
 import { PartyPaymentForm } from './party-payment-form.tsx'
+import { SellAndSplitForm } from './sell-and-split-form.tsx'
+import { XpAwardForm } from './xp-award-form.tsx'
 
-export type PartyActionId = 'add' | 'give' | 'split' | 'pay'
+export type PartyActionId = 'add' | 'give' | 'split' | 'sell-split' | 'pay' | 'xp'
 
 /** What an action begins with, when it is started from a purse or an item. */
 export interface PartyActionStart {
@@ -31,6 +33,8 @@ export const partyActions: Readonly<Record<PartyActionId, PartyAction>> = {
   add: { title: 'Add loot', Form: AddLootForm, direct: true },
   give: { title: 'Give to a player', Form: GiveHoldingForm },
   split: { title: 'Split coins', Form: CoinSplitForm },
+  'sell-split': { title: 'Sell & split', Form: SellAndSplitForm },
+  xp: { title: 'Award XP or milestones', Form: XpAwardForm, direct: true },
   pay: { title: 'Record a payment', Form: PartyPaymentForm, direct: true },
 }
 

@@ -38,6 +38,7 @@ export const navigationIcons = {
   Privacy: 'round-shield',
   Give: 'receive-money',
   'Split coins': 'two-coins',
+  'Sell & split': 'swap-bag',
   Payment: 'pay-money',
   Turn: 'quill-ink',
 } as const

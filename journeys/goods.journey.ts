@@ -1,0 +1,40 @@
+import { describe, expect, test } from 'vitest'
+import { findBarriers } from './find-barriers.ts'
+import { phone, travel, wide } from './travel.ts'
+
+describe.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('the DM %s', (_, device) => {
+  test('adds loot, sells it for everybody, and awards experience', async () => {
+    const { page } = await travel('/party?section=funds', { asDm: true, ...device })
+    const dialog = page.getByRole('dialog')
+    await page.getByRole('button', { name: '+ Add loot' }).click()
+    await dialog.getByLabel('Holding name').fill('Torch')
+    await dialog.getByLabel('Holding value').fill('1 gp')
+    await dialog.getByLabel('Holding quantity').fill('3')
+    await dialog.getByLabel('Holding category').fill('general')
+    await dialog.getByLabel('Holding owner').selectOption('Party fund')
+    expect(await findBarriers(page)).toEqual([])
+    await dialog.getByRole('button', { name: 'Add loot' }).click()
+    await page.getByText('Holding added.').waitFor()
+    await dialog.getByRole('button', { name: 'Close' }).click()
+
+    await page.getByRole('button', { name: 'Sell & split' }).click()
+    await dialog.getByRole('checkbox', { name: 'Sell Torch' }).check()
+    await dialog.getByText('each gets 3 sp').waitFor()
+    await dialog.getByRole('button', { name: 'Review sale & split' }).click()
+    await dialog.getByRole('button', { name: 'Sell & split' }).click()
+    await page.getByText('Sold and split.').waitFor()
+
+    await page.getByRole('tab', { name: 'Characters' }).click()
+    await page.getByRole('button', { name: 'Award XP or milestones' }).click()
+    await dialog.getByRole('button', { name: 'None' }).click()
+    for (const name of ['Hemi', 'Kaito', 'Hrogvir']) await dialog.getByRole('checkbox', { name }).check()
+    await dialog.getByLabel('XP to award').fill('1,000')
+    await dialog.getByText('1 XP is not awarded.').waitFor()
+    await dialog.getByLabel('Who gets the remainder').selectOption('Give it to Hemi')
+    await dialog.getByRole('button', { name: 'Award XP' }).click()
+    await page.getByText('334 XP').waitFor()
+  })
+})

@@ -1,0 +1,324 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useSeatGroups } from '#ledger/use-seat-groups.ts'
+import { clamp } from '#model/base/clamp.ts'
+import { addCopperToCoins } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { attempt } from '#model/base/refusal.ts'
+import { joinNames } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { RemainderRule } from '#model/records/journal/coin-split.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
+import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
+import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
+import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { shopVisitable } from '#model/rules/party/reach.ts'
+import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { LeftoverRulePicker } from '../split/leftover-rule-picker.tsx'
+import { SplitPreview } from '../split/split-preview.tsx'
+import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
+import type { PartyActionProps } from './party-actions.ts'
+import { SaleItem } from './sale-item.tsx'
+
+/** Sells what the party owns together, and shares what it fetches, in one step. */
+export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const { role } = useSeat()
+  const { joined } = useRoomLink()
+  const funds = purses.filter(({ kind }) => kind === 'party')
+  const first = funds.find(({ id }) => id === purseId) ?? funds[0]
+  if (role === 'player' && !joined)
+    return (
+      <p>
+        Sell and split isn't available on a player link: the other characters live on the DM's device. Ask the DM, or
+        sell one item at a shop.
+      </p>
+    )
+  if (!table || !first) return <p>Sell and split works from a party fund you can spend from.</p>
+  return <SaleForm table={table} funds={funds} first={first} onDone={onDone} />
+}
+
+const payText = ({ buyRate }: Shop) => `pays ${Math.round(buyRate * 100)}%`
+
+interface SaleFormProps {
+  table: CampaignTable
+  funds: readonly Purse[]
+  first: Purse
+  onDone: () => void
+}
+
+function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
+  const { role, purseIds, shopIds } = useSeat()
+  const isDm = role === 'dm'
+  const groups = useSeatGroups()
+  const { sellAndSplit } = useLedgerActions()
+  const [fundId, setFundId] = useState(first.id)
+  const [shopId, setShopId] = useState('')
+  const [counts, setCounts] = useState<Readonly<Record<string, number>>>({})
+  const [ticked, setTicked] = useState(() =>
+    eligibleSplitRecipients(table, role)
+      .filter((purse) => !isNpcCharacter(table, purse))
+      .map(({ id }) => id),
+  )
+  const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
+  const [leftoverId, setLeftoverId] = useState('')
+  const [isConfirming, setConfirming] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+
+  const fund = table.purses.find(({ id }) => id === fundId) ?? first
+  const reachable = table.shops.filter(
+    (shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groups)),
+  )
+  const open = reachable.filter(({ closed }) => !closed)
+  const shop = open.find(({ id }) => id === shopId) ?? open[0]
+  const items = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
+  const lots = items.flatMap((holding) => {
+    const quantity = Math.min(counts[holding.id] ?? 0, holding.quantity)
+    const isSold = quantity > 0 && shop && !shopSaleRefusal(table, { holding, shop, role, quantity })
+    return isSold ? [{ holdingId: holding.id, quantity }] : []
+  })
+  const eligible = new Set(eligibleSplitRecipients(table, role).map(({ id }) => id))
+  const recipientIds = ticked.filter((id) => eligible.has(id))
+  const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
+  const remainder = { rule, ...(sentId && { purseId: sentId }) }
+  const plan = shop
+    ? attempt(() =>
+        planSellAndSplit(
+          table,
+          { fundId: fund.id, shopId: shop.id, lots, recipientIds, ...remainder },
+          { actor: role, projected: !isDm },
+        ),
+      )
+    : 'No shop here is open to buy. Open the Market to check the hours.'
+  const figures = typeof plan === 'string' ? '' : [plan.proceeds, plan.split.share].join()
+  const sold = lots.map(({ holdingId, quantity }) => `${holdingId}:${quantity}`).join()
+  // Other figures are another sale: sent under the old id, they would count as the one that was refused.
+  const { commandId, renew } = useCommandId([fund.id, shop?.id, sold, recipientIds, rule, sentId, figures].join('|'))
+
+  const send = async ({ proceeds, split }: SellAndSplitPlan) => {
+    if (isBusy || !shop) return
+    setBusy(true)
+    setError('')
+    const expect = { proceeds, share: split.share, remainderTo: split.remainderTo }
+    const fields = { fundId: fund.id, shopId: shop.id, lots, recipientIds, remainder, expect }
+    const failure = await sellAndSplit(fields, { commandId })
+    setBusy(false)
+    if (failure === null) {
+      renew()
+      onDone()
+      return
+    }
+    setError(failure)
+    setConfirming(false)
+  }
+  if (isConfirming && typeof plan !== 'string')
+    return (
+      <SaleReview
+        table={table}
+        fund={fund}
+        plan={plan}
+        isBusy={isBusy}
+        onConfirm={() => void send(plan)}
+        onBack={() => setConfirming(false)}
+      />
+    )
+
+  const review = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (typeof plan === 'string') return
+    setError('')
+    setConfirming(true)
+  }
+  const others = reachable.filter((other) => other !== shop)
+  return (
+    <form className="split" aria-label="Sell and split" onSubmit={review}>
+      {error && (
+        <ErrorLine>
+          Nothing was sold or split. {error} Your choices are kept; check the list and review again.
+        </ErrorLine>
+      )}
+      <div className="split-from">
+        {funds.length > 1 && (
+          <FormField label="From">
+            <Select
+              aria-label="Sell from"
+              value={fund.id}
+              onChange={({ currentTarget }) => {
+                setFundId(currentTarget.value)
+                setCounts({})
+              }}
+            >
+              {funds.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        )}
+        <FormField label="Sell at" hint={shopHint(open.length > 0, others)}>
+          <Select
+            aria-label="Sell at"
+            value={shop?.id ?? ''}
+            onChange={({ currentTarget }) => setShopId(currentTarget.value)}
+          >
+            {open.map((each) => (
+              <option key={each.id} value={each.id}>
+                {[each.name, each.place, payText(each)].filter(Boolean).join(' · ')}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      </div>
+      <fieldset>
+        <legend className="font-semibold">Items</legend>
+        {items.length === 0 && <p>{fund.name || 'This fund'} holds no items.</p>}
+        {items.map((holding) => (
+          <SaleItem
+            key={holding.id}
+            table={table}
+            holding={holding}
+            shop={shop}
+            count={counts[holding.id] ?? 0}
+            onCount={(count) => setCounts({ ...counts, [holding.id]: clamp(count, 0, holding.quantity) })}
+          />
+        ))}
+        <p className="small hint">
+          Each price is the item's value × the shop's buy rate, rounded to whole copper per unit, exactly as Sell to
+          shop does.{shop && purseHint(shop, role)}
+        </p>
+      </fieldset>
+      <SplitRecipientPicker
+        table={table}
+        actor={role}
+        selected={recipientIds}
+        onChange={setTicked}
+        you={isDm ? [] : purseIds}
+        legend="Split the proceeds evenly among"
+      />
+      <LeftoverRulePicker
+        table={table}
+        rule={rule}
+        onRule={(next) => {
+          setRule(next)
+          setLeftoverId('')
+        }}
+        plan={typeof plan === 'string' ? null : plan.split}
+        sourceId={fund.id}
+        recipientIds={recipientIds}
+        purseId={leftoverId}
+        onPurseId={setLeftoverId}
+        isDm={isDm}
+        projected={!isDm}
+      />
+      {typeof plan === 'string' ? (
+        <ErrorLine role="status">{plan}</ErrorLine>
+      ) : (
+        <SplitPreview
+          plan={plan.split}
+          table={withProceeds(table, fund, plan.proceeds)}
+          you={isDm ? [] : purseIds}
+          note={`sold for ${formatCopper(plan.proceeds)}`}
+        />
+      )}
+      <DialogFoot>
+        <p className="small mr-auto max-sm:basis-full" aria-live="polite">
+          Proceeds <strong>{formatCopper(typeof plan === 'string' ? 0 : plan.proceeds)}</strong>
+          {typeof plan !== 'string' && ` · each gets ${formatCopper(plan.split.share)}`}
+        </p>
+        <Button variant="ghost" onClick={onDone}>
+          Cancel
+        </Button>
+        <Button type="submit" disabled={typeof plan === 'string'}>
+          Review sale & split
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}
+
+function shopHint(isOpen: boolean, others: readonly Shop[]): string {
+  const here = isOpen ? 'Open shops where the party is.' : 'No shop here is open.'
+  if (others.length === 0) return here
+  const named = others.slice(0, 4).map((shop) => `${shop.name} (${shop.closed ? 'closed' : payText(shop)})`)
+  const more = others.length > 4 ? `, and ${others.length - 4} more` : ''
+  return `${here} Other shops here: ${named.join(', ')}${more}.`
+}
+
+function purseHint(shop: Shop, role: 'dm' | 'player'): string {
+  if (!hasMerchantPurse(shop) && !shop.purseLimited) return ''
+  const left =
+    hasMerchantPurse(shop) && showsMerchantPurse(shop, role) ? ` (${formatCopper(shop.merchantPurse)} left)` : ''
+  return ` ${shopKeeperName(shop)} pays from a limited purse${left}: if it can't cover the whole sale, nothing is sold.`
+}
+
+/** The campaign as it is between the sale and the split. */
+function withProceeds(table: CampaignTable, { id }: Purse, proceeds: number): CampaignTable {
+  const purses = table.purses.map((purse) =>
+    purse.id === id ? { ...purse, coins: addCopperToCoins(purse.coins, proceeds) } : purse,
+  )
+  return { ...table, purses }
+}
+
+interface SaleReviewProps {
+  table: CampaignTable
+  fund: Purse
+  plan: SellAndSplitPlan
+  isBusy: boolean
+  onConfirm: () => void
+  onBack: () => void
+}
+
+function SaleReview({ table, fund, plan, isBusy, onConfirm, onBack }: SaleReviewProps) {
+  const { lots, proceeds, shopName, split } = plan
+  const nameOf = (id: string | null) => table.purses.find((purse) => purse.id === id)?.name ?? 'the party fund'
+  const labels = lots.map(({ name, quantity }) => (quantity > 1 ? `${name} ×${quantity}` : name))
+  const isOne = lots.length === 1 && lots[0]?.quantity === 1
+  return (
+    <section className="grid gap-3" aria-busy={isBusy}>
+      <h3 className="subheading">
+        Sell {lots.length === 1 ? labels[0] : `${lots.length} items`} to {shopName} and split {formatCopper(proceeds)}?
+      </h3>
+      <p>
+        {joinNames(labels)} {isOne ? 'leaves' : 'leave'} {fund.name}.
+      </p>
+      <p>
+        {fund.name} receives {formatCopper(proceeds)} from {shopName}, then pays it out at once.
+      </p>
+      <p className="font-semibold">
+        {joinNames(split.recipientIds.map(nameOf))} each get {formatCopper(split.share)}.
+      </p>
+      {split.remainder > 0 && <p>{splitLeftoverText(split, nameOf)}</p>}
+      {lots.map(
+        ({ holdingId, name, warning }) =>
+          warning && (
+            <p key={holdingId}>
+              {name}: {warning}
+            </p>
+          ),
+      )}
+      <p className="small hint">
+        One action: everything happens or nothing does. Pressing again after an error never sells or pays twice. It
+        appears once in Activity and the party chat.
+      </p>
+      <DialogFoot>
+        <Button variant="ghost" disabled={isBusy} onClick={onBack}>
+          Back
+        </Button>
+        <Button disabled={isBusy} onClick={onConfirm}>
+          {isBusy ? 'Selling…' : 'Sell & split'}
+        </Button>
+      </DialogFoot>
+    </section>
+  )
+}

@@ -1,0 +1,185 @@
+import { type SubmitEvent, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCount } from '#model/base/money/money-text.ts'
+import { attempt } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { maxXpAward, planXpAward, type XpAwardPlan } from '#model/rules/characters/plan-xp-award.ts'
+import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
+import type { PartyActionProps } from './party-actions.ts'
+
+/** What the party learned: experience or milestones, for those who took part. */
+export function XpAwardForm({ onDone }: PartyActionProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  if (!table || eligibleSplitRecipients(table, 'dm').length === 0)
+    return <p>Add a party character before awarding XP.</p>
+  return <AwardForm table={table} onDone={onDone} />
+}
+
+/** A number as people write it: "1,200". */
+function amountIn(text: string): number {
+  const digits = text.replaceAll(/[,\s]/g, '')
+  return /^\d+$/.test(digits) ? Number(digits) : Number.NaN
+}
+
+function AwardForm({ table, onDone }: { table: CampaignTable; onDone: () => void }) {
+  const { awardXp } = useLedgerActions()
+  const eligible = eligibleSplitRecipients(table, 'dm')
+  const [ticked, setTicked] = useState(() =>
+    eligible.filter((purse) => !isNpcCharacter(table, purse)).map(({ id }) => id),
+  )
+  const [unit, setUnit] = useState<'xp' | 'milestone'>('xp')
+  const [chosenRule, setRule] = useState<'split' | 'each'>('split')
+  const [amount, setAmount] = useState('')
+  const [remainderId, setRemainderId] = useState('')
+  const [reason, setReason] = useState('')
+  const [isBusy, setBusy] = useState(false)
+
+  const isXp = unit === 'xp'
+  const rule = isXp ? chosenRule : 'each'
+  const purseIds = ticked.filter((id) => eligible.some((purse) => purse.id === id))
+  const remainderTo = rule === 'split' && purseIds.includes(remainderId) ? remainderId : undefined
+  const award = {
+    unit,
+    rule,
+    amount: amountIn(amount),
+    purseIds,
+    ...(remainderTo && { remainderTo }),
+    ...(reason.trim() && { reason: reason.trim() }),
+  }
+  const { commandId, renew } = useCommandId(JSON.stringify(award))
+  const missing = isXp ? 'Enter the XP to award.' : 'Enter how many milestones.'
+  const plan = amount.trim() ? attempt(() => planXpAward(table, award)) : missing
+
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBusy || typeof plan === 'string') return
+    setBusy(true)
+    const isRecorded = await awardXp(award, { commandId })
+    setBusy(false)
+    if (!isRecorded) return
+    renew()
+    onDone()
+  }
+  return (
+    <form className="grid gap-4" aria-busy={isBusy} onSubmit={(event) => void submit(event)}>
+      <SegmentedControl
+        label="Award type"
+        value={unit}
+        onChange={setUnit}
+        options={[
+          { value: 'xp', label: 'Experience points' },
+          { value: 'milestone', label: 'Milestones' },
+        ]}
+      />
+      <FormField
+        label={isXp ? 'XP' : 'Milestones for each character'}
+        hint={
+          isXp
+            ? `Whole numbers, up to ${formatCount(maxXpAward)} per award.`
+            : 'Each milestone is one level (the usual milestone rule).'
+        }
+      >
+        <TextInput
+          data-autofocus
+          aria-label={isXp ? 'XP to award' : 'Milestones to award'}
+          inputMode="numeric"
+          autoComplete="off"
+          placeholder={isXp ? 'For example 1,200' : '1'}
+          value={amount}
+          onChange={({ currentTarget }) => setAmount(currentTarget.value)}
+        />
+      </FormField>
+      {isXp && (
+        <SegmentedControl
+          label="How to give it"
+          value={chosenRule}
+          onChange={setRule}
+          options={[
+            { value: 'split', label: 'Split evenly' },
+            { value: 'each', label: 'Each gets this' },
+          ]}
+        />
+      )}
+      <SplitRecipientPicker
+        table={table}
+        actor="dm"
+        selected={purseIds}
+        onChange={setTicked}
+        legend={rule === 'split' ? 'Split among' : 'Award to'}
+      />
+      {typeof plan !== 'string' && plan.remainder > 0 && (
+        <FormField
+          label={`Remainder: ${formatCount(plan.remainder)} XP`}
+          hint={`${formatCount(plan.amount)} doesn't divide evenly by ${plan.shares.length}. Nothing is given away unless you choose who gets it.`}
+        >
+          <Select
+            aria-label="Who gets the remainder"
+            value={plan.remainderTo ?? ''}
+            onChange={({ currentTarget }) => setRemainderId(currentTarget.value)}
+          >
+            <option value="">Keep it unawarded</option>
+            {plan.shares.map(({ purseId, name }) => (
+              <option key={purseId} value={purseId}>
+                Give it to {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      )}
+      <FormField label="What for (optional)">
+        <TextInput
+          aria-label="What the award is for"
+          maxLength={120}
+          placeholder="For example: Cleared the goblin warren"
+          value={reason}
+          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+        />
+      </FormField>
+      {typeof plan === 'string' ? <p role="status">{plan}</p> : <AwardPreview plan={plan} />}
+      <DialogFoot>
+        <Button variant="ghost" onClick={onDone}>
+          Cancel
+        </Button>
+        <Button type="submit" disabled={isBusy || typeof plan === 'string'}>
+          {isBusy ? 'Awarding…' : isXp ? 'Award XP' : 'Award milestones'}
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}
+
+function AwardPreview({ plan }: { plan: XpAwardPlan }) {
+  const { unit, shares, remainder, remainderTo, npc } = plan
+  return (
+    <section aria-label="Award preview" className="sheet p-4" data-tone="paper">
+      <ul className="lines">
+        {shares.map(({ purseId, name, gain, after, ready }) => (
+          <li key={purseId}>
+            <span>{name}</span>
+            <span className="figure">
+              {unit === 'xp'
+                ? `+${formatCount(gain)} XP → ${formatCount(after)} XP`
+                : `+${gain} → level ${formatCount(after)}`}
+              {ready !== null && ` · ready to level up to ${ready}`}
+            </span>
+          </li>
+        ))}
+      </ul>
+      {remainder > 0 && remainderTo === null && <p className="small">{formatCount(remainder)} XP is not awarded.</p>}
+      <p className="small hint">
+        One journal entry lists who got what; the party sees it
+        {npc && " unless an NPC is included (then it's DM-only)"}. Levels don't change until each character's player (or
+        you) confirms the level on the sheet.
+      </p>
+    </section>
+  )
+}
