@@ -148,11 +148,11 @@ async function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {
 export function reportEdit(make: EditMaker<unknown>, text?: string): Promise<boolean> {
   return reportFailure(async () => {
     await runEdit(make)
-    if (text) toast.success(savedText(text))
+    if (text) tellSaved(text)
   })
 }
 
-/** What to tell of a change by hand: in a room, it may have to wait for the end of the turn. */
-export function savedText(text: string): string {
-  return hasPendingCommands() ? pendingText : text
+/** Tells of a change by hand: in a room, it may have to wait for the end of the turn. */
+export function tellSaved(text: string): void {
+  tellOutcome({ status: hasPendingCommands() ? 'pending' : 'committed' }, text)
 }

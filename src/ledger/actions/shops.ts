@@ -5,7 +5,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { NewShopPlan } from '#storage/ops/shop-edits.ts'
 import type { PrintedPrice, StockFieldEdit } from '#storage/ops/stock-edits.ts'
-import { reportEdit, reportFailure, runEdit, savedText } from '../run.ts'
+import { reportEdit, reportFailure, runEdit, tellSaved } from '../run.ts'
 
 /** Where a form changes a shop, `shown` is the shop that it began with: what happened to it meanwhile stays. */
 export const shopActions = {
@@ -47,7 +47,7 @@ export const shopActions = {
       rarity: 'common',
     } as const
     await runEdit(({ stock }) => stock.addStockLine(line))
-    toast.success(savedText('Item added.'))
+    tellSaved('Item added.')
   },
 
   deleteStock: (lineId: string): Promise<boolean> => reportEdit(({ stock }) => stock.removeStockLine(lineId)),

@@ -14,8 +14,8 @@ import {
   runCommand,
   runEdit,
   runOwnEdit,
-  savedText,
   tellOutcome,
+  tellSaved,
 } from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
@@ -64,7 +64,7 @@ export const tradingActions = {
 
   addListing: async (listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>): Promise<void> => {
     await runEdit(({ postListing }) => postListing(listing))
-    toast.success(savedText('Listing posted.'))
+    tellSaved('Listing posted.')
   },
 
   removeListing: (listingId: string): Promise<boolean> =>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { failureText, runCommand } from '../run.ts'
+import { failureText, runCommand, tellOutcome } from '../run.ts'
 
 /** Sends what is done with a quest, one thing at a time, and tells how it went; true when it worked. */
 export function useQuestCommand() {
@@ -9,8 +9,8 @@ export function useQuestCommand() {
   const run = async (command: DeviceCommand, successText: string): Promise<boolean> => {
     setBusy(true)
     try {
-      const { status } = await runCommand(command)
-      toast.success(status === 'pending' ? `${successText} It is waiting to be sent.` : successText)
+      const pending = `${successText} It is waiting to be sent.`
+      tellOutcome(await runCommand(command), successText, { pending })
       return true
     } catch (error) {
       toast.error(failureText(error, 'The quest could not be saved.'))

@@ -1,6 +1,6 @@
 import { memo, type SubmitEvent, useId, useState } from 'react'
 import { clsx } from 'clsx'
-import { failureText } from '#ledger/run.ts'
+import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -9,7 +9,6 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
-import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
@@ -72,9 +71,10 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
       const expect = { unit: price.unit, name: line.name }
       const outcome = await buy({ commandId, stockId: line.id, purseId: payerId, quantity, expect })
       const done = outcomeMessage(outcome, isSale ? `Sold 1 to ${sellTo}.` : 'Purchase recorded.')
-      toastWithActions(done, {
+      tellOutcome(outcome, done, {
+        pending: done,
         receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },
-        ...(isDm && outcome.status === 'committed' && { undo: () => void undoPurchase(commandId) }),
+        ...(isDm && { undo: () => void undoPurchase(commandId) }),
       })
       if (isSale) await new Promise((resolve) => setTimeout(resolve, tapPause))
       // Together with the end of this purchase: no press in between can send its id again.

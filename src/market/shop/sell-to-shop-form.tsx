@@ -1,5 +1,5 @@
 import { type SubmitEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
-import { failureText } from '#ledger/run.ts'
+import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -8,7 +8,6 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
-import { toastWithActions } from '#platform/toasts.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -36,11 +35,11 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const { lots, options } = useLots(shopId)
   const [chosenId, setChosenId] = useState(initialHoldingId)
   const lot = findById(lots, chosenId) ?? lots[0]
-  // What comes in meanwhile must not take its place.
-  if (lot && lot.id !== chosenId) setChosenId(lot.id)
   const [typed, setTyped] = useState('1')
   const quantity = wholeNumberIn(typed, 1)
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, role }))
+  // What comes in meanwhile must not take its place, unless the shop refuses what nobody chose.
+  if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
   const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)
   const { locked } = useFinanceReadiness()
   const [isSelling, setSelling] = useState(false)
@@ -65,7 +64,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       const expect = { unit: quote.unit }
       const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
       const done = outcomeMessage(outcome, 'Sale recorded.')
-      toastWithActions(done, { receipt: { title: 'Sale receipt', commandId } })
+      tellOutcome(outcome, done, { pending: done, receipt: { title: 'Sale receipt', commandId } })
       renew()
       setResult({ done })
     } catch (error) {

@@ -1,6 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { toast } from 'sonner'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
@@ -56,6 +57,19 @@ test('a double press buys once, and the next press buys again', async () => {
   await user.click(buy)
   await row('Lantern').findByText(/1 left/)
   expect(balance()).toEqual([9000])
+})
+
+test.each([
+  ['buy', /^Buy/],
+  ['sell', 'Sell'],
+] as const)('what waits for the room gets no tick: %s', async (action, name) => {
+  await enterShop({ holdings: [holding({ category: 'general' })] })
+  const sent = vi.spyOn(ledgerActions, action).mockResolvedValue({ status: 'pending' })
+  const [success, info] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'info')]
+  onTestFinished(() => [sent, success, info].forEach((spy) => spy.mockRestore()))
+  await user.click(await screen.findByRole('button', { name }))
+  await waitFor(() => expect(info).toHaveBeenCalledWith(expect.stringMatching(/^Not in the room yet/)))
+  expect(success).not.toHaveBeenCalled()
 })
 
 test.each([
