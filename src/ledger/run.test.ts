@@ -55,6 +55,16 @@ test.each([
   expect(fault).toHaveBeenCalledWith(expect.stringContaining('The campaign or seat changed'))
 })
 
+test('a room that can’t be loaded is told in words', async () => {
+  forgetModules()
+  vi.doMock('#rooms/client/room-client.ts', () => Promise.reject(new TypeError('Failed to fetch module')))
+  onTestFinished(() => vi.doUnmock('#rooms/client/room-client.ts'))
+  const { loadRoomClient, loadRoomTools } = await import('#rooms/resume-room.ts')
+  // Joining brings all that playing needs.
+  for (const load of [loadRoomClient, loadRoomTools])
+    await expect(load()).rejects.toThrow('The shared room could not be loaded.')
+})
+
 test('rules that can’t be loaded are told in words', async () => {
   forgetModules()
   vi.doMock('./engine-parts.ts', () => Promise.reject(new TypeError('Failed to fetch module')))

@@ -1,3 +1,4 @@
+import { refuse } from '#model/base/refusal.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
 
@@ -5,9 +6,15 @@ import { getRoomState, markAttention, publishSeat } from './room-state-store.ts'
  * The client of shared rooms, which most windows never need: it loads with the first seat, and behind the first picture
  * of the campaign that the device has.
  */
-export const loadRoomClient = () => import('./client/room-client.ts')
+export const loadRoomClient = () => import('./client/room-client.ts').catch(refuseUnloaded)
 
-export const loadRoomTools = () => import('./client/room-tools.ts')
+/** With the client: whoever has just joined may be without a connection by the first purchase. */
+export async function loadRoomTools() {
+  const [tools] = await Promise.all([import('./client/room-tools.ts').catch(refuseUnloaded), loadRoomClient()])
+  return tools
+}
+
+const refuseUnloaded = () => refuse('The shared room could not be loaded. Check your connection and try again.')
 
 export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>
 
