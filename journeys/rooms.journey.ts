@@ -70,8 +70,12 @@ test.each([
 
   // In turns, others see what was done when the turn ends.
   await dm.getByRole('link', { name: /Live .* Open Campaign/ }).click()
-  await dm.getByRole('button', { name: 'Turn-based' }).click()
+  const turns = dm.getByRole('button', { name: 'Turn-based' })
+  await turns.click()
   await answer(dm, 'Change session mode?', 'Change mode')
+  await dm.getByRole('button', { name: 'Submit changes & end turn' }).waitFor()
+  // Whoever uses the keyboard goes on from there.
+  await expect.poll(() => turns.evaluate((button) => button === document.activeElement)).toBe(true)
   await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
   await dm.getByText('Waiting for Jo.').waitFor()
   await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)

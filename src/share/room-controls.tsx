@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react'
+import { type FocusEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -65,7 +65,7 @@ function Room() {
     )
 
   return (
-    <div className="hub-panel" aria-busy={isBusy} {...tabPanel('hub', 'room')}>
+    <div className="hub-panel" aria-busy={isBusy} {...tabPanel('hub', 'room')} {...useKeptFocus(isBusy)}>
       <div className="hub-news">
         {joined && viewOnly && <EndedSession />}
         {!joined && error && (
@@ -111,6 +111,25 @@ function Room() {
       )}
     </div>
   )
+}
+
+/**
+ * What is pressed here is locked while the room answers, or gone after it, and browsers take the focus from both: whoever
+ * uses the keyboard would begin at the top of the page again.
+ */
+function useKeptFocus(isBusy: boolean) {
+  const panel = useRef<HTMLDivElement>(null)
+  const focused = useRef<HTMLElement>(null)
+  useEffect(() => {
+    const isLost = () => document.activeElement === document.body
+    if (isBusy || !focused.current || !isLost()) return
+    focused.current.focus({ preventScroll: true })
+    if (isLost()) panel.current?.focus({ preventScroll: true })
+  }, [isBusy])
+  const onFocus = ({ target }: FocusEvent<HTMLElement>) => {
+    focused.current = target
+  }
+  return { ref: panel, tabIndex: -1, onFocus }
 }
 
 /** How the room is, and whether it has everything. */
