@@ -51,7 +51,13 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
       primary={
         <>
           {Share && <Share shop={shop} />}
-          {isDm ? <ShopOpenSwitch shop={shop} /> : <span role="status">{openText(shop)}</span>}
+          {isDm ? (
+            <ShopOpenSwitch shop={shop} />
+          ) : (
+            <span role="status" className="shop-state">
+              {openText(shop)}
+            </span>
+          )}
         </>
       }
     >
