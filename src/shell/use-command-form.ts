@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { failureText, runCommand } from '#ledger/run.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 
 interface CommandFormTexts {
@@ -19,7 +19,7 @@ export interface CommandForm {
    */
   send: (
     build: () => DeviceCommand | Promise<DeviceCommand>,
-    onDone?: (notice: string) => void,
+    onDone?: (notice: string, outcome: CommandOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
 }
@@ -49,9 +49,10 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     setBusy(true)
     setMessages(silence)
     try {
-      const notice = outcomeMessage(await runCommand(await build()), doneText)
+      const outcome = await runCommand(await build())
+      const notice = outcomeMessage(outcome, doneText)
       setMessages({ error: '', notice })
-      onDone?.(notice)
+      onDone?.(notice, outcome)
       return true
     } catch (error) {
       setMessages((last) => ({ ...last, error: failureText(error, failed) }))

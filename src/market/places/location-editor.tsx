@@ -1,11 +1,12 @@
 import { useState } from 'react'
-import { toast } from 'sonner'
+import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
@@ -60,8 +61,8 @@ export function LocationEditor({ locationId, market, onClose, onRemoved }: Locat
   const parents = market.locations.filter((other) => other.id !== locationId && fitsInPlace(kind, other.kind))
   const canSave = !isWaiting && name.trim() !== '' && (kind === 'region' || parentId !== null)
 
-  const finish = (close: () => void) => (notice: string) => {
-    toast.success(notice)
+  const finish = (close: () => void) => (notice: string, outcome: CommandOutcome) => {
+    tellOutcome(outcome, notice, { pending: notice })
     drop()
     close()
   }

@@ -1,4 +1,4 @@
-import { toast } from 'sonner'
+import { tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -61,7 +61,7 @@ function PartyLocation({ market }: { market: MarketState }) {
         locationId: locationId || null,
         beforePosition: canonicalJson(position),
       }),
-      (notice) => toast.success(notice),
+      (notice, outcome) => tellOutcome(outcome, notice, { pending: notice }),
     )
   return (
     <div className="mt-2 max-w-md">
