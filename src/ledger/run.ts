@@ -152,7 +152,12 @@ export function reportEdit(make: EditMaker<unknown>, text?: string): Promise<boo
   })
 }
 
-/** Tells of a change by hand: in a room, it may have to wait for the end of the turn. */
+/** What to tell of a change by hand: in a room, it may have to wait for the end of the turn. */
+export function savedText(text: string): string {
+  return hasPendingCommands() ? pendingText : text
+}
+
+/** Tells it in a message, which has a tick only when nothing waits. */
 export function tellSaved(text: string): void {
   tellOutcome({ status: hasPendingCommands() ? 'pending' : 'committed' }, text)
 }

@@ -1,7 +1,6 @@
 import { useDeferredValue, useMemo, useState } from 'react'
-import { toast } from 'sonner'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { failureText, savedText } from '#ledger/run.ts'
+import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
@@ -61,7 +60,7 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
     try {
       const lines = chosen.map((item) => stockLineFromCatalog(item, shop, realm, quantity))
       const count = await addCatalogStock(shop.id, lines)
-      toast.success(savedText(`${counted(count, 'catalog item')} added. Existing stock kept.`))
+      tellSaved(`${counted(count, 'catalog item')} added. Existing stock kept.`)
       setSelected(new Set())
     } catch (fault) {
       setError(failureText(fault, 'Stock could not be saved. Your selection is retained.'))

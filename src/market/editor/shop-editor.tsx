@@ -2,7 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { useCallback, useState } from 'react'
 import { toast } from 'sonner'
 import { copyName } from '#ledger/duplicates.ts'
-import { failureText, savedText } from '#ledger/run.ts'
+import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
@@ -55,7 +55,7 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
     const name = copyName(shop.name)
     try {
       const id = await duplicateShop(shop.id, name)
-      toast.success(savedText(`${name} created with ${lines} stock ${lines === 1 ? 'line' : 'lines'}.`))
+      tellSaved(`${name} created with ${lines} stock ${lines === 1 ? 'line' : 'lines'}.`)
       navigateTo(router, `/shop/${encodeURIComponent(id)}`)
     } catch (error) {
       toast.error(failureText(error, 'The shop could not be duplicated.'))
