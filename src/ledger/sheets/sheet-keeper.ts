@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
@@ -39,9 +40,10 @@ const mostTries = 4
  * several presses may come before the screen is drawn again.
  */
 export function keepSheet(purseId: string, read: () => CharacterSheet | undefined) {
-  const { subscribe, notify } = createListeners()
+  const { subscribe, notify, isHeard } = createListeners()
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
+  let name = ''
   let isAsked = false
   let lastSent = 0
   let saving = Promise.resolve()
@@ -101,7 +103,10 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
       }
     } catch (error) {
       isAsked = false
-      show({ error: failureText(error, 'Unable to complete the request.'), notice: '' })
+      const reason = failureText(error, 'Unable to complete the request.')
+      show({ error: reason, notice: '' })
+      // Quick buttons save while the user goes on to another screen, where nothing else tells.
+      if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
     }
     show({ isSaving: false })
   }
@@ -115,6 +120,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
     const now = read()
     if (!now) return
     if (isEmpty(kept.draft)) campaignId = getActiveCampaignId()
+    name = now.name
     show({ draft: next(kept.draft, { ...now, ...kept.sent?.fields }) })
   }
 

@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -17,12 +18,13 @@ const start = campaign({ purses: [purse({ sheet })] })
 
 let close: () => void
 let shown: { current: OpenSheet | undefined }
+let leave: () => void
 beforeEach(async () => {
   await emptyDevice()
   await changeCampaign(() => start)
   close = followCampaign()
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
-  shown = renderHook(() => useOpenSheet('ana')).result
+  ;({ result: shown, unmount: leave } = renderHook(() => useOpenSheet('ana')))
 })
 afterEach(() => act(close))
 
@@ -73,4 +75,13 @@ test('what the user didn’t touch follows the campaign, and what waits is saved
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current).toMatchObject({ error: '', isDirty: false, notice: 'Character saved to this campaign.' })
   expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
+})
+
+test('presses that can’t be saved are told of on whatever screen the user went to', async () => {
+  const told = vi.spyOn(toast, 'error')
+  await act(async () => shown.current?.changeHitPoints(-1))
+  act(() => shown.current?.changeHitPoints(-1))
+  leave()
+  await changeCampaign(() => campaign({ purses: [] }))
+  await waitFor(() => expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Ana wasn't saved\. /)))
 })
