@@ -48,6 +48,9 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
   let lastSent = 0
   let saving = Promise.resolve()
 
+  /** What a closed page hasn't saved yet is lost. */
+  const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
+
   function show(next: Partial<KeptSheet>): void {
     kept = { ...kept, ...next }
     notify()
@@ -93,6 +96,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
 
   async function saveWaiting(): Promise<void> {
     show({ isSaving: true, error: '', notice: '' })
+    globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
       while (isAsked || isTappedOnly()) {
         if (!isAsked) await pause(lastSent + gathering - Date.now())
@@ -108,6 +112,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
       // Quick buttons save while the user goes on to another screen, where nothing else tells.
       if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
     }
+    globalThis.window?.removeEventListener('beforeunload', askToStay)
     show({ isSaving: false })
   }
 
@@ -141,6 +146,16 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
   }
 }
 
+/** Waits, but not once the page is hidden: it may never come back. */
 function pause(time: number): Promise<void> | undefined {
-  return time > 0 ? new Promise((resolve) => void setTimeout(resolve, time)) : undefined
+  if (time <= 0 || globalThis.document?.hidden) return undefined
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, time)
+    globalThis.document?.addEventListener('visibilitychange', end)
+    function end() {
+      clearTimeout(timer)
+      globalThis.document?.removeEventListener('visibilitychange', end)
+      resolve()
+    }
+  })
 }

@@ -85,3 +85,12 @@ test('presses that can’t be saved are told of on whatever screen the user went
   await changeCampaign(() => campaign({ purses: [] }))
   await waitFor(() => expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Ana wasn't saved\. /)))
 })
+
+test('the page isn’t left before presses are saved', async () => {
+  const isLeft = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  await act(async () => shown.current?.changeHitPoints(-1))
+  act(() => shown.current?.changeHitPoints(-1))
+  expect(isLeft()).toBe(false)
+  await finished()
+  expect(isLeft()).toBe(true)
+})
