@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { sheetFieldLabels } from '#model/records/characters/sheet-permissions.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -107,7 +108,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
       }
     } catch (error) {
       isAsked = false
-      const reason = failureText(error, 'Unable to complete the request.')
+      const reason = withFieldName(failureText(error, 'Unable to complete the request.'))
       show({ error: reason, notice: '' })
       // Quick buttons save while the user goes on to another screen, where nothing else tells.
       if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
@@ -144,6 +145,18 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
     },
     discard: () => show({ draft: emptyDraft, error: '', notice: '' }),
   }
+}
+
+const fieldNames: Partial<Record<string, string>> = {
+  ...sheetFieldLabels,
+  hp: 'Current HP',
+  tempHp: 'Temporary HP',
+  xp: 'Experience points',
+}
+
+/** A refused value is named as the code has it; this is the name that its field has on the screen. */
+function withFieldName(fault: string): string {
+  return fault.replace(/^"(?:sheet\.)?(\w+)[^"]*"/, (path, field: string) => fieldNames[field] ?? path)
 }
 
 /** Waits, but not once the page is hidden: it may never come back. */
