@@ -57,6 +57,24 @@ test('a player plays an evening from a phone without a connection', async () => 
   await page.getByRole('listitem').filter({ hasText: 'Hand axe attack' }).getByText('DEVICE ROLL').waitFor()
 })
 
+test('a roll moves no other button away from the finger', async () => {
+  const { page } = await travel('/characters', { asDm: true, viewport: phone, hasTouch: true })
+  await page.getByRole('button', { name: 'Edit sheet' }).tap()
+  await page.getByRole('tab', { name: 'Abilities & skills' }).tap()
+  const strength = page.getByRole('button', { name: /^Roll STR/ })
+  const others = [/^Roll DEX/, /^Roll CHA/].map((name) => page.getByRole('button', { name }))
+  await strength.scrollIntoViewIfNeeded()
+  const places = () => Promise.all(others.map((button) => button.boundingBox()))
+  const before = await places()
+  await strength.tap()
+  await page
+    .getByRole('listitem')
+    .filter({ has: strength })
+    .getByText(/ · normal$/)
+    .waitFor()
+  expect(await places()).toEqual(before)
+})
+
 test('notes are kept beside the party, however often experience is awarded meanwhile', async () => {
   const { page, openWindow } = await travel('/characters', { asDm: true, viewport: wide })
   await page.getByRole('button', { name: 'Split view' }).click()

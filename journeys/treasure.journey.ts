@@ -64,6 +64,9 @@ describe.each([
     await page.getByRole('link', { name: 'Resolve claims in Review Inbox' }).click()
     await page.getByRole('button', { name: 'Pen & Paper' }).click()
     const resolve = page.getByRole('button', { name: 'Resolve 6 items' })
+    await page.getByLabel("Ben's d100 for Wand of frost").focus()
+    const why = await page.getByText('Enter 4 more d100 totals').boundingBox()
+    expect(why?.y).toBeLessThan(device.viewport.height - 60)
     const roll = (who: string, item: string, total: number) =>
       page.getByLabel(`${who} for ${item}`, { exact: true }).fill(String(total))
     await roll("Ana's d100", 'Silver arrow', 80)

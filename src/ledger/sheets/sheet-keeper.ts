@@ -1,5 +1,7 @@
+import { toast } from 'sonner'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { sheetFieldLabels } from '#model/records/characters/sheet-permissions.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -39,12 +41,16 @@ const mostTries = 4
  * several presses may come before the screen is drawn again.
  */
 export function keepSheet(purseId: string, read: () => CharacterSheet | undefined) {
-  const { subscribe, notify } = createListeners()
+  const { subscribe, notify, isHeard } = createListeners()
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
+  let name = ''
   let isAsked = false
   let lastSent = 0
   let saving = Promise.resolve()
+
+  /** What a closed page hasn't saved yet is lost. */
+  const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
 
   function show(next: Partial<KeptSheet>): void {
     kept = { ...kept, ...next }
@@ -91,6 +97,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
 
   async function saveWaiting(): Promise<void> {
     show({ isSaving: true, error: '', notice: '' })
+    globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
       while (isAsked || isTappedOnly()) {
         if (!isAsked) await pause(lastSent + gathering - Date.now())
@@ -101,8 +108,12 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
       }
     } catch (error) {
       isAsked = false
-      show({ error: failureText(error, 'Unable to complete the request.'), notice: '' })
+      const reason = withFieldName(failureText(error, 'Unable to complete the request.'))
+      show({ error: reason, notice: '' })
+      // Quick buttons save while the user goes on to another screen, where nothing else tells.
+      if (!isHeard()) toast.error(`${name} wasn't saved. ${reason}`)
     }
+    globalThis.window?.removeEventListener('beforeunload', askToStay)
     show({ isSaving: false })
   }
 
@@ -115,6 +126,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
     const now = read()
     if (!now) return
     if (isEmpty(kept.draft)) campaignId = getActiveCampaignId()
+    name = now.name
     show({ draft: next(kept.draft, { ...now, ...kept.sent?.fields }) })
   }
 
@@ -135,6 +147,28 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
   }
 }
 
+const fieldNames: Partial<Record<string, string>> = {
+  ...sheetFieldLabels,
+  hp: 'Current HP',
+  tempHp: 'Temporary HP',
+  xp: 'Experience points',
+}
+
+/** A refused value is named as the code has it; this is the name that its field has on the screen. */
+function withFieldName(fault: string): string {
+  return fault.replace(/^"(?:sheet\.)?(\w+)[^"]*"/, (path, field: string) => fieldNames[field] ?? path)
+}
+
+/** Waits, but not once the page is hidden: it may never come back. */
 function pause(time: number): Promise<void> | undefined {
-  return time > 0 ? new Promise((resolve) => void setTimeout(resolve, time)) : undefined
+  if (time <= 0 || globalThis.document?.hidden) return undefined
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, time)
+    globalThis.document?.addEventListener('visibilitychange', end)
+    function end() {
+      clearTimeout(timer)
+      globalThis.document?.removeEventListener('visibilitychange', end)
+      resolve()
+    }
+  })
 }

@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -17,12 +18,13 @@ const start = campaign({ purses: [purse({ sheet })] })
 
 let close: () => void
 let shown: { current: OpenSheet | undefined }
+let leave: () => void
 beforeEach(async () => {
   await emptyDevice()
   await changeCampaign(() => start)
   close = followCampaign()
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
-  shown = renderHook(() => useOpenSheet('ana')).result
+  ;({ result: shown, unmount: leave } = renderHook(() => useOpenSheet('ana')))
 })
 afterEach(() => act(close))
 
@@ -61,6 +63,9 @@ test('what can’t be saved stays, with the reason', async () => {
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current).toMatchObject({ isDirty: true, sheet: { hp: 99, tempHp: 1 } })
   expect(shown.current?.error).toContain('must fit their maximums')
+  act(() => shown.current?.change({ maxHp: -5 }))
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current?.error).toBe('Maximum HP must be at least 0.')
   act(() => shown.current?.discard())
   expect(shown.current).toMatchObject({ isDirty: false, error: '', sheet: { hp: 20, tempHp: 2 } })
 })
@@ -73,4 +78,22 @@ test('what the user didn’t touch follows the campaign, and what waits is saved
   await act(() => shown.current?.save() ?? Promise.resolve())
   expect(shown.current).toMatchObject({ error: '', isDirty: false, notice: 'Character saved to this campaign.' })
   expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
+})
+
+test('presses that can’t be saved are told of on whatever screen the user went to', async () => {
+  const told = vi.spyOn(toast, 'error')
+  await act(async () => shown.current?.changeHitPoints(-1))
+  act(() => shown.current?.changeHitPoints(-1))
+  leave()
+  await changeCampaign(() => campaign({ purses: [] }))
+  await waitFor(() => expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Ana wasn't saved\. /)))
+})
+
+test('the page isn’t left before presses are saved', async () => {
+  const isLeft = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  await act(async () => shown.current?.changeHitPoints(-1))
+  act(() => shown.current?.changeHitPoints(-1))
+  expect(isLeft()).toBe(false)
+  await finished()
+  expect(isLeft()).toBe(true)
 })

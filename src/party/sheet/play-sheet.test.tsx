@@ -135,3 +135,17 @@ test('a sheet that its player keeps is only read by the DM', async () => {
   ).toEqual([])
   expect(screen.getAllByText('DM read-only view')).not.toHaveLength(0)
 })
+
+test('what a file brings into a character is looked through before it is saved', async () => {
+  await openSheet('dm')
+  await press('Sheet tools')
+  const file = new File([JSON.stringify({ classLevel: 'Rogue 3', abilities: { str: 8 } })], 'hero.json')
+  await userEvent.upload(screen.getByLabelText('Import into this character', { selector: 'input' }), file)
+  await userEvent.click(await screen.findByRole('button', { name: 'Use reviewed character' }))
+  await screen.findByText(/^Imported draft ready\./)
+  await turnTo('Abilities & skills')
+  expect(field('STR').value).toBe('8')
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  expect(screen.queryByText(/^Imported draft ready\./)).toBeNull()
+})

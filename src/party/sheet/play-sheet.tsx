@@ -22,6 +22,7 @@ interface SheetViewProps {
 }
 
 const unsavedText = 'Unsaved changes — save before rolling'
+const importedText = 'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved.'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
 function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
@@ -34,10 +35,10 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
   // A hit point is saved at once: the bar would come and go with every tap, and the page would jump with it.
   const [isAsking, setAsking] = useState(false)
   if (!isSaving && isAsking !== isDirty) setAsking(isDirty)
-  const [isTold, setTold] = useState(false)
+  const [told, setTold] = useState<'saved' | 'imported'>()
   const tap = useCallback(
     (by: 1 | -1) => {
-      setTold(false)
+      setTold((now) => (now === 'saved' ? undefined : now))
       changeHitPoints(by)
     },
     [changeHitPoints],
@@ -111,13 +112,14 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
             isSaving={isSaving}
             error={error}
             onSave={() => {
-              setTold(true)
+              setTold('saved')
               void save()
             }}
           />
         )}
         <p role="status" className="sheet-notice">
-          {isTold && notice}
+          {told === 'saved' && notice}
+          {told === 'imported' && isAsking && importedText}
         </p>
         {mode === 'play' ? (
           <PlayView
@@ -138,7 +140,16 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
             </div>
           </div>
         )}
-        <SheetTools open={open} isShown={hasTools} onShow={showTools} onLibrary={onLibrary} />
+        <SheetTools
+          open={open}
+          isShown={hasTools}
+          onShow={showTools}
+          onImported={() => {
+            setTold('imported')
+            setMode('edit')
+          }}
+          onLibrary={onLibrary}
+        />
       </RollingContext>
     </SheetRolls>
   )

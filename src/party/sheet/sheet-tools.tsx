@@ -11,11 +11,13 @@ interface SheetToolsProps {
   open: OpenSheet
   isShown: boolean
   onShow: (isShown: boolean) => void
+  /** A file's values wait in the sheet to be looked through. */
+  onImported: () => void
   /** Opens the choice of characters, where there is one. */
   onLibrary: (() => void) | undefined
 }
 
-export function SheetTools({ open, isShown, onShow, onLibrary }: SheetToolsProps) {
+export function SheetTools({ open, isShown, onShow, onImported, onLibrary }: SheetToolsProps) {
   const { sheet, isEditable, isLocked, isDirty, isSaving, mayChange, change, discard } = open
   const download = () => downloadJson(`${sheet.name.replace(/[^\w-]/g, '_')}-character.json`, sheet)
   const reload = async () => {
@@ -41,6 +43,7 @@ export function SheetTools({ open, isShown, onShow, onLibrary }: SheetToolsProps
           onImport={(imported, supplied) => {
             change(mergeImportedSheet(sheet, imported, supplied, mayChange))
             onShow(false)
+            onImported()
           }}
         />
         {onLibrary && (

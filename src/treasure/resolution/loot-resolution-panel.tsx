@@ -202,18 +202,22 @@ function LotBox({ table, lot, checked, onChange }: LotBoxProps) {
 
 /** What comes of the choices, and the button that does it. */
 function Outcome({ table, resolution }: PartProps) {
-  const { plan, choices, hint, fault, isBusy, isReadingHistory, canSend, submit } = resolution
+  const { plan, choices, hint, fault, isBusy, isByHand, isReadingHistory, canSend, submit } = resolution
   const isManual = choices.method === 'manual'
-  const missing = isManual ? 'Choose who receives the item.' : 'Select at least one item with claims.'
+  const noPlan = isManual ? 'Choose who receives the item.' : 'Select at least one item with claims.'
+  const missing = isByHand && plan ? plan.missing : 0
+  const toRoll = missing > 0 && `Enter ${counted(missing, 'more d100 total')} (whole numbers from 1 to 100)`
+  // Beside the button: on a phone, all else may be out of sight.
+  const why = hint || toRoll || (!plan && noPlan)
   return (
     <div className="sheet resolve-out" data-tone="paper">
       {plan && <ResolutionPreview table={table} resolution={resolution} plan={plan} />}
       {isReadingHistory && <p role="status">Loading…</p>}
-      {(hint || !plan) && !isReadingHistory && <p className="hint">{hint || missing}</p>}
       {plan && !isManual && <Unmarked table={table} resolution={resolution} plan={plan} />}
       {plan && <Confirmation table={table} resolution={resolution} plan={plan} />}
-      <ErrorLine>{fault && faultText(fault)}</ErrorLine>
       <div className="resolve-foot">
+        {why && !isReadingHistory && <p className="small hint">{why}</p>}
+        <ErrorLine>{fault && faultText(fault)}</ErrorLine>
         <Button disabled={!canSend} onClick={() => void submit()}>
           {buttonText(resolution)}
         </Button>

@@ -44,9 +44,6 @@ export function ResolutionPreview({ table, resolution, plan }: ResolutionPreview
         <strong>
           Moving {units}
           {kept > 0 && ` · staying ${kept}`} <Check className="ico" aria-hidden />
-          {isByHand && plan.missing > 0 && (
-            <span> · enter {counted(plan.missing, 'more d100 total')} (whole numbers from 1 to 100)</span>
-          )}
         </strong>
       </p>
     </section>

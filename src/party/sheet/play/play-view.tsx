@@ -70,7 +70,10 @@ export function PlayView({ open, lastRoll, tray, log, onHitPoints, onEdit, onTra
             <p role="status" className="play-last">
               {lastRoll && (
                 <>
-                  <span>Last roll · {lastRoll.slice(0, lastRoll.lastIndexOf(' '))}</span>{' '}
+                  <span>
+                    Last roll · {lastRoll.startsWith('Roll ') && <span className="read-aloud">Roll </span>}
+                    {lastRoll.slice(0, lastRoll.lastIndexOf(' ')).replace(/^Roll /, '')}
+                  </span>{' '}
                   <strong className="figure">{lastRoll.slice(lastRoll.lastIndexOf(' ') + 1)}</strong>
                 </>
               )}
