@@ -57,7 +57,7 @@ describe.each([
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('the party %s', (_, device) => {
   test('splits three ways, asks for a move, changes places and regroups', async () => {
-    const { page } = await travel('/party?section=characters', { asDm: true, ...device })
+    const { page, openWindow } = await travel('/party?section=characters', { asDm: true, ...device })
     await addPlaces(page)
     const dialog = page.getByRole('dialog')
     const goesTo = (who: string, group: string) =>
@@ -107,22 +107,35 @@ describe.each([
 
     await hand(page, 'Kaito')
     await own.getByText('denied · “The gates are shut”').waitFor()
+    await page.goto('/')
     await ask('The coast · region')
     await hand(page)
+    await page.goto('/')
+    await page.getByRole('region', { name: 'Party groups' }).getByText('Guards · Stormport · 1').waitFor()
+    await page.getByRole('link', { name: '1 in Review Inbox' }).click()
     await request.getByRole('button', { name: 'Approve move' }).click()
+    await page.getByRole('link', { name: 'View groups' }).click()
     await page.getByRole('article', { name: 'Guards, group C' }).getByText('The coast').waitFor()
 
+    // What another window does meanwhile stays done.
     await page.getByRole('button', { name: 'Edit groups…' }).click()
+    const other = await openWindow('/party?section=characters')
+    const hides = (window: Page) => window.getByRole('article', { name: 'Guards, group C' }).getByRole('checkbox')
+    await hides(other).click()
+    await other.getByText("Guards's place is hidden").waitFor()
+    await dialog.getByRole('checkbox', { checked: true }).nth(1).waitFor()
+    await other.close()
     await goesTo('Hemi', 'Guards')
     await goesTo('Kaito', 'Scouts')
     await dialog.getByRole('button', { name: 'Save groups' }).click()
     await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Kaito').waitFor()
+    expect(await hides(page).isChecked()).toBe(true)
 
     await page.getByRole('button', { name: 'Merge…' }).click()
     await dialog.getByRole('checkbox', { name: /Guards/ }).check()
     await dialog.getByText('The party is whole again').waitFor()
     await dialog.getByRole('button', { name: 'Merge · regroup the party' }).click()
-    await page.getByRole('button', { name: 'Split the party' }).waitFor()
+    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Split the party')
     expect(await page.getByRole('article', { name: /, group/ }).count()).toBe(0)
   })
 })
