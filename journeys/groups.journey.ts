@@ -112,6 +112,7 @@ describe.each([
     await hand(page)
     await page.goto('/')
     await page.getByRole('region', { name: 'Party groups' }).getByText('Guards · Stormport · 1').waitFor()
+    expect(await findBarriers(page)).toEqual([])
     await page.getByRole('link', { name: '1 in Review Inbox' }).click()
     await request.getByRole('button', { name: 'Approve move' }).click()
     await page.getByRole('link', { name: 'View groups' }).click()

@@ -98,8 +98,8 @@ export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onC
       <p className="small hint mt-3">
         Moving a character between groups is not leaving the party; that stays in each character's placement.
       </p>
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button variant="ghost" onClick={onClose}>
           Cancel
         </Button>

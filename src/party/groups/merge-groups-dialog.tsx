@@ -95,8 +95,8 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
           </ul>
         </>
       )}
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button variant="ghost" onClick={onClose}>
           Cancel
         </Button>

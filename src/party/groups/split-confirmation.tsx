@@ -67,8 +67,8 @@ export function SplitConfirmation(props: SplitConfirmationProps) {
             started from.
           </p>
         ))}
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button variant="secondary" disabled={isBusy} onClick={onBack}>
           Back
         </Button>

@@ -199,14 +199,19 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
         Players can't split the party themselves. Once it's split, a group's own players can ask to move their group;
         you approve it in Review Inbox.
       </p>
-      <div role="status" className="small mt-3">
-        <ul>
-          {problems.map((problem) => (
-            <li key={problem}>{problem}</li>
-          ))}
-        </ul>
-      </div>
       <DialogFoot>
+        {/* Beside the button that waits for them: the form is longer than a phone. */}
+        <div role="status" className="small hint basis-full empty:-mb-2">
+          {problems.length > 0 && (
+            <ul>
+              {problems.map((problem) => (
+                <li key={problem} className="mr-2 inline-block">
+                  {problem}
+                </li>
+              ))}
+            </ul>
+          )}
+        </div>
         <Button variant="ghost" onClick={onClose}>
           Cancel
         </Button>
