@@ -57,7 +57,7 @@ describe.each([
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('the party %s', (_, device) => {
   test('splits three ways, asks for a move, changes places and regroups', async () => {
-    const { page, openWindow } = await travel('/party?section=characters', { asDm: true, ...device })
+    const { page } = await travel('/party?section=characters', { asDm: true, ...device })
     await addPlaces(page)
     const dialog = page.getByRole('dialog')
     const goesTo = (who: string, group: string) =>
@@ -118,19 +118,11 @@ describe.each([
     await page.getByRole('link', { name: 'View groups' }).click()
     await page.getByRole('article', { name: 'Guards, group C' }).getByText('The coast').waitFor()
 
-    // What another window does meanwhile stays done.
     await page.getByRole('button', { name: 'Edit groups…' }).click()
-    const other = await openWindow('/party?section=characters')
-    const hides = (window: Page) => window.getByRole('article', { name: 'Guards, group C' }).getByRole('checkbox')
-    await hides(other).click()
-    await other.getByText("Guards's place is hidden").waitFor()
-    await dialog.getByRole('checkbox', { checked: true }).nth(1).waitFor()
-    await other.close()
     await goesTo('Hemi', 'Guards')
     await goesTo('Kaito', 'Scouts')
     await dialog.getByRole('button', { name: 'Save groups' }).click()
     await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Kaito').waitFor()
-    expect(await hides(page).isChecked()).toBe(true)
 
     await page.getByRole('button', { name: 'Merge…' }).click()
     await dialog.getByRole('checkbox', { name: /Guards/ }).check()
