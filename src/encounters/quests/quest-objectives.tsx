@@ -10,7 +10,7 @@ import { isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-list
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
 import { PinSelect, PlaceSelect } from './quest-choices.tsx'
 import { PartHead, QuestMark, settledLabel } from './quest-views.tsx'
 
@@ -95,12 +95,14 @@ function QuestObjectiveEditRow(props: RowProps) {
     <li className={clsx('objective', state !== 'open' && 'is-settled')}>
       <QuestMark state={state} hidden={objective.hidden} />
       <div className="objective-text">
-        <TextInput
+        {/* One line of text, on as many as it takes to read it at the table. */}
+        <TextArea
           className="input--blank"
           aria-label={`Objective ${number}`}
+          rows={1}
           maxLength={200}
           value={objective.text}
-          onChange={({ currentTarget }) => onChange({ text: currentTarget.value })}
+          onChange={({ currentTarget }) => onChange({ text: currentTarget.value.replaceAll('\n', ' ') })}
         />
         {stored && state !== 'open' && <span className="small hint">{settledLabel(table, stored)}</span>}
         {objective.hidden && (

@@ -155,13 +155,14 @@ function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
   const names = readers?.map(({ name }) => name).join(' and ')
   const who = names === undefined ? 'The party will see' : names ? `${names} will see` : 'Choose who will see it'
   const hidden = quest.objectives.filter((objective) => objective.hidden).length
+  const open = quest.objectives.length - hidden
   const giver = questGiverName(table, quest)
   return (
     <div className="slip my-3" data-tone="paper">
       <p className="small hint">{who}</p>
       <p className="subheading">{quest.title}</p>
       <p className="small">
-        {quest.objectives.length - hidden} objectives · reward: {quest.rewardText ?? 'none promised'}
+        {open} {open === 1 ? 'objective' : 'objectives'} · reward: {quest.rewardText ?? 'none promised'}
         {giver && ` · given by ${giver}`}. Your DM notes
         {hidden > 0 && ` and ${hidden} hidden ${hidden === 1 ? 'objective' : 'objectives'}`} stay with you.
       </p>

@@ -1,10 +1,11 @@
 import { useState } from 'react'
-import { randomId } from '#contract/cryptography.ts'
+import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type GroupColour, mainGroupId } from '#model/records/party/party-group.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { groupSummaries } from '#model/rules/party/group-summaries.ts'
+import { type GroupSummary, groupSummaries } from '#model/rules/party/group-summaries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -14,40 +15,40 @@ import { GroupEditor, GroupRow } from './group-marks.tsx'
 import { companionTag, currentGroup } from './plan-split.ts'
 import { useGroupAction } from './use-group-action.ts'
 
-interface GroupForm {
-  id: string
-  letter: string
-  name: string
-  colour: GroupColour
-  hidden: boolean
-}
+/** What was changed here; everything else follows the campaign, so that saving takes back nothing done elsewhere. */
+type GroupChanges = Partial<Pick<GroupSummary, 'name' | 'colour' | 'hidden'>>
 
 /** Names, colours and members of all groups, saved together. */
 export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onClose: () => void }) {
   const { commandBatch } = useLedgerActions()
   const { isBusy, error, run } = useGroupAction()
-  const groups = groupSummaries(table, { role: 'dm' })
-  const [batchId] = useState(randomId)
-  const [forms, setForms] = useState<readonly GroupForm[]>(() =>
-    groups.map(({ id, letter, name, colour, hidden }) => ({ id, letter, name, colour, hidden })),
-  )
+  const [edited, setEdited] = useState<Readonly<Record<string, GroupChanges>>>({})
   const [chosen, setChosen] = useState<Readonly<Record<string, string>>>({})
+  const { commandId: batchId } = useCommandId(JSON.stringify([edited, chosen]))
+  const groups = groupSummaries(table, { role: 'dm' })
+  const forms = groups.map((group) => ({ ...group, ...edited[group.id] }))
   const colours = forms.map(({ colour }) => colour)
   const isSound = new Set(colours).size === forms.length && forms.every(({ name }) => name.trim())
   const travellers = table.purses.filter(
     (purse) => purse.kind === 'character' && characterPlacement(table, purse).inParty,
   )
 
+  const groupOf = (purse: Purse) => {
+    const groupId = chosen[purse.id]
+    return groups.some(({ id }) => id === groupId) && groupId ? groupId : currentGroup(table, purse)
+  }
+
   const save = () => {
-    const edits = forms.flatMap(({ id: groupId, name, colour, hidden }) => {
-      const group = groups.find(({ id }) => id === groupId)
+    const edits = forms.flatMap(({ id: groupId, name, colour, hidden }, index) => {
+      const group = groups[index]
       const isSame = group?.name === name.trim() && group.colour === colour && group.hidden === hidden
       return isSame ? [] : [{ kind: 'party-group-edit' as const, groupId, name: name.trim(), colour, hidden }]
     })
     const moves = travellers.flatMap((purse) => {
-      const groupId = chosen[purse.id]
-      const isMoving = groupId !== undefined && groupId !== currentGroup(table, purse)
-      return isMoving ? [{ kind: 'party-group-assign' as const, purseId: purse.id, groupId }] : []
+      const groupId = groupOf(purse)
+      return groupId !== currentGroup(table, purse)
+        ? [{ kind: 'party-group-assign' as const, purseId: purse.id, groupId }]
+        : []
     })
     const changes = [...edits, ...moves]
     return run(async () => {
@@ -59,8 +60,8 @@ export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onC
   return (
     <ThemedDialog open title="Edit groups" onOpenChange={(open) => !open && onClose()}>
       {forms.map((form) => {
-        const change = (changes: Partial<GroupForm>) =>
-          setForms(forms.map((other) => (other === form ? { ...form, ...changes } : other)))
+        const change = (changes: GroupChanges) =>
+          setEdited({ ...edited, [form.id]: { ...edited[form.id], ...changes } })
         return (
           <GroupEditor
             key={form.id}
@@ -89,7 +90,7 @@ export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onC
             purse={purse}
             tag={companionTag(table, purse, 'Companion NPC')}
             groups={forms}
-            groupId={chosen[purse.id] ?? currentGroup(table, purse)}
+            groupId={groupOf(purse)}
             onChange={(groupId) => setChosen({ ...chosen, [purse.id]: groupId })}
           />
         ))}
@@ -97,8 +98,8 @@ export function EditGroupsDialog({ table, onClose }: { table: CampaignTable; onC
       <p className="small hint mt-3">
         Moving a character between groups is not leaving the party; that stays in each character's placement.
       </p>
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button variant="ghost" onClick={onClose}>
           Cancel
         </Button>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
@@ -39,6 +39,7 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
   const { isBusy, error, run } = useGroupAction()
   const [isMoving, setMoving] = useState(false)
   const [place, setPlace] = useState('')
+  const opener = useRef<HTMLButtonElement>(null)
   const { commandId, renew } = useCommandId(`${id}|${place}`)
   const others = groups.filter((other) => other !== group)
   const partner = others.find((other) => !mergeProblem(table, [id, other.id]))
@@ -65,6 +66,8 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
     if (!moved) return
     renew()
     setMoving(false)
+    // The form had the focus, and the button is open to it again only after the next drawing.
+    setTimeout(() => opener.current?.focus())
   }
   const hide = (next: boolean) =>
     run(
@@ -109,7 +112,13 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
         })}
       </ul>
       <div className="group-card-acts">
-        <Button variant="secondary" disabled={isBusy} aria-expanded={isMoving} onClick={() => setMoving(!isMoving)}>
+        <Button
+          ref={opener}
+          variant="secondary"
+          disabled={isBusy}
+          aria-expanded={isMoving}
+          onClick={() => setMoving(!isMoving)}
+        >
           Move…
         </Button>
         {hasScreen('/maps') && (

@@ -40,11 +40,14 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
   const merge = async () => {
     const before = partyLayoutFingerprint(table)
     const fields = { kind: 'party-merge', id: commandId, before, groupIds: selected, intoLocationId: into } as const
-    if (await run(() => command(fields), isWhole ? 'The party regrouped.' : 'Groups merged.')) onClose()
+    if (!(await run(() => command(fields), isWhole ? 'The party regrouped.' : 'Groups merged.'))) return
+    onClose()
+    // What opened the dialog may have gone with the groups.
+    setTimeout(() => document.getElementById('split-party-button')?.focus({ preventScroll: true }), 50)
   }
   return (
     <ThemedDialog open title="Merge groups" onOpenChange={(open) => !open && onClose()}>
-      <fieldset>
+      <fieldset className="group-choices">
         <legend className="caps">Groups to merge</legend>
         {groups.map((group) => (
           <CheckboxRow
@@ -92,8 +95,8 @@ export function MergeGroupsDialog({ table, initial, onClose }: MergeGroupsDialog
           </ul>
         </>
       )}
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button variant="ghost" onClick={onClose}>
           Cancel
         </Button>

@@ -13,7 +13,7 @@ export function PartyGlance() {
   const away = awayCharacters(table).length
   const characters = groups.reduce((sum, { members }) => sum + members.length, 0)
   return (
-    <section aria-label="Party groups">
+    <section aria-label="Party groups" className="mb-8">
       <div className="section-head">
         <h2 className="heading">Party</h2>
         <p className="small hint">

@@ -37,7 +37,7 @@ export function PartyGroupsPanel({ onPlacement }: { onPlacement?: (purseId: stri
           </Button>
         </span>
       </div>
-      <p className="small hint">
+      <p className="small hint my-2">
         {now} · one campaign clock for every group. Session Time and downtime pass for everyone.
       </p>
       <GroupMoves table={table} />

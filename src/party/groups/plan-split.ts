@@ -10,7 +10,6 @@ import {
 } from '#model/records/party/party-group.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { characterPlacement, isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, groupPlace, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
 
@@ -142,7 +141,6 @@ export function splitProblems(table: CampaignTable, draft: SplitDraft, groups: r
 export function splitCommand(table: CampaignTable, { main }: SplitDraft, groups: readonly DraftGroup[]) {
   return {
     kind: 'party-split' as const,
-    before: partyLayoutFingerprint(table),
     ...(!isPartySplit(table) && { main: { name: main.name.trim(), colour: main.colour } }),
     groups: groups.flatMap(({ planned, locationId, members }) => {
       if (!planned) return []

@@ -67,8 +67,8 @@ export function SplitConfirmation(props: SplitConfirmationProps) {
             started from.
           </p>
         ))}
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button variant="secondary" disabled={isBusy} onClick={onBack}>
           Back
         </Button>
@@ -86,7 +86,7 @@ function GroupFacts({ table, group }: { table: CampaignTable; group: DraftGroup 
   const isThere = (shopPlace: string | null | undefined) =>
     Boolean(locationId && shopPlace && locationChain(market, locationId).some(({ id }) => id === shopPlace))
   return (
-    <dl className="lines">
+    <dl className="lines group-facts">
       <div>
         <dt>Where</dt>
         <dd>

@@ -7,6 +7,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
+import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { LocationOptions } from '#shell/location-options.tsx'
@@ -43,10 +44,12 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
   const { command } = useLedgerActions()
   const { isBusy, error, run } = useGroupAction()
   const [draft, setDraft] = useState(() => firstDraft(table))
-  const [step, setStep] = useState<0 | 1>(0)
+  /** The layout that was reviewed: another one is never split unseen. */
+  const [before, setBefore] = useState<string>()
   const [receipt, setReceipt] = useState<SplitReceipt>()
   const groups = draftGroups(table, draft)
-  const input = splitCommand(table, draft, groups)
+  const step = before === undefined ? 0 : 1
+  const input = { ...splitCommand(table, draft, groups), before: before ?? '' }
   const { commandId } = useCommandId(step === 1 ? JSON.stringify(input) : '')
 
   const save = async () => {
@@ -76,7 +79,7 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
           isBusy={isBusy}
           error={error}
           onHide={(key, hidden) => setDraft(withPlanned(draft, key, { hidden }))}
-          onBack={() => setStep(0)}
+          onBack={() => setBefore(undefined)}
           onConfirm={() => void save()}
         />
       ) : (
@@ -85,7 +88,7 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
           draft={draft}
           groups={groups}
           onChange={setDraft}
-          onReview={() => setStep(1)}
+          onReview={() => setBefore(partyLayoutFingerprint(table))}
           onClose={onClose}
         />
       )}
@@ -199,14 +202,19 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
         Players can't split the party themselves. Once it's split, a group's own players can ask to move their group;
         you approve it in Review Inbox.
       </p>
-      <div role="status" className="small mt-3">
-        <ul>
-          {problems.map((problem) => (
-            <li key={problem}>{problem}</li>
-          ))}
-        </ul>
-      </div>
       <DialogFoot>
+        {/* Beside the button that waits for them: the form is longer than a phone. */}
+        <div role="status" className="small hint basis-full empty:-mb-2">
+          {problems.length > 0 && (
+            <ul>
+              {problems.map((problem) => (
+                <li key={problem} className="mr-2 inline-block">
+                  {problem}
+                </li>
+              ))}
+            </ul>
+          )}
+        </div>
         <Button variant="ghost" onClick={onClose}>
           Cancel
         </Button>

@@ -93,6 +93,10 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
   const [note, setNote] = useState('')
   const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, character.id, note].join('|'))
   const isShort = favor < cost
+  const last = faction.favorRequests?.findLast(
+    (request) => request.entryId === entryId && request.characterId === character.id,
+  )
+  const isDecided = last !== undefined && last.status !== 'pending'
   const ask = async () => {
     const words = note.trim()
     const wish = { factionId: faction.id, entryId, characterId: character.id, cost }
@@ -135,7 +139,8 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
           </Button>
         </form>
       )}
-      <FormMessages error={error} notice={notice} />
+      {/* What came of it stands below. */}
+      <FormMessages error={error} notice={isDecided ? '' : notice} />
     </li>
   )
 }

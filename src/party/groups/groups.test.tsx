@@ -1,0 +1,102 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { PartyGroup } from '#model/records/party/party-group.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PartyGroupsPanel } from './party-groups-panel.tsx'
+import { SplitPartyButton } from './split-party-button.tsx'
+
+beforeEach(emptyDevice)
+
+const scouts: PartyGroup = {
+  id: 'scouts',
+  name: 'Scouts',
+  colour: 'blue',
+  letter: 'B',
+  status: 'active',
+  locationId: null,
+  createdAt: 1,
+}
+
+const purses = [purse(), ...['ben', 'cleo', 'dara'].map((id) => purse({ id, name: id }))]
+
+/** Ben is with the scouts, everybody else with the main group. */
+const split = (fields: Partial<PartyGroup> = {}) =>
+  campaign({
+    purses,
+    journal: {
+      world: {
+        ...readWorld(undefined),
+        groups: [{ ...scouts, ...fields }],
+        mainGroup: { name: 'Guards', colour: 'green' },
+        characterPositions: [
+          { purseId: 'ben', inParty: true, groupId: 'scouts', locationId: null, visible: true, sheetVisible: true },
+        ],
+      },
+    },
+  })
+
+async function open(table = split()) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  onTestFinished(followCampaign())
+  const component = () => (
+    <>
+      <SplitPartyButton />
+      <PartyGroupsPanel />
+    </>
+  )
+  const routeTree = createRootRoute({ component })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+/** What another window did. */
+async function meanwhile(table: CampaignTable) {
+  await changeCampaign(() => table)
+  await act(showNewest)
+}
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const groups = async () => readWorld((await readCampaign()).journal.world).groups ?? []
+
+test('saving the groups keeps what was done to them elsewhere meanwhile', async () => {
+  await open()
+  await press('Edit groups…')
+  const name = await screen.findByLabelText('Group B name')
+  await userEvent.clear(name)
+  await userEvent.type(name, 'Riders')
+  await meanwhile(split({ hidden: true, colour: 'plum' }))
+  await waitFor(() => expect(within(screen.getByRole('dialog')).getByRole('checkbox')).toHaveProperty('checked', true))
+  await press('Save groups')
+  await waitFor(async () => expect(await groups()).toMatchObject([{ name: 'Riders', hidden: true, colour: 'plum' }]))
+})
+
+test('a party that changed since the split was reviewed is split only after another look', async () => {
+  await open(campaign({ purses }))
+  await press('Split the party')
+  await userEvent.type(await screen.findByLabelText('Group B name'), 'Riders')
+  const cleo = screen.getByRole('group', { name: 'Group for cleo' })
+  await userEvent.click(within(cleo).getByRole('button', { name: /group B/ }))
+  await press('Review split…')
+  await meanwhile(split())
+  await screen.findByText('Split the party into 3 groups?')
+  const confirm = () =>
+    userEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Split the party' }))
+  await confirm()
+  await screen.findByText(/The party's groups changed/)
+  expect(await groups()).toHaveLength(1)
+
+  await press('Back')
+  await userEvent.click(await screen.findByRole('radio', { name: 'Plum' }))
+  await press('Review split…')
+  await confirm()
+  await screen.findByText('The party is split')
+  expect(await groups()).toMatchObject([{ name: 'Scouts' }, { name: 'Riders', letter: 'C' }])
+})
