@@ -34,8 +34,8 @@ const blankPage = (): SheetPage => ({ operators: ['0.957 0.937 0.894 rg', '0 0 6
 /** The pages of one sheet, drawn from top to bottom. What finds no room goes on on the next page. */
 export class SheetPages {
   readonly #title: string
-  readonly #pages = [blankPage()]
-  #page = this.#pages[0] ?? blankPage()
+  #page = blankPage()
+  readonly #pages = [this.#page]
   /** Where the present page began. */
   #start = top
 

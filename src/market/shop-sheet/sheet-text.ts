@@ -20,16 +20,15 @@ export const winAnsiExtraCodes: ReadonlyMap<string, number> = new Map([
 
 /** The inside of a string in a PDF, in plain ASCII. What the standard fonts can't show is left out. */
 export function escapePdfText(text: string): string {
-  return Array.from(text, (character) => {
-    const code = winAnsiExtraCodes.get(character) ?? character.codePointAt(0) ?? 0
-    if (/[\\()]/.test(character)) return `\\${character}`
-    if (code >= 32 && code <= 126) return character
-    const isWritable = winAnsiExtraCodes.has(character) || (code >= 160 && code <= 255)
-    return isWritable ? `\\${code.toString(8)}` : ''
-  }).join('')
+  return text.replace(/[\\()]|[^ -~]/gu, (character) => {
+    if ('\\()'.includes(character)) return `\\${character}`
+    const latin = /[\u00A0-\u00FF]/.test(character) ? character.charCodeAt(0) : undefined
+    const code = winAnsiExtraCodes.get(character) ?? latin
+    return code === undefined ? '' : `\\${code.toString(8)}`
+  })
 }
 
-/** The letters of Helvetica by their width in thousandths of the font’s size; accents change nothing. */
+/** The letters of Helvetica by their width, in thousandths of the font’s size. An accent changes nothing. */
 const letterWidths = new Map(
   Object.entries({
     222: 'ijl‘’‚',
@@ -47,11 +46,18 @@ const letterWidths = new Map(
   }).flatMap(([width, letters]) => Array.from(letters, (letter) => [letter, Number(width) / 1000] as const)),
 )
 
-/** How wide a text really is, or a little less than that. */
+function letterWidth(letter: string): number {
+  const known = letterWidths.get(letter)
+  if (known !== undefined) return known
+  const width = letterWidths.get(letter.normalize('NFD').charAt(0)) ?? 0.556
+  letterWidths.set(letter, width)
+  return width
+}
+
+/** How wide a text is in print. Bold letters are a little wider, each by about as much. */
 export function printedWidth(text: string, size: number, isBold = false): number {
-  let width = 0
-  for (const letter of text.normalize('NFD'))
-    if (!/\p{Mn}/u.test(letter)) width += (letterWidths.get(letter) ?? 0.556) + (isBold ? 0.06 : 0)
+  let width = isBold ? 0.06 * text.length : 0
+  for (const letter of text) width += letterWidth(letter)
   return width * size
 }
 
