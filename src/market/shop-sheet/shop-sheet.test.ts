@@ -40,6 +40,7 @@ test('a full shop with long notes comes back whole, on the paper and in reach of
   const lines = Array.from({ length: 300 }, (_, index) =>
     stockLine({ id: `${index}`, name: `Épée (${String(index).padStart(3, '0')})`, notes: notes[index % 4] ?? '' }),
   )
+  lines.push(stockLine({ id: 'tome', name: 'Tome', notes: prose.repeat(5) }))
   const sold = shop({
     name: 'THE (VERY) FULL SACK OF MÖRK '.repeat(4),
     place: 'Wöm '.repeat(60),
