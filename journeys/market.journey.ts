@@ -1,7 +1,8 @@
+import { text } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
-import { byKeyboard, byMouse, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
+import { byKeyboard, byMouse, openShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
 
 /** Adds an event as a hand on the keyboard does: from field to field, and Enter at the end. */
 async function addEvent(page: Page, name: string, multiplier: string, isSecret = false) {
@@ -63,4 +64,18 @@ test('on a phone, a shop is restocked from its menu, and the focus comes back th
   await page.keyboard.press('Enter')
   await page.getByRole('listitem').getByText('Manual restock recorded.').waitFor()
   await expect.poll(() => menu.evaluate((button) => button === document.activeElement)).toBe(true)
+})
+
+test('a player takes a shop’s price list along as a PDF', async () => {
+  const { page } = await travel('/market', { asDm: true, viewport: phone })
+  await openShop(page)
+  await sitDownAsPlayer(page)
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Share as PDF' }).click(),
+  ])
+  await page.getByText('Shop sheet downloaded.').waitFor()
+  expect(download.suggestedFilename()).toBe('hearth-nail.pdf')
+  const file = await text(await download.createReadStream())
+  expect(file).toMatch(/^%PDF-1\.4\n[^]*\(Iron pot\)[^]*%%EOF\n$/)
 })

@@ -3,5 +3,6 @@ import type { ShopSlots } from '../market/shop/shop-slots.ts'
 
 /** What the application puts on the page of a shop. */
 export const shopSlots: ShopSlots = {
+  Share: lazy(async () => ({ default: (await import('../market/shop-sheet/share-shop-sheet.tsx')).ShareShopSheet })),
   Editor: lazy(async () => ({ default: (await import('../market/editor/shop-editor.tsx')).ShopEditor })),
 }

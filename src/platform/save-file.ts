@@ -5,6 +5,13 @@ export async function saveTextFile(name: string, text: string): Promise<boolean>
   return saveFile(name, new Blob([text], { type: typeOf(name) }))
 }
 
+/** The same for a file whose bytes come as characters, one for each. */
+export async function saveBinaryFile(name: string, bytes: string): Promise<boolean> {
+  const data = new Uint8Array(bytes.length)
+  for (let at = 0; at < bytes.length; at++) data[at] = bytes.charCodeAt(at)
+  return saveFile(name, new Blob([data], { type: typeOf(name) }))
+}
+
 export async function downloadJson(name: string, value: unknown): Promise<boolean> {
   return saveFile(name, await jsonBlob(value))
 }
@@ -22,5 +29,6 @@ function saveFile(name: string, file: Blob): boolean {
 
 function typeOf(name: string): string {
   if (name.endsWith('.json')) return 'application/json'
+  if (name.endsWith('.pdf')) return 'application/pdf'
   return name.endsWith('.csv') ? 'text/csv' : 'application/octet-stream'
 }

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, Suspense } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -50,7 +50,11 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
       subtitle={place?.path && place.path !== shop.place ? `${owner} · ${place.path}` : owner}
       primary={
         <>
-          {Share && <Share shop={shop} />}
+          {Share && (
+            <Suspense>
+              <Share shop={shop} />
+            </Suspense>
+          )}
           {isDm ? (
             <ShopOpenSwitch shop={shop} />
           ) : (

@@ -1,0 +1,30 @@
+import { FileDown } from 'lucide-react'
+import { reportFailure } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
+import { downloadShopSheet } from './download-shop-sheet.ts'
+import './share-shop-sheet.css'
+
+/** Hands out what the shop sells, as a list to print. */
+export function ShareShopSheet({ shop }: { shop: Shop }) {
+  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? []
+  const gpDollars = useLedgerValue(({ realm }) => realm.gpDollars) ?? 0
+  const showDollars = useShowDollars()
+  const share = async () => {
+    if (await downloadShopSheet({ shop, lines, showDollars, gpDollars })) toastWithActions('Shop sheet downloaded.')
+  }
+  return (
+    <Button
+      variant="ghost"
+      className="share-sheet"
+      onClick={() => void reportFailure(share, 'Could not share the shop sheet.')}
+    >
+      <FileDown aria-hidden />
+      <span>Share as PDF</span>
+    </Button>
+  )
+}
