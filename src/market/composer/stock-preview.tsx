@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useState } from 'react'
+import { type ReactNode, type Ref, useMemo, useState } from 'react'
 import type { PlannedLine } from '#storage/rules/stock-generator.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -20,6 +20,7 @@ interface StockPreviewProps {
 export function StockPreview({ lines, sellRate, headingRef, empty, children }: StockPreviewProps) {
   const [box, setBox] = useState<HTMLDivElement | null>(null)
   const estimate = useDollarEstimate()
+  const rows = useMemo(() => lines.map((line, place) => ({ ...line, key: `${place} ${line.name}` })), [lines])
   return (
     <section aria-labelledby="composer-stock" className="composer-stock">
       <h3 id="composer-stock" ref={headingRef} className="subheading scroll-mt-24">
@@ -30,12 +31,7 @@ export function StockPreview({ lines, sellRate, headingRef, empty, children }: S
       ) : (
         <ScrollBoxContext value={box}>
           <div ref={setBox} className="composer-shelf">
-            <LongList
-              items={lines.map((line, place) => ({ ...line, key: `${place} ${line.name}` }))}
-              keyOf={({ key }) => key}
-              rowHeight={57}
-              label="Planned stock"
-            >
+            <LongList items={rows} keyOf={({ key }) => key} rowHeight={57} label="Planned stock">
               {({ name, category, notes, rarity, quantity, copper }) => {
                 const price = Math.round(copper * sellRate)
                 const modern = estimate(price)
