@@ -23,6 +23,10 @@ const CreateShopPanel = lazy(async () => ({
   default: (await import('./composer/create-shop-panel.tsx')).CreateShopPanel,
 }))
 
+const ShopListsPanel = lazy(async () => ({
+  default: (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel,
+}))
+
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
 export interface MarketSlots {
   /** Follow the shops: other ways to trade. */
@@ -96,6 +100,13 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
                 <FoldSection title="Create a shop" hint="Type, wealth, and stock.">
                   <Suspense fallback={<p role="status">Reading the catalog…</p>}>
                     <CreateShopPanel />
+                  </Suspense>
+                </FoldSection>
+              )}
+              {isDm && (
+                <FoldSection title="Shop lists" hint="Named stock lists to swap into any shop." anchorId="shop-lists">
+                  <Suspense fallback={<p role="status">Opening the lists…</p>}>
+                    <ShopListsPanel />
                   </Suspense>
                 </FoldSection>
               )}
