@@ -44,3 +44,8 @@ export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] 
   }
   return items
 }
+
+/** "1 item", "12 items". */
+export function itemsText({ length }: readonly ShopListItem[]): string {
+  return `${length} ${length === 1 ? 'item' : 'items'}`
+}

@@ -13,6 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { itemsText } from './shop-list-rows.ts'
 import './shop-lists.css'
 
 interface ShopListsForShopProps {
@@ -107,7 +108,7 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
           <option value="">{lists.length === 0 ? 'No shop lists yet' : 'Choose a list'}</option>
           {lists.map(({ id, name, items }) => (
             <option key={id} value={id}>
-              {name} · {items.length} {items.length === 1 ? 'item' : 'items'}
+              {name} · {itemsText(items)}
             </option>
           ))}
         </Select>
@@ -122,7 +123,7 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
 
 /** Exactly what a swap will do. */
 function swapText({ name, items }: ShopList, { outgoing, save, keptIn }: ShopListSwap): string {
-  const incoming = `the ${items.length} ${items.length === 1 ? 'item' : 'items'} of ${name}`
+  const incoming = `the ${itemsText(items)} of ${name}`
   const more = outgoing.length > 6 ? ` and ${outgoing.length - 6} more` : ''
   const names = outgoing.slice(0, 6).map((item) => item.name)
   const lines = `${outgoing.length} stock ${outgoing.length === 1 ? 'line' : 'lines'} (${names.join(', ')}${more})`

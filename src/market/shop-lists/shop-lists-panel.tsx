@@ -11,11 +11,10 @@ import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ShopListEditor } from './shop-list-editor.tsx'
+import { itemsText } from './shop-list-rows.ts'
 import './shop-lists.css'
 
 const none: readonly never[] = []
-
-export const itemCount = (count: number) => `${count} ${count === 1 ? 'item' : 'items'}`
 
 /** The library of lists that shops can be stocked from. */
 export function ShopListsPanel() {
@@ -95,7 +94,7 @@ function ShopListCard({ list, disabled, onEdit }: ShopListCardProps) {
       <div className="min-w-0">
         <p className="font-semibold">{name}</p>
         <p className="small hint">
-          {itemCount(items.length)}
+          {itemsText(items)}
           {users.length > 0 && ` · in ${users.join(', ')}`}
         </p>
         {note && <p className="small">{note}</p>}
