@@ -43,3 +43,46 @@ test.each([
   const shown = page.getByRole('img', { name: 'Reedwick' })
   expect(await shown.getAttribute('src')).toMatch(/^data:image\/webp/)
 })
+
+test.each([
+  ['At a desk', wide],
+  ['On a phone', phone],
+])(
+  '%s, a shop opens with all its goods, is stocked for the winter, and gets its own goods back',
+  async (_how, viewport) => {
+    const { page } = await travel('/market', { asDm: true, viewport })
+    await page.getByRole('button', { name: 'Create a shop' }).click()
+    await page.getByRole('button', { name: 'Shuffle the shop' }).click()
+    await page.getByRole('heading', { name: /^Stock · [1-9]/ }).waitFor()
+    expect(await findBarriers(page)).toEqual([])
+    await page.getByRole('button', { name: 'Shop lists' }).click()
+    await page.getByRole('button', { name: 'New shop list' }).click()
+    await page.keyboard.type('Winter goods')
+    await page.getByLabel('Item 1 name').fill('Fur cloak')
+    await page.getByLabel('Item 1 price').fill('4 gp')
+    expect(await findBarriers(page)).toEqual([])
+    await page.getByRole('button', { name: 'Create list' }).click()
+    await page.getByText('1 item', { exact: true }).waitFor()
+    await page.getByRole('button', { name: 'Open this shop' }).click()
+
+    await page.getByRole('button', { name: 'Edit', exact: true }).click()
+    const shelves = page.getByRole('list', { name: 'Shop items' })
+    const goods = () =>
+      shelves.locator('input').evaluateAll((fields) => fields.map((field) => Reflect.get(field, 'value')))
+    await shelves.waitFor()
+    const before = await goods()
+    await page.getByRole('button', { name: 'Shop lists' }).click()
+    const swapTo = async (list: string) => {
+      const choice = page.getByLabel('Swap stock to', { exact: true })
+      await choice.selectOption(await choice.locator('option', { hasText: list }).getAttribute('value'))
+      await page.getByRole('button', { name: 'Swap stock' }).click()
+      await page.getByRole('alertdialog').getByRole('button', { name: 'Swap stock' }).click()
+      await page.getByText('Stock last swapped to').filter({ hasText: list }).waitFor()
+    }
+    await swapTo('Winter goods')
+    expect(await goods()).toEqual(['Fur cloak', '4 gp', ''])
+    expect(await findBarriers(page)).toEqual([])
+    await swapTo('stock before Winter goods')
+    expect(await goods()).toEqual(before)
+  },
+)

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ComponentType, useRef } from 'react'
+import { type ComponentType, lazy, Suspense, useRef } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -10,6 +10,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { BlackMarketPanel } from './events/black-market-panel.tsx'
@@ -17,6 +18,14 @@ import { MarketConditions } from './market-conditions.tsx'
 import { MarketShops } from './market-shops.tsx'
 import { MarketLocationsSection } from './places/market-locations-section.tsx'
 import './market.css'
+
+const CreateShopPanel = lazy(async () => ({
+  default: (await import('./composer/create-shop-panel.tsx')).CreateShopPanel,
+}))
+
+const ShopListsPanel = lazy(async () => ({
+  default: (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel,
+}))
 
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
 export interface MarketSlots {
@@ -87,6 +96,20 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
               <div className="mt-8 empty:hidden">
                 <BlackMarketPanel />
               </div>
+              {isDm && (
+                <FoldSection title="Create a shop" hint="Type, wealth, and stock.">
+                  <Suspense fallback={<p role="status">Reading the catalog…</p>}>
+                    <CreateShopPanel />
+                  </Suspense>
+                </FoldSection>
+              )}
+              {isDm && (
+                <FoldSection title="Shop lists" hint="Named stock lists to swap into any shop." anchorId="shop-lists">
+                  <Suspense fallback={<p role="status">Opening the lists…</p>}>
+                    <ShopListsPanel />
+                  </Suspense>
+                </FoldSection>
+              )}
             </div>
             <aside className="sheet market-prices" data-tone="paper" aria-label="What moves prices">
               <MarketConditions />

@@ -10,6 +10,7 @@ import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
+import { ShopListsForShop } from '../shop-lists/shop-lists-for-shop.tsx'
 import type { ShopEditorProps } from '../shop/shop-slots.ts'
 import { AddStockForm } from './add-stock-form.tsx'
 import { CatalogStockPicker } from './catalog-stock-picker.tsx'
@@ -35,6 +36,9 @@ export function ShopEditor({ shop, onDirty, onRemoved }: ShopEditorProps) {
         <AddStockForm shopId={shop.id} />
         <FoldSection title="Add from catalog" hint="Exact items, or all that match.">
           <CatalogStockPicker shop={shop} />
+        </FoldSection>
+        <FoldSection title="Shop lists" hint="Save this stock, or swap it for another list.">
+          <ShopListsForShop key={shop.id} shop={shop} disabled={isDirty} />
         </FoldSection>
         <div className="flex flex-wrap gap-4 py-6">
           <DuplicateShop shop={shop} isDirty={isDirty} />

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/clamp.ts'
 import { isRecord } from '../../base/is-record.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { RealmConditions } from '../../records/realm.ts'
 
 export const seasonNames = ['Winter', 'Spring', 'Summer', 'Harvest', 'Autumn'] as const
@@ -16,16 +17,12 @@ const ranges: { readonly [K in keyof RealmConditions]: readonly [least: number, 
   roads: [0, 2, 1],
 }
 
-export const realmDefaults: Readonly<RealmConditions> = Object.freeze(normalizeRealm(undefined))
-
-/** Reads a stored realm. No price rule trusts the record itself: whatever it holds, there is a price. */
-export function normalizeRealm(value: unknown): RealmConditions {
-  const stored: Partial<Record<string, unknown>> = isRecord(value) ? value : {}
+const readRealm = remembered((stored: Partial<Record<string, unknown>>): RealmConditions => {
   const read = (field: keyof RealmConditions) => {
     const [least, most, usual] = ranges[field]
     return clamp(stored[field] === undefined ? Number.NaN : Number(stored[field]), least, most, usual)
   }
-  return {
+  return Object.freeze({
     inflation: read('inflation'),
     scarcity: read('scarcity'),
     gpDollars: read('gpDollars'),
@@ -34,7 +31,14 @@ export function normalizeRealm(value: unknown): RealmConditions {
     war: read('war'),
     plague: read('plague'),
     roads: read('roads'),
-  }
+  })
+})
+
+export const realmDefaults: Readonly<RealmConditions> = readRealm({})
+
+/** Reads a stored realm. No price rule trusts the record itself: whatever it holds, there is a price. */
+export function normalizeRealm(value: unknown): RealmConditions {
+  return readRealm(isRecord(value) ? value : {})
 }
 
 export function seasonName(season: number): string {

@@ -1,0 +1,91 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
+import type { MarketLocation } from '#model/records/places/market-location.ts'
+import { campaign } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { CreateShopPanel } from './create-shop-panel.tsx'
+
+beforeEach(async () => {
+  await emptyDevice()
+  localStorage.clear()
+  setSeat(defaultSeat)
+})
+
+const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
+const reef: MarketLocation = { ...coast, id: 'reef', kind: 'town', parentId: 'coast', name: 'Reef' }
+const journal: Partial<Journal> = {
+  market: { locations: [coast, reef], currentLocationId: null },
+  settlements: { places: { reef: { tier: 'village', wealth: 'rich', purse: 5000, refill: 4000 } } },
+}
+
+async function open() {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ journal, shops: [], stock: [] }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: CreateShopPanel })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
+    wrapper: PreferencesProvider,
+  })
+  await screen.findByRole('heading', { name: /^Stock · [1-9]/ })
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const slider = (name: RegExp) => screen.getByRole<HTMLInputElement>('slider', { name })
+const shelf = () =>
+  within(screen.getByRole('list', { name: 'Planned stock' }))
+    .getAllByRole('listitem')
+    .map(({ textContent }) => textContent)
+const moveTo = (location: string) =>
+  userEvent.selectOptions(screen.getByRole('combobox', { name: 'New shop availability' }), location)
+
+test('a shop opens with exactly what was shown, and with what its town gives', async () => {
+  await open()
+  await moveTo('reef')
+  expect(screen.getByRole('button', { name: 'Rich' }).getAttribute('aria-pressed')).toBe('true')
+  expect(slider(/^Buys at/).value).toBe('0.6')
+  expect(screen.getByRole('checkbox', { name: 'Rare' })).toHaveProperty('disabled', true)
+  const before = shelf()
+  await press('Shuffle the shop')
+  await waitFor(() => expect(shelf()).not.toEqual(before))
+  const shown = shelf()
+  const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Shop' }).value
+  await press('Open this shop')
+  await waitFor(async () => expect((await readCampaign()).shops).toHaveLength(1))
+  const { shops, stock } = await readCampaign()
+  expect(shops).toMatchObject([
+    { name, locationId: 'reef', wealth: 'rich', buyRate: 0.6, merchantPurse: 5000, merchantPurseRefill: 4000 },
+  ])
+  expect(stock).toHaveLength(shown.length)
+  for (const line of stock) expect(shown.some((text) => text?.startsWith(line.name))).toBe(true)
+})
+
+test('what the DM chose to pay stays when the wealth changes', async () => {
+  await open()
+  await press('Poor')
+  expect(slider(/^Buys at/).value).toBe('0.3')
+  fireEvent.change(slider(/^Buys at/), { target: { value: '0.8' } })
+  await press('Princely')
+  expect(slider(/^Buys at/).value).toBe('0.8')
+})
+
+test('a count may be empty on the way to the next one; without any goods there is no shop', async () => {
+  await open()
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: /^Item variety/ }), 'count')
+  const count = screen.getByRole('spinbutton', { name: 'Number of item types' })
+  await userEvent.clear(count)
+  await waitFor(() => expect(shelf()).toHaveLength(1))
+  await userEvent.type(count, '3')
+  await waitFor(() => expect(shelf()).toHaveLength(3))
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Common' }))
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Uncommon' }))
+  await screen.findByText('No items match. Check the catalog, or turn a rarity on.')
+  expect(screen.getByRole('button', { name: 'Open this shop' })).toHaveProperty('disabled', true)
+})

@@ -1,0 +1,202 @@
+import { useNavigate } from '@tanstack/react-router'
+import { Dices } from 'lucide-react'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { failureText, savedText } from '#ledger/run.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { optionLabel, wealthOptions } from '#model/records/option-lists.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { seededRandom } from '#model/rules/names/seeded-random.ts'
+import { settlementRarityCap } from '#model/rules/settlements/settlement-limits.ts'
+import { type NewShopDefaults, settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { LocationImageField } from '#shell/location-image-field.tsx'
+import { LocationOptions } from '#shell/location-options.tsx'
+import { generateStock, matchingGoods } from '#storage/rules/stock-generator.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { RangeField } from '#ui/controls/range-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { RollField } from './roll-field.tsx'
+import { StockForm } from './stock-form.tsx'
+import { StockPreview } from './stock-preview.tsx'
+import { useShopDraft } from './use-shop-draft.ts'
+import './composer.css'
+
+const none: readonly never[] = []
+const percent = (rate: number) => `${Math.round(rate * 100)}%`
+
+/** Puts a stocked shop together: a roll of the dice gives one, and every part of it can be changed. */
+export function CreateShopPanel() {
+  const { openShelf } = useLedgerActions()
+  const navigate = useNavigate()
+  const goods = useDeviceGoods()
+  const { catalog = none, lexicon = none } = goods ?? {}
+  const draft = useShopDraft(lexicon)
+  const { shop, stock, changeShop } = draft
+  const { locationId } = shop
+  const realm = useLedgerValue((table) => table.realm)
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const defaults = useLedgerValue(({ journal }) => settlementShopDefaults(journal, locationId))
+  const cap = useLedgerValue(({ journal }) => settlementRarityCap(journal, locationId))
+  const maxRarity = cap?.rarity
+
+  // Ten thousand goods take a moment: a slider moves on meanwhile.
+  const wish = useDeferredValue(stock)
+  const { lines, matching } = useMemo(() => {
+    const { quantities, units, seed } = wish
+    const quantity = { suggested: undefined, fixed: units, unlimited: null }[quantities]
+    return {
+      lines: generateStock(catalog, { ...wish, quantity, maxRarity, realm }, seededRandom(seed)),
+      matching: matchingGoods(catalog, { ...wish, maxRarity }).length,
+    }
+  }, [catalog, wish, maxRarity, realm])
+
+  const heading = useRef<HTMLHeadingElement>(null)
+  const [isImageBusy, setImageBusy] = useState(false)
+  const [isOpening, setOpening] = useState(false)
+  useDraftGuard(!isOpening && (isImageBusy || draft.isDirty), 'shop configuration')
+  const open = async () => {
+    setOpening(true)
+    try {
+      const { wealth, category, priceScale } = stock
+      const { merchantPurse, merchantPurseRefill } = defaults ?? {}
+      const shopId = await openShelf({
+        ...shop,
+        notes: '',
+        wealth,
+        category,
+        priceScale,
+        lines,
+        ...(merchantPurse !== undefined && { merchantPurse }),
+        ...(merchantPurseRefill !== undefined && { merchantPurseRefill }),
+      })
+      toast.success(savedText('Shop opened.'))
+      draft.settle()
+      await navigate({ to: '/shop/$shopId', params: { shopId } })
+    } catch (error) {
+      toast.error(failureText(error, 'The shop could not be opened.'))
+    }
+    setOpening(false)
+  }
+  const savedNames = (...kinds: string[]) => lexicon.filter(({ kind }) => kinds.includes(kind)).map(({ name }) => name)
+
+  return (
+    <div className="composer">
+      <div className="composer-head">
+        <p className="small hint">Built from the catalog. Shuffle picks a new name, owner, location, and stock.</p>
+        <Button
+          variant="secondary"
+          aria-label="Shuffle the shop"
+          onClick={() => {
+            draft.shuffle()
+            heading.current?.scrollIntoView({ block: 'nearest' })
+          }}
+        >
+          <Dices className="ico" aria-hidden />
+          Shuffle
+        </Button>
+      </div>
+      <fieldset disabled={isOpening} className="composer-form">
+        <RollField
+          label="Shop"
+          value={shop.name}
+          onChange={(name) => changeShop({ name })}
+          onRoll={() => draft.roll('name')}
+          rollLabel="Random shop name"
+          saved={{ label: 'Saved shop names', prompt: 'Saved shop names', names: savedNames('shop') }}
+        />
+        <RollField
+          label="Shopkeeper"
+          placeholder="NPC"
+          value={shop.keeper}
+          onChange={(keeper) => changeShop({ keeper })}
+          onRoll={() => draft.roll('keeper')}
+          rollLabel="Random keeper"
+          saved={{ label: 'Saved people', prompt: 'Assign a saved person', names: savedNames('person') }}
+        />
+        <RollField
+          label="Shop location"
+          placeholder="Shop location"
+          value={shop.place}
+          onChange={(place) => changeShop({ place })}
+          onRoll={() => draft.roll('place')}
+          rollLabel="Random place"
+          saved={{
+            label: 'Saved places',
+            prompt: 'Use a saved place',
+            names: savedNames('place', 'region', 'country', 'continent'),
+          }}
+        />
+        <FormField label="Shop availability" hint={defaults && defaultsText(defaults)}>
+          <Select
+            aria-label="New shop availability"
+            value={locationId}
+            onChange={({ currentTarget }) => draft.chooseLocation(currentTarget.value)}
+          >
+            <option value="">Campaignwide · available everywhere</option>
+            {market && <LocationOptions market={market} />}
+          </Select>
+        </FormField>
+        <LocationImageField
+          label="New shop image"
+          value={shop.image}
+          onChange={(image) => changeShop({ image })}
+          onBusyChange={setImageBusy}
+        />
+        <StockForm
+          stock={stock}
+          cap={cap}
+          onChange={draft.changeStock}
+          onWealth={draft.chooseWealth}
+          count={`${lines.length} item types selected from ${matching} matching catalog items.`}
+        />
+        <RangeField
+          label="Sells at"
+          min={0.5}
+          max={2}
+          step={0.05}
+          value={shop.sellRate}
+          display={percent(shop.sellRate)}
+          onChange={(sellRate) => changeShop({ sellRate })}
+        />
+        <RangeField
+          label="Buys at"
+          min={0.1}
+          max={1}
+          step={0.05}
+          value={shop.buyRate}
+          display={percent(shop.buyRate)}
+          onChange={draft.chooseBuyRate}
+        />
+      </fieldset>
+      <StockPreview
+        lines={lines}
+        sellRate={shop.sellRate}
+        headingRef={heading}
+        empty={goods ? 'No items match. Check the catalog, or turn a rarity on.' : 'Reading the catalog…'}
+      >
+        <Button
+          className="justify-self-start"
+          disabled={isOpening || isImageBusy || lines.length === 0 || wish !== stock}
+          onClick={() => void open()}
+        >
+          {isOpening ? 'Opening…' : 'Open this shop'}
+        </Button>
+      </StockPreview>
+    </div>
+  )
+}
+
+function defaultsText({
+  source,
+  wealth,
+  merchantPurse,
+  merchantPurseRefill,
+}: NewShopDefaults & { source: string }): string {
+  const refill = merchantPurseRefill === undefined ? '' : ` (refills to ${formatCopper(merchantPurseRefill)})`
+  const purse = merchantPurse === undefined ? '' : `, with a merchant purse of ${formatCopper(merchantPurse)}${refill}`
+  return `${source}: new shops here start at ${optionLabel(wealthOptions, wealth)} wealth${purse}. Change the wealth here and the purse later under the shop's Edit; shops already open keep their own settings.`
+}

@@ -1,0 +1,45 @@
+import { Dices } from 'lucide-react'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+interface RollFieldProps {
+  label: string
+  value: string
+  onChange: (value: string) => void
+  onRoll: () => void
+  rollLabel: string
+  placeholder?: string
+  /** Names of the DM's own list, and what choosing one is called. */
+  saved: { label: string; prompt: string; names: readonly string[] }
+}
+
+/** A name to type, to roll for, or to take from the DM's own list. */
+export function RollField({ label, value, onChange, onRoll, rollLabel, placeholder, saved }: RollFieldProps) {
+  return (
+    <div className="composer-roll">
+      <FormField label={label}>
+        <TextInput
+          autoComplete="off"
+          placeholder={placeholder}
+          value={value}
+          onChange={({ currentTarget }) => onChange(currentTarget.value)}
+        />
+      </FormField>
+      <IconButton label={rollLabel} title={rollLabel} onClick={onRoll}>
+        <Dices className="ico" aria-hidden />
+      </IconButton>
+      {saved.names.length > 0 && (
+        <Select aria-label={saved.label} value="" onChange={({ currentTarget }) => onChange(currentTarget.value)}>
+          <option value="">{saved.prompt}</option>
+          {saved.names.map((name, place) => (
+            <option key={place} value={name}>
+              {name}
+            </option>
+          ))}
+        </Select>
+      )}
+    </div>
+  )
+}

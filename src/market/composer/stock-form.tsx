@@ -1,0 +1,152 @@
+import { useState } from 'react'
+import { clamp } from '#model/base/clamp.ts'
+import { marketCategoryOptions, optionLabel, rarityOptions, wealthOptions } from '#model/records/option-lists.ts'
+import type { ShopWealth } from '#model/records/shops/shop.ts'
+import type { Rarity } from '#model/records/shops/stock-line.ts'
+import { rarityWithinCap } from '#model/rules/settlements/settlement-limits.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { ChipGroup } from '#ui/controls/chips.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { RangeField } from '#ui/controls/range-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import type { StockDraft } from './use-shop-draft.ts'
+
+interface StockFormProps {
+  stock: StockDraft
+  /** How rare goods may be where the shop is. */
+  cap: { rarity: Rarity; source: string } | undefined
+  onChange: (fields: Partial<StockDraft>) => void
+  /** Also moves what the shop pays. */
+  onWealth: (wealth: ShopWealth) => void
+  /** How many goods there are to choose from. */
+  count: string
+}
+
+/** What kind of goods the shop has, and how many. */
+export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormProps) {
+  const { category, wealth, flags, priceScale, selection, itemCount, quantities, units, depth } = stock
+  return (
+    <>
+      <ChipGroup
+        label="Type of shop"
+        value={category}
+        options={marketCategoryOptions}
+        onChange={(next) => onChange({ category: next })}
+      />
+      <ChipGroup label="Wealth" value={wealth} options={wealthOptions} onChange={onWealth} />
+      <fieldset>
+        <legend className="label">What it carries</legend>
+        <div className="composer-rarities">
+          {rarityOptions.map(({ value, label }) => {
+            const isAllowed = rarityWithinCap(value, cap?.rarity)
+            return (
+              <CheckboxRow
+                key={value}
+                label={label}
+                checked={isAllowed && flags[value]}
+                disabled={!isAllowed}
+                onChange={(isCarried) => onChange({ flags: { ...flags, [value]: isCarried } })}
+              />
+            )
+          })}
+        </div>
+        {cap && (
+          <p className="help">
+            {cap.source}: generated stock here goes up to {optionLabel(rarityOptions, cap.rarity).toLowerCase()}. Add
+            rarer items by hand after opening the shop, or change the cap under Manage regions, cities, towns and areas.
+          </p>
+        )}
+      </fieldset>
+      <RangeField
+        label="Base price multiplier"
+        min={0.5}
+        max={2.5}
+        step={0.05}
+        value={priceScale}
+        display={`${Math.round(priceScale * 100)}%`}
+        onChange={(next) => onChange({ priceScale: next })}
+      />
+      <FormField label="Item variety" hint={`${count} Choose Mixed market to include every shop category.`}>
+        <Select
+          value={selection}
+          onChange={({ currentTarget }) => onChange({ selection: currentTarget.value as StockDraft['selection'] })}
+        >
+          <option value="suggested">Suggested assortment</option>
+          <option value="count">Choose number of item types</option>
+          <option value="all">Every matching catalog item</option>
+        </Select>
+      </FormField>
+      {selection === 'count' && (
+        <CountField
+          label="Number of item types"
+          value={itemCount}
+          least={1}
+          most={10_000}
+          onChange={(next) => onChange({ itemCount: next })}
+        />
+      )}
+      <FormField label="Stock quantities">
+        <Select
+          value={quantities}
+          onChange={({ currentTarget }) => onChange({ quantities: currentTarget.value as StockDraft['quantities'] })}
+        >
+          <option value="suggested">Suggested units per item</option>
+          <option value="fixed">Set units per item</option>
+          <option value="unlimited">Unlimited stock</option>
+        </Select>
+      </FormField>
+      {quantities === 'suggested' && (
+        <RangeField
+          label="Suggested quantity level"
+          min={0.4}
+          max={1.6}
+          step={0.1}
+          value={depth}
+          display={depth < 0.7 ? 'Low' : depth > 1.2 ? 'High' : 'Standard'}
+          onChange={(next) => onChange({ depth: next })}
+        />
+      )}
+      {quantities === 'fixed' && (
+        <CountField
+          label="Units per item"
+          hint="Services remain unlimited."
+          value={units}
+          least={0}
+          most={100_000}
+          onChange={(next) => onChange({ units: next })}
+        />
+      )}
+    </>
+  )
+}
+
+interface CountFieldProps {
+  label: string
+  hint?: string
+  value: number
+  least: number
+  most: number
+  onChange: (value: number) => void
+}
+
+/** A whole number. What is typed stays as it is until the field is left: it may be empty on the way to the next one. */
+function CountField({ label, hint, value, least, most, onChange }: CountFieldProps) {
+  const [typed, setTyped] = useState<string>()
+  return (
+    <FormField label={label} hint={hint}>
+      <TextInput
+        type="number"
+        min={least}
+        max={most}
+        step={1}
+        value={typed ?? value}
+        onChange={({ currentTarget }) => {
+          setTyped(currentTarget.value)
+          onChange(clamp(Math.floor(Number(currentTarget.value)), least, most))
+        }}
+        onBlur={() => setTyped(undefined)}
+      />
+    </FormField>
+  )
+}

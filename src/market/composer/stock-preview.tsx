@@ -1,0 +1,61 @@
+import { type ReactNode, type Ref, useMemo, useState } from 'react'
+import type { PlannedLine } from '#storage/rules/stock-generator.ts'
+import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
+import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
+import { Worth } from '#ui/money/worth.tsx'
+
+interface StockPreviewProps {
+  lines: readonly PlannedLine[]
+  sellRate: number
+  headingRef: Ref<HTMLHeadingElement>
+  /** What stands in place of an empty list. */
+  empty: string
+  children: ReactNode
+}
+
+/** What the shop will have on its shelves, at what customers will pay. */
+export function StockPreview({ lines, sellRate, headingRef, empty, children }: StockPreviewProps) {
+  const [box, setBox] = useState<HTMLDivElement | null>(null)
+  const estimate = useDollarEstimate()
+  const rows = useMemo(() => lines.map((line, place) => ({ ...line, key: `${place} ${line.name}` })), [lines])
+  return (
+    <section aria-labelledby="composer-stock" className="composer-stock">
+      <h3 id="composer-stock" ref={headingRef} className="subheading scroll-mt-24">
+        Stock · {lines.length}
+      </h3>
+      {lines.length === 0 ? (
+        <p className="hint py-4">{empty}</p>
+      ) : (
+        <ScrollBoxContext value={box}>
+          <div ref={setBox} className="composer-shelf">
+            <LongList items={rows} keyOf={({ key }) => key} rowHeight={57} label="Planned stock">
+              {({ name, category, notes, rarity, quantity, copper }) => {
+                const price = Math.round(copper * sellRate)
+                const modern = estimate(price)
+                return (
+                  <div className="composer-line">
+                    <FantasyIcon entry={{ name, category: category ?? itemCategory(name), notes }} size={32} />
+                    <span>
+                      {name}
+                      <span className="small hint block">
+                        {rarity} · {quantity === null ? 'always' : `${quantity} on hand`}
+                      </span>
+                    </span>
+                    <span className="text-right">
+                      <Worth copper={price} />
+                      {modern && <span className="small hint block">{modern}</span>}
+                    </span>
+                  </div>
+                )
+              }}
+            </LongList>
+          </div>
+        </ScrollBoxContext>
+      )}
+      {children}
+    </section>
+  )
+}

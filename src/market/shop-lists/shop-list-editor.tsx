@@ -1,0 +1,145 @@
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { mostListItems, type ShopList } from '#model/records/shops/shop-lists.ts'
+import { shopListFingerprint } from '#model/rules/market/shop-lists.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { parseShopListRows, shopListEditorRow, type ShopListRow } from './shop-list-rows.ts'
+
+interface ShopListEditorProps {
+  listId: string
+  /** Undefined: a new one. */
+  list: ShopList | undefined
+  /** Hears what there is to tell; nothing after "Cancel". */
+  onDone: (notice?: string) => void
+}
+
+const newRow = (): ShopListRow => ({ key: randomId(), name: '', price: '', quantity: '' })
+
+/** What the form begins with. A list that changes elsewhere meanwhile is not written over: the fingerprint tells. */
+function startOf(list: ShopList | undefined) {
+  return {
+    title: list ? `Edit ${list.name}` : 'New shop list',
+    isNew: !list,
+    before: list ? shopListFingerprint(list) : null,
+    draft: { name: list?.name ?? '', note: list?.note ?? '', rows: list?.items.map(shopListEditorRow) ?? [newRow()] },
+  }
+}
+
+/** Writes or changes one list of goods. */
+export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
+  const [{ title, isNew, before, draft: start }] = useState(() => startOf(list))
+  const [draft, setDraft] = useState(start)
+  const { name, note, rows } = draft
+  const [problem, setProblem] = useState('')
+  const typed = JSON.stringify([name, note, rows.map((row) => [row.name, row.price, row.quantity])])
+  const { isBusy, error, notice, send } = useLocationCommand(`shop-list-save|${listId}|${before}|${typed}`)
+  useDraftGuard(!isBusy && !sameCanonical(draft, start), 'shop list')
+  const nameField = useRef<HTMLInputElement>(null)
+  useEffect(() => nameField.current?.focus(), [])
+
+  const change = (fields: Partial<typeof draft>) => setDraft((last) => ({ ...last, ...fields }))
+  const changeRow = (key: string, fields: Partial<ShopListRow>) =>
+    change({ rows: rows.map((row) => (row.key === key ? { ...row, ...fields } : row)) })
+  const save = async (event: SubmitEvent) => {
+    event.preventDefault()
+    const items = parseShopListRows(rows)
+    if (typeof items === 'string') return setProblem(items)
+    if (!name.trim()) return setProblem('Give the list a name.')
+    setProblem('')
+    const text = note.trim()
+    await send(
+      { kind: 'shop-list-save', listId, before, list: { name: name.trim(), ...(text && { note: text }), items } },
+      isNew ? 'Shop list created.' : 'Shop list saved.',
+      onDone,
+    )
+  }
+  return (
+    <form aria-label={title} className="shop-list-form" onSubmit={(event) => void save(event)}>
+      <h3 className="subheading">{title}</h3>
+      <div className="shop-list-about">
+        <FormField label="List name">
+          <TextInput
+            ref={nameField}
+            maxLength={80}
+            placeholder="Winter goods"
+            value={name}
+            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Note" hint="Optional; only you see it.">
+          <TextInput
+            aria-label="List note"
+            maxLength={500}
+            value={note}
+            onChange={({ currentTarget }) => change({ note: currentTarget.value })}
+          />
+        </FormField>
+      </div>
+      <div>
+        {rows.map((row, index) => {
+          const place = `Item ${index + 1}`
+          return (
+            <div key={row.key} className="shop-list-row">
+              <FormField label="Item">
+                <TextInput
+                  aria-label={`${place} name`}
+                  maxLength={200}
+                  value={row.name}
+                  onChange={({ currentTarget }) => changeRow(row.key, { name: currentTarget.value })}
+                />
+              </FormField>
+              <FormField label="Price">
+                <TextInput
+                  aria-label={`${place} price`}
+                  placeholder="2 gp"
+                  value={row.price}
+                  onChange={({ currentTarget }) => changeRow(row.key, { price: currentTarget.value })}
+                />
+              </FormField>
+              <FormField label="Quantity">
+                <TextInput
+                  aria-label={`${place} quantity`}
+                  inputMode="numeric"
+                  placeholder="Unlimited"
+                  value={row.quantity}
+                  onChange={({ currentTarget }) => changeRow(row.key, { quantity: currentTarget.value })}
+                />
+              </FormField>
+              <button
+                type="button"
+                className="text-button"
+                aria-label={`Remove ${row.name.trim() || `item ${index + 1}`}`}
+                onClick={() => change({ rows: rows.filter(({ key }) => key !== row.key) })}
+              >
+                Remove
+              </button>
+            </div>
+          )
+        })}
+      </div>
+      <Button
+        variant="ghost"
+        className="justify-self-start"
+        disabled={rows.length >= mostListItems}
+        onClick={() => change({ rows: [...rows, newRow()] })}
+      >
+        Add item
+      </Button>
+      <FormMessages error={problem || error} notice={notice} />
+      <div className="flex flex-wrap gap-3">
+        <Button type="submit" disabled={isBusy}>
+          {isNew ? 'Create list' : 'Save list'}
+        </Button>
+        <Button variant="secondary" disabled={isBusy} onClick={() => onDone()}>
+          Cancel
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,51 @@
+import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { ShopListItem } from '#model/records/shops/shop-lists.ts'
+
+/** An item of a list while it is being edited. */
+export interface ShopListRow {
+  key: string
+  name: string
+  price: string
+  /** Empty: unlimited. */
+  quantity: string
+  /** What it was before; a new one has none. */
+  base?: ShopListItem
+}
+
+export function shopListEditorRow(item: ShopListItem, index: number): ShopListRow {
+  const { name, copper, quantity } = item
+  return {
+    key: `${index}-${name}`,
+    name,
+    price: formatCopper(copper),
+    quantity: quantity === null ? '' : String(quantity),
+    base: item,
+  }
+}
+
+/** The items of all rows that aren't blank, or what is wrong with the first row that can't be read. */
+export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] | string {
+  const items: ShopListItem[] = []
+  for (const row of rows) {
+    const name = row.name.trim()
+    const typed = row.quantity.trim()
+    if (!name && !row.price.trim() && !typed) continue
+    if (!name) return 'Every item needs a name.'
+    const copper = parseCoinText(row.price)
+    if (copper === null) return `Enter a price for ${name}, such as 2 gp or 15 cp.`
+    const quantity = typed ? wholeNumberIn(typed, 0) : null
+    if (quantity === undefined)
+      return `Choose a whole quantity of zero or more for ${name}, or leave it blank for unlimited.`
+    const { base = { notes: '', rarity: 'common' } as const } = row
+    // Another price is the DM's own: it no longer follows from the catalog's.
+    const baseCopper = 'copper' in base && base.copper === copper ? base.baseCopper : copper
+    items.push({ ...base, name, copper, quantity, baseCopper })
+  }
+  return items
+}
+
+/** "1 item", "12 items". */
+export function itemsText({ length }: readonly ShopListItem[]): string {
+  return `${length} ${length === 1 ? 'item' : 'items'}`
+}
