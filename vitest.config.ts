@@ -18,7 +18,12 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', environment: 'node', include: ['{src,server,tools,scripts}/**/*.test.ts'] },
+        test: {
+          name: 'unit',
+          environment: 'node',
+          include: ['{src,server,tools,scripts}/**/*.test.ts'],
+          setupFiles: ['tools/set-up-unit-tests.ts'],
+        },
       },
       {
         extends: true,
