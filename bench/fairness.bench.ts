@@ -62,6 +62,10 @@ report('an archived campaign', `${(size / 1e6).toFixed(1)} MB`)
 
 await page.goto('/party')
 await page.getByRole('tab', { name: 'Fairness' }).waitFor({ timeout: 120_000 })
+await page
+  .getByText(purses[0]?.name ?? '')
+  .first()
+  .waitFor({ timeout: 120_000 })
 
 /** From the press on the tab to the painted totals, and the longest time in which the page answered nobody. */
 async function look(): Promise<{ time: number; longest: number }> {

@@ -52,7 +52,10 @@ export async function withSnapshots(meta: IDBObjectStore, stored: unknown, earli
     records.set(joined, snapshotRecord)
     return joined
   }
-  return Promise.all(stored.map(join))
+  // One after the other: all at once, years of them would leave the page no turn to answer anybody.
+  const joined: unknown[] = []
+  for (const report of stored as readonly StoredReport[]) joined.push(await join(report))
+  return joined
 }
 
 async function readSnapshot(meta: IDBObjectStore, record: string): Promise<string> {
