@@ -6,6 +6,7 @@ import { stockLine } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
+import { withBusyMarket } from './busy-market.ts'
 
 /** A shop with more on its shelves than anybody scrolls through. */
 const warehouse = Array.from({ length: 10_000 }, (_, index) =>
@@ -25,7 +26,7 @@ export async function openLargeCampaign() {
     await page.getByRole('heading', { name: 'Desk' }).waitFor()
     await page.getByText('Opening your campaign…').waitFor({ state: 'hidden', timeout: 60_000 })
   }
-  const large = largeCampaign()
+  const large = withBusyMarket(largeCampaign())
   const table = { ...large, stock: [...large.stock, ...warehouse] }
   await page.goto('/')
   await openDesk()
