@@ -35,6 +35,7 @@ describe.each([
     await dialog.getByText('1 XP is not awarded.').waitFor()
     await dialog.getByLabel('Who gets the remainder').selectOption('Give it to Hemi')
     await dialog.getByRole('button', { name: 'Award XP' }).click()
+    await dialog.waitFor({ state: 'hidden' })
     await page.getByText('334 XP').waitFor()
   })
 })
