@@ -25,4 +25,10 @@ export const treasureActions = {
       { kind: 'loot-resolve', id: commandId, ...resolution },
       { text: 'Treasure pool resolved. It appears once in Activity and the party chat.', fallback },
     ),
+
+  lootReturn: (given: Fields<'loot-return'>, { commandId }: Attempt) => {
+    const isPooled = given.to.pool && given.items.length > 0
+    const text = `Returned to the party.${isPooled ? ' The items are in the treasure pool, unclaimed.' : ''}`
+    return commandFault({ kind: 'loot-return', id: commandId, ...given }, { text, fallback })
+  },
 }
