@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { gzipSync } from 'node:zlib'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { project, projectNode } from './paths.mjs'
 import { runStep } from './run.mjs'
 
@@ -41,11 +41,19 @@ function builtStamp() {
   }
 }
 
-/** Packed once here instead of for every visitor: on a phone's connection, scripts take a third of the time. */
+/**
+ * Packed once here instead of for every visitor: on a phone's connection, scripts take a third of the time. Browsers
+ * take Brotli, an eighth smaller, only from secure pages.
+ */
 function packTexts() {
-  for (const file of filesIn('dist/client'))
-    if (/\.(?:m?js|css|svg|wasm)$/.test(file))
-      writeFileSync(resolve(project, `${file}.gz`), gzipSync(readFileSync(resolve(project, file)), { level: 9 }))
+  for (const file of filesIn('dist/client')) {
+    if (!/\.(?:m?js|css|svg|wasm)$/.test(file)) continue
+    const path = resolve(project, file)
+    const text = readFileSync(path)
+    writeFileSync(`${path}.gz`, gzipSync(text, { level: 9 }))
+    // What reads pictures is megabytes, and would take longer than the whole build.
+    if (text.length < 1_000_000) writeFileSync(`${path}.br`, brotliCompressSync(text))
+  }
 }
 
 export async function buildWhatIsStale() {

@@ -8,9 +8,15 @@ import { z } from '../base/schema.ts'
  * Reads a big section of the journal by its schema, but part by part, and its lists entry by entry: a token that moves
  * costs the reading of one map, not of the whole world. What doesn't change stays the very same object.
  * It is for closed records (`strictObject`) without rules of their own: others need `recordReader`.
+ * `large` names the lists whose entries are so big that each of them is read in this way, too.
  */
-export function sectionReader<S extends z.ZodObject>(schema: S): Reader<z.output<S>> {
-  const readers = Object.entries<z.ZodType>(schema.shape).map(([name, part]) => [name, partReader(name, part)] as const)
+export function sectionReader<S extends z.ZodObject>(
+  schema: S,
+  large: readonly (keyof z.output<S>)[] = [],
+): Reader<z.output<S>> {
+  const readers = Object.entries<z.ZodType>(schema.shape).map(
+    ([name, part]) => [name, partReader(name, part, large.includes(name))] as const,
+  )
   const frame = z.strictObject(Object.fromEntries(readers.map(([name]) => [name, z.unknown().optional()])))
 
   const read = (stored: Partial<Record<string, unknown>>): z.output<S> => {
@@ -28,7 +34,7 @@ export function sectionReader<S extends z.ZodObject>(schema: S): Reader<z.output
   return (value) => (isRecord(value) ? readObject(value) : parseOrRefuse(schema, value))
 }
 
-function partReader(name: string, part: z.ZodType): Reader<unknown> {
+function partReader(name: string, part: z.ZodType, isLarge: boolean): Reader<unknown> {
   const readWhole = keepingReader(namedParser(name, part))
   const inner = withoutWrapping(part)
   if (inner instanceof z.ZodObject && !inner.def.checks?.length) {
@@ -36,7 +42,11 @@ function partReader(name: string, part: z.ZodType): Reader<unknown> {
     return (value) => (isRecord(value) ? readInner(value) : readWhole(value))
   }
   if (!(inner instanceof z.ZodArray)) return readWhole
-  const readEntry = keepingReader(namedParser(name, inner.element as z.ZodType))
+  const { element } = inner
+  const readEntry =
+    isLarge && element instanceof z.ZodObject
+      ? sectionReader(element)
+      : keepingReader(namedParser(name, element as z.ZodType))
   const checkLength = namedParser(name, inner.clone({ ...inner.def, element: z.unknown() }))
   const readList = remembered((list: readonly unknown[]) => {
     checkLength(list)

@@ -6,6 +6,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { dm, holding, shop, stockLine } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
@@ -71,8 +72,9 @@ test('goods whose purse or shop is gone keep no backup from being restored', asy
 
 /** The same with a map whose picture the device keeps in pieces. */
 function withMap(journal: CampaignTable['journal'], sha256: string): CampaignTable['journal'] {
+  const media = { id: 'm', sha256, mime: 'image/png', width: 40, height: 30 }
   const map = { id: 'map', name: 'Map', image: '/art/map.webp', locationId: null, visible: true }
-  const maps = [{ ...map, anchors: [], markers: [], tabletop: { media: { id: 'm', sha256 } } }]
+  const maps = [{ ...map, anchors: [], markers: [], tabletop: tabletopSettingsSchema.parse({ media }) }]
   return { ...journal, world: { ...emptyWorld(), ...journal.world, maps } }
 }
 

@@ -16,11 +16,12 @@ import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { GreatWorth, Worth } from '#ui/money/worth.tsx'
+import { GreatWorth } from '#ui/money/worth.tsx'
 import { counted, firstName } from '../pool/pool-texts.ts'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
 import { FairnessPeriodSelect } from './fairness-period-select.tsx'
 import { gapText } from './fairness-table.tsx'
+import { LootLines } from './loot-lines.tsx'
 import { WhatCounts } from './what-counts.tsx'
 
 const icons: Record<PeriodReceipt['kind'], LucideIcon> = {
@@ -62,28 +63,13 @@ export function CharacterLootReceipts({ table, viewer, standing, row, onPeriod }
             <GreatWorth copper={total} />
           </p>
         </div>
-        <dl className="lines">
-          <div>
-            <dt>Coins</dt>
-            <dd>
-              <Worth copper={coins} ruled />
-            </dd>
-          </div>
-          <div>
-            <dt>Items at recorded value</dt>
-            <dd>
-              <Worth copper={items} ruled />
-            </dd>
-          </div>
-          {compared && gap && (
-            <div>
-              <dt>{isSession ? 'Session average' : 'Party average'}</dt>
-              <dd>
-                <Worth copper={averageOf(standing)} ruled />
-              </dd>
-            </div>
-          )}
-        </dl>
+        <LootLines
+          coins={coins}
+          items={items}
+          average={
+            compared && gap && { label: isSession ? 'Session average' : 'Party average', copper: averageOf(standing) }
+          }
+        />
         {compared && gap && (
           <dl className="lines fairness-say">
             <div>

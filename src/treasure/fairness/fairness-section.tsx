@@ -18,12 +18,13 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
-import { columnsFor, GreatWorth, Worth } from '#ui/money/worth.tsx'
+import { columnsFor, GreatWorth } from '#ui/money/worth.tsx'
 import { counted, firstName } from '../pool/pool-texts.ts'
 import { CharacterLootReceipts } from './character-loot-receipts.tsx'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
 import { FairnessPeriodSelect } from './fairness-period-select.tsx'
 import { FairnessTable } from './fairness-table.tsx'
+import { LootLines } from './loot-lines.tsx'
 import { useFairnessTable } from './use-fairness-table.ts'
 import { WhatCounts, WhatCountsLink } from './what-counts.tsx'
 import './fairness.css'
@@ -155,28 +156,11 @@ function Sum({ standing, isDm, undivided }: SumProps) {
           <GreatWorth copper={sum} />
         </p>
       </div>
-      <dl className="lines">
-        <div>
-          <dt>Coins</dt>
-          <dd>
-            <Worth copper={coins} ruled />
-          </dd>
-        </div>
-        <div>
-          <dt>Items at recorded value</dt>
-          <dd>
-            <Worth copper={items} ruled />
-          </dd>
-        </div>
-        {compared && (
-          <div>
-            <dt>{averageLabel(standing)}</dt>
-            <dd>
-              <Worth copper={averageOf(standing)} ruled />
-            </dd>
-          </div>
-        )}
-      </dl>
+      <LootLines
+        coins={coins}
+        items={items}
+        average={compared && { label: averageLabel(standing), copper: averageOf(standing) }}
+      />
       <dl className="lines fairness-say">
         {isBehind && (
           <div>

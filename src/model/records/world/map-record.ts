@@ -4,6 +4,7 @@ import { mapConnectionsSchema } from './connected-map.ts'
 import { mapGridSchema } from './map-grid.ts'
 import { mapScaleSchema } from './map-scale.ts'
 import { mapTokenSchema } from './map-token.ts'
+import { tabletopSettingsSchema } from './tabletop-settings.ts'
 
 export const mapKinds = ['regional', 'city', 'dungeon', 'property', 'wilderness', 'battle', 'ship', 'other'] as const
 
@@ -21,8 +22,7 @@ const mapMarkerSchema = z.strictObject({
 
 export const mapRecordSchema = z.strictObject({
   connected: mapConnectionsSchema.optional(),
-  /** The map's settings for play on it: kept as they are. */
-  tabletop: z.unknown().optional(),
+  tabletop: tabletopSettingsSchema.optional(),
   id,
   name,
   image,

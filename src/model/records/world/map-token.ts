@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { id, name, visibility } from '../fields.ts'
+import { color, id, name, visibility } from '../fields.ts'
 import { squareIndex, squareOffset } from './square-position.ts'
 import { tokenFootprint, tokenSizeClasses } from './token-size.ts'
 
@@ -12,10 +12,7 @@ export const tokenExtensionFields = {
   offsetY: squareOffset.optional(),
   style: z
     .strictObject({
-      color: z
-        .string()
-        .regex(/^#[0-9a-f]{6}$/i, 'A colour is written as # and six hexadecimal digits.')
-        .optional(),
+      color: color.optional(),
       size: z.number().min(0.25).max(8).default(1),
       labels: z.enum(['always', 'selected', 'never']).default('always'),
     })

@@ -20,12 +20,12 @@ import { sectionReader } from '../section-reader.ts'
 import { combatPresentationSchema } from './combat-presentation.ts'
 import { mapRecordSchema } from './map-record.ts'
 import { moveRequestSchema } from './move-request.ts'
+import { tabletopSessionSchema } from './tabletop-session.ts'
 
 /** Where everybody is: maps and what stands on them, the party and its ways, and the people it meets. */
 export const worldStateSchema = z.strictObject({
   combat: combatPresentationSchema.optional(),
-  /** What the table sees while it plays: kept as it is. */
-  tabletop: z.unknown().optional(),
+  tabletop: tabletopSessionSchema.optional(),
   characterPositions: z.array(characterPositionSchema).max(10_000).default([]),
   /** Only in a player's copy: the party's characters, as their purses have them. */
   partyCharacters: z
@@ -56,7 +56,7 @@ export const worldStateSchema = z.strictObject({
 
 export type WorldState = z.infer<typeof worldStateSchema>
 
-const readStoredWorld = sectionReader(worldStateSchema)
+const readStoredWorld = sectionReader(worldStateSchema, ['maps'])
 
 /** An empty world, to be written to. */
 export function emptyWorld(): WorldState {

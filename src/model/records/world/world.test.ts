@@ -70,7 +70,7 @@ test.each([
   ['a strange field', { weather: 'rain' }, 'weather'],
   ['a key that reaches for the prototype', JSON.parse('{"__proto__":{"maps":[]}}'), '__proto__'],
   ['too many maps', { maps: Array.from({ length: 101 }, () => map) }, '"maps" can have at most 100 entries.'],
-  ['a broken entry of a list', { maps: [{ ...map, name: '' }] }, '"maps.name" can’t be empty.'],
+  ['a broken entry of a list', { maps: [{ ...map, name: '' }] }, '"name" can’t be empty.'],
 ])('a world with %s is refused', (_, world, sentence) => {
   expect(() => readWorld(world)).toThrow(sentence)
 })
@@ -105,7 +105,7 @@ test('a whole world stays the very same when it is read, after a change too', ()
 test('one broken token in a sound world is found', () => {
   const world = readWorld(largeCampaign().journal.world)
   const broken = deepFreeze({ ...world, maps: world.maps.with(9, { ...world.maps[9], tokens: [{}] } as never) })
-  expect(() => readWorld(broken)).toThrow('"maps.tokens.0.id" is missing.')
+  expect(() => readWorld(broken)).toThrow('"tokens.id" is missing.')
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import type { Secret } from './secret.ts'
@@ -33,7 +34,9 @@ export const concealedMaps: Secret = ({ journal: { world } }, { text, extra }) =
       { id: 't2', label: text, kind: 'character', entityId: 'shade', column: 2, row: 1, visibility: 'party' },
     ],
   }
+  const light = { id: text, at: { x: 0, y: 0 }, radiusFeet: 5, color: '#ffffff' }
+  const tabletop = tabletopSettingsSchema.parse({ fog: { enabled: true }, lights: [light] })
   const hidden = { ...map, name: text, markers: [], tokens: [] }
-  world?.maps.push(map, { ...hidden, id: 'm2', visible: false }, { ...hidden, id: 'm3', tabletop: { fog: text } })
+  world?.maps.push(map, { ...hidden, id: 'm2', visible: false }, { ...hidden, id: 'm3', tabletop })
   if (extra) world?.maps.push({ ...hidden, id: 'm4', visible: false })
 }

@@ -1,0 +1,18 @@
+import { z } from '../../base/schema.ts'
+import { id } from '../fields.ts'
+
+/** The kinds of file that a map's full picture may be. */
+export const mapMediaTypes = ['image/png', 'image/jpeg', 'image/webp', 'video/mp4', 'video/webm'] as const
+
+/** Names the file with a map's full picture; its bytes are kept beside the campaign. */
+export const mapMediaRefSchema = z.strictObject({
+  id,
+  sha256: z.string().regex(/^[0-9a-f]{64}$/),
+  mime: z.enum(mapMediaTypes),
+  /** In pixels. */
+  width: z.int().min(1).max(100_000),
+  height: z.int().min(1).max(100_000),
+  animated: z.literal(true).optional(),
+})
+
+export type MapMediaRef = z.infer<typeof mapMediaRefSchema>

@@ -1,0 +1,104 @@
+import { deepFreeze } from '../../base/frozen.ts'
+import { z } from '../../base/schema.ts'
+import { color, id, trimmed, visibility } from '../fields.ts'
+import { fogHistoryEntrySchema, fogStateSchema } from './fog.ts'
+import { mapMediaRefSchema } from './map-media.ts'
+import { mapCameraSchema, mapPointSchema } from './map-point.ts'
+
+const feet = z.number().positive().max(1_000_000)
+
+/** What kind of wall it is, is for the eye alone: the three switches decide. */
+export const mapWallSchema = z.strictObject({
+  id,
+  a: mapPointSchema,
+  b: mapPointSchema,
+  kind: z.enum(['wall', 'door', 'window', 'secret-door']).default('wall'),
+  open: z.boolean().default(false),
+  blocksSight: z.boolean().default(true),
+  blocksMovement: z.boolean().default(false),
+})
+
+export type MapWall = z.infer<typeof mapWallSchema>
+
+export const mapLightSchema = z.strictObject({
+  id,
+  at: mapPointSchema,
+  radiusFeet: feet,
+  color,
+  visible: z.boolean().default(true),
+})
+
+export type MapLight = z.infer<typeof mapLightSchema>
+
+/** The area that a spell or a trap covers. */
+export const areaTemplateSchema = z.strictObject({
+  id,
+  label: trimmed(0, 100).default(''),
+  kind: z.enum(['circle', 'cone', 'rectangle', 'ray']),
+  origin: mapPointSchema,
+  distanceFeet: feet,
+  widthFeet: feet.default(5),
+  /** Degrees. */
+  direction: z.number().min(0).max(360).default(0),
+  angle: z.number().min(1).max(360).default(90),
+  visibility: visibility.default('party'),
+  /** The character whose player may change it. */
+  controllerPurseId: id.optional(),
+})
+
+export type AreaTemplate = z.infer<typeof areaTemplateSchema>
+
+/** A picture of what one audience sees of a map that hides something. */
+export const playerViewFrameSchema = z.strictObject({
+  id,
+  /** `party`, or `purse:` and the id of a character. */
+  audience: z.string().min(1).max(160),
+  /** The settings' revision that it shows. */
+  revision: z.int().min(0),
+  media: mapMediaRefSchema,
+})
+
+export type PlayerViewFrame = z.infer<typeof playerViewFrameSchema>
+
+export const maxPlayerViews = 201
+export const maxTemplates = 200
+
+/** How a map is played on. */
+export const tabletopSettingsSchema = z.strictObject({
+  /** Rises whenever players may see something else than before. */
+  revision: z.int().min(0).default(0),
+  /** What older clients know of `movement`. */
+  playerMovement: z.boolean().default(false),
+  movement: z.enum(['auto', 'off', 'approval']).optional(),
+  /** Characters that only the DM moves here. */
+  lockedPurseIds: z.array(id).max(200).optional(),
+  /** Players may place and change templates of their own. */
+  playerTemplates: z.boolean().default(false),
+  /** Grid mode: tokens stand on squares. */
+  snap: z.boolean().default(true),
+  gridHidden: z.boolean().optional(),
+  unitLabel: trimmed(1, 20).default('ft'),
+  unitsPerFoot: feet.default(1),
+  initialView: mapCameraSchema.optional(),
+  media: mapMediaRefSchema.optional(),
+  frames: z.array(playerViewFrameSchema).max(maxPlayerViews).default([]),
+  fog: fogStateSchema.prefault({}),
+  fogUndo: z.array(fogHistoryEntrySchema).max(20).default([]),
+  fogRedo: z.array(fogHistoryEntrySchema).max(20).default([]),
+  /** Whose eyes a player sees with. */
+  vision: z.enum(['off', 'party', 'individual']).default('off'),
+  /** Everything within sight is lit. */
+  ambientLight: z.boolean().default(true),
+  walls: z.array(mapWallSchema).max(1000).default([]),
+  lights: z.array(mapLightSchema).max(200).default([]),
+  templates: z.array(areaTemplateSchema).max(maxTemplates).default([]),
+})
+
+export type TabletopSettings = z.infer<typeof tabletopSettingsSchema>
+
+const noSettings: TabletopSettings = deepFreeze(tabletopSettingsSchema.parse({}))
+
+/** A map's settings for play; one without any has the usual ones. */
+export function mapTabletopSettings(map: { readonly tabletop?: TabletopSettings | undefined }): TabletopSettings {
+  return map.tabletop ?? noSettings
+}

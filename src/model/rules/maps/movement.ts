@@ -1,0 +1,128 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CombatPresentation } from '../../records/world/combat-presentation.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { isCharacterVisible } from '../party/character-placement.ts'
+import { playerSightTest } from './sight.ts'
+import { tokenImagePoint } from './tokens.ts'
+
+type Mover = Pick<Actor, 'role' | 'purseIds'>
+
+export type MovementMode = NonNullable<TabletopSettings['movement']>
+
+/** Whose turn it is in the fight on a map, as the room's server knows it. */
+export type MapTurnState =
+  | 'unavailable'
+  | { encounterId: string; status: 'draft' | 'active' | 'concluded'; activeId?: string | undefined }
+
+/** Whether somebody may open a map now: players only shared ones, and while browsing is off only the active scene. */
+export function mapOpenToActor(table: CampaignTable, map: MapRecord, { role }: Pick<Actor, 'role'>): boolean {
+  if (role === 'dm') return true
+  const { playerBrowsing, activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
+  return map.visible && (playerBrowsing || activeMapId === null || activeMapId === map.id)
+}
+
+/** Whether players move tokens by themselves, not at all, or by asking the DM. */
+export function mapMovementMode({ tabletop }: Pick<MapRecord, 'tabletop'>): MovementMode {
+  if (!tabletop) return 'auto'
+  return tabletop.movement ?? (tabletop.playerMovement ? 'auto' : 'off')
+}
+
+/** A map from before there were three modes, on which players can't move: the editor offers to change that. */
+export function legacyMovementOff({ tabletop }: Pick<MapRecord, 'tabletop'>): boolean {
+  return tabletop !== undefined && tabletop.movement === undefined && !tabletop.playerMovement
+}
+
+/** The characters of a player that the DM hasn't locked on a map. */
+export function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purseIds'>): string[] {
+  const locked = map.tabletop?.lockedPurseIds ?? []
+  return purseIds.filter((id) => !locked.includes(id))
+}
+
+export function canPlayerMoveToken(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+  return actor.role === 'dm' || (mapMovementMode(map) === 'auto' && isPlayersToMove(table, map, token, actor))
+}
+
+/** Whether a token would be a player's to move, if the map's mode let players move at all. */
+export function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+  if (!mapOpenToActor(table, map, actor) || token.locked || token.visibility !== 'party') return false
+  const free = unlockedPurseIds(map, actor)
+  const isVisible = (purseId: string | undefined) => {
+    const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
+    return purse?.kind === 'character' && isCharacterVisible(table, purse)
+  }
+  if (token.kind === 'character' && token.entityId !== undefined) {
+    if (!isVisible(token.entityId)) return false
+    if (free.includes(token.entityId)) return true
+    // Whoever else may move it can't lift the DM's lock.
+    if (actor.purseIds.includes(token.entityId)) return false
+  }
+  return token.controllerPurseIds?.some((id) => free.includes(id) && isVisible(id)) ?? false
+}
+
+/** The fight that is played on a map now. */
+export function activeCombatOnMap({ journal }: CampaignTable, mapId: string): CombatPresentation | undefined {
+  const { combat } = readWorld(journal.world)
+  return combat?.phase === 'active' && combat.mapId === mapId ? combat : undefined
+}
+
+export function isActingToken(
+  { kind, entityId, encounterId: boundTo, combatantId }: MapToken,
+  encounterId: string,
+  activeId: string | undefined,
+): boolean {
+  if (activeId === undefined) return false
+  if (combatantId !== undefined) return boundTo === encounterId && combatantId === activeId
+  return kind === 'character' && entityId === activeId
+}
+
+interface TurnOptions {
+  mapCombat?: MapTurnState | undefined
+  /** A projection on a copy that can't know whose turn it is. */
+  preview?: boolean | undefined
+}
+
+/** In a fight a player moves only the token whose turn it is. */
+export function assertPlayersTurn(
+  table: CampaignTable,
+  map: MapRecord,
+  tokens: readonly MapToken[],
+  actor: Mover,
+  { mapCombat: turn, preview = false }: TurnOptions,
+): void {
+  const fight = activeCombatOnMap(table, map.id)
+  if (actor.role === 'dm' || !fight || (preview && !turn)) return
+  if (!turn || turn === 'unavailable' || turn.encounterId !== fight.encounterId)
+    return refuse('The turn order is unavailable — ask the DM.')
+  const { status, encounterId, activeId } = turn
+  if (status !== 'active') return
+  const isActing = (token: MapToken) => isActingToken(token, encounterId, activeId)
+  must(tokens.every(isActing), `Not your turn — ${actingLabel(table, map, actor, isActing)} is acting.`)
+}
+
+function actingLabel(table: CampaignTable, map: MapRecord, actor: Mover, isActing: (token: MapToken) => boolean) {
+  const { grid, tokens = [] } = map
+  const acting = tokens.find((token) => token.visibility === 'party' && isActing(token))
+  const isSeen = grid && acting && playerSightTest(table, map, actor)(tokenImagePoint(grid, acting))
+  return isSeen ? acting.label : 'another combatant'
+}
+
+/** Settings that replace others keep what they don't say about who may move; older clients don't know all of it. */
+export function carryMovementSettings(
+  settings: TabletopSettings,
+  previous: TabletopSettings | undefined,
+): TabletopSettings {
+  const movement = settings.movement ?? (previous ? previous.movement : 'auto')
+  const locked = settings.lockedPurseIds ?? (previous?.lockedPurseIds?.length ? previous.lockedPurseIds : undefined)
+  return {
+    ...settings,
+    ...(movement && { movement, playerMovement: movement !== 'off' }),
+    ...(locked && { lockedPurseIds: locked }),
+  }
+}

@@ -1,0 +1,88 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { MapGrid } from '../../records/world/map-grid.ts'
+import type { MapPoint } from '../../records/world/map-point.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { mapTabletopSettings, type MapWall, type TabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { isCharacterVisible } from '../party/character-placement.ts'
+import { isFogRevealed } from './fog.ts'
+import { feetBetweenPoints, segmentsTouch, slack } from './geometry.ts'
+import { tokenImagePoint } from './tokens.ts'
+
+/** Eyes on a map. */
+export interface VisionSource {
+  point: MapPoint
+  rangeFeet: number
+  darkvisionFeet: number
+}
+
+type Viewer = Pick<Actor, 'role' | 'purseIds'>
+
+/** Whether a closed wall stands between two points; touching one counts. */
+export function crossesWall(a: MapPoint, b: MapPoint, walls: readonly MapWall[], movement = false): boolean {
+  const [left, right] = [Math.min(a.x, b.x) - slack, Math.max(a.x, b.x) + slack]
+  const [top, bottom] = [Math.min(a.y, b.y) - slack, Math.max(a.y, b.y) + slack]
+  return walls.some((wall) => {
+    if (wall.open || !(movement ? wall.blocksMovement : wall.blocksSight)) return false
+    const { a: from, b: to } = wall
+    // Most walls lie far off: their boxes alone tell so.
+    const isFar =
+      (from.x < left && to.x < left) ||
+      (from.x > right && to.x > right) ||
+      (from.y < top && to.y < top) ||
+      (from.y > bottom && to.y > bottom)
+    return !isFar && segmentsTouch(a, b, from, to)
+  })
+}
+
+/** Whether a player with these eyes sees a point. */
+export function isPointVisible(
+  point: MapPoint,
+  settings: TabletopSettings,
+  grid: MapGrid | undefined,
+  sources: readonly VisionSource[],
+): boolean {
+  const { fog, vision, ambientLight, lights, walls } = settings
+  if (!isFogRevealed(point, fog)) return false
+  if (vision === 'off') return true
+  if (!grid) return false
+  const feetTo = (from: MapPoint) => feetBetweenPoints(grid, from, point, 'euclidean')
+  let lit: boolean | undefined
+  const isLit = () =>
+    (lit ??=
+      ambientLight ||
+      lights.some(
+        ({ at, radiusFeet, visible }) => visible && feetTo(at) <= radiusFeet && !crossesWall(at, point, walls),
+      ))
+  return sources.some(({ point: eye, rangeFeet, darkvisionFeet }) => {
+    const feet = feetTo(eye)
+    if (feet > Math.max(rangeFeet, darkvisionFeet)) return false
+    if (feet > darkvisionFeet && !isLit()) return false
+    return !crossesWall(eye, point, walls)
+  })
+}
+
+/** Whose eyes count for somebody on a map, or for the whole party. */
+export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): VisionSource[] {
+  const { grid, tokens = [] } = map
+  if (!grid) return []
+  const isOwnOnly = !party && mapTabletopSettings(map).vision === 'individual'
+  return tokens.flatMap((token) => {
+    const { kind, visibility, entityId, vision } = token
+    if (kind !== 'character' || visibility !== 'party' || vision?.enabled === false) return []
+    if (entityId === undefined || (isOwnOnly && !actor.purseIds.includes(entityId))) return []
+    const purse = findById(table.purses, entityId)
+    if (purse?.kind !== 'character' || !isCharacterVisible(table, purse)) return []
+    const { rangeFeet = 60, darkvisionFeet = 0 } = vision ?? {}
+    return [{ point: tokenImagePoint(grid, token), rangeFeet, darkvisionFeet }]
+  })
+}
+
+/** What tells of any point of a map whether somebody sees it. */
+export function playerSightTest(table: CampaignTable, map: MapRecord, actor: Viewer): (point: MapPoint) => boolean {
+  if (actor.role === 'dm' || !map.tabletop) return () => true
+  const settings = mapTabletopSettings(map)
+  const sources = visionSources(table, map, actor)
+  return (point) => isPointVisible(point, settings, map.grid, sources)
+}

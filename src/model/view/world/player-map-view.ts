@@ -1,0 +1,115 @@
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { ConnectedMap } from '../../records/world/connected-map.ts'
+import type { MapPoint } from '../../records/world/map-point.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import {
+  mapTabletopSettings,
+  type TabletopSettings,
+  tabletopSettingsSchema,
+} from '../../records/world/tabletop-settings.ts'
+import { isPointVisible, visionSources } from '../../rules/maps/sight.ts'
+import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+
+type Viewer = Pick<Actor, 'role' | 'purseIds'>
+
+/** Stands for the picture of a map that hides something: one black pixel. Older clients look for this very text. */
+export const redactedMapImage =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNk+A8AAQUBAScY42YAAAAASUVORK5CYII='
+
+/** Whether a map hides something, so that players get pictures of what they see instead of the map's own. */
+export function needsProtectedPlayerView({ vision, fog }: TabletopSettings): boolean {
+  return vision !== 'off' || (fog.enabled && (fog.base === 'concealed' || fog.shapes.some((shape) => !shape.reveal)))
+}
+
+/** Whether a player's copy still waits for the DM's device to draw what the player sees. */
+export function isRedactedMapImage(map: MapRecord): boolean {
+  return map.image === redactedMapImage && mapTabletopSettings(map).frames.length === 0
+}
+
+/**
+ * A map as somebody sees it, or with `party` the whole party: no picture, fog, walls or lights of one that hides
+ * something, and nothing that stands where they don't see.
+ */
+export function playerMapView(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): MapRecord {
+  if (!map.tabletop) return map
+  const settings = mapTabletopSettings(map)
+  const sources = visionSources(table, map, actor, party)
+  const isSeen = (point: MapPoint) => isPointVisible(point, settings, map.grid, sources)
+  const isShown = (mark: MapPoint & { visibility: 'party' | 'dm' }) => mark.visibility === 'party' && isSeen(mark)
+  const { grid, tokens, connected } = map
+  return {
+    ...map,
+    image: needsProtectedPlayerView(settings) ? redactedMapImage : map.image,
+    ...(connected && { connected: shownConnections(connected, isShown) }),
+    anchors: map.anchors.filter(isSeen),
+    markers: map.markers.filter(isShown),
+    ...(tokens && {
+      tokens: tokens
+        .filter((token) => token.visibility === 'party' && grid && isSeen(tokenImagePoint(grid, token)))
+        .map((token) => shownToken(token, actor.purseIds)),
+    }),
+    tabletop: shownSettings(settings, actor.purseIds, party, isSeen),
+  }
+}
+
+function shownSettings(
+  settings: TabletopSettings,
+  purseIds: readonly string[],
+  party: boolean,
+  isSeen: (point: MapPoint) => boolean,
+): TabletopSettings {
+  const { revision, vision, fog, lockedPurseIds = [], gridHidden, movement, initialView } = settings
+  const isOwnView = !party && vision === 'individual'
+  const audiences = isOwnView ? purseIds.map((id) => `purse:${id}`) : ['party']
+  const isProtected = needsProtectedPlayerView(settings)
+  const frames = isProtected
+    ? settings.frames.filter((frame) => frame.revision === revision && audiences.includes(frame.audience))
+    : []
+  const media = isProtected ? frames[0]?.media : settings.media
+  const locked = lockedPurseIds.filter((id) => purseIds.includes(id))
+  const { playerMovement, playerTemplates, snap, unitLabel, unitsPerFoot, ambientLight } = settings
+  return tabletopSettingsSchema.parse({
+    revision,
+    playerMovement,
+    playerTemplates,
+    snap,
+    unitLabel,
+    unitsPerFoot,
+    vision,
+    ambientLight,
+    frames,
+    ...(movement && { movement }),
+    ...(gridHidden && { gridHidden }),
+    ...(initialView && { initialView }),
+    ...(locked.length > 0 && { lockedPurseIds: locked }),
+    ...(media && { media }),
+    fog: { enabled: fog.enabled },
+    templates: settings.templates
+      .filter((template) => template.visibility === 'party' && isSeen(template.origin))
+      .map(({ controllerPurseId, ...template }) => ({
+        ...template,
+        ...(controllerPurseId !== undefined && purseIds.includes(controllerPurseId) && { controllerPurseId }),
+      })),
+  })
+}
+
+function shownConnections(
+  connected: ConnectedMap,
+  isShown: (mark: MapPoint & { visibility: 'party' | 'dm' }) => boolean,
+): ConnectedMap {
+  return {
+    ...connected,
+    placedRecords: connected.placements.map(({ record }) => record),
+    links: connected.links.filter(isShown),
+    placements: connected.placements.filter(isShown),
+  }
+}
+
+/** Who else may move a token, and what others' eyes can do, is nobody's business. */
+function shownToken({ controllerPurseIds, vision, ...token }: MapToken, purseIds: readonly string[]): MapToken {
+  const controllers = controllerPurseIds?.filter((id) => purseIds.includes(id))
+  const isOwn = token.kind === 'character' && token.entityId !== undefined && purseIds.includes(token.entityId)
+  return { ...token, ...(controllers && { controllerPurseIds: controllers }), ...(isOwn && vision && { vision }) }
+}
