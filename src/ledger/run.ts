@@ -46,7 +46,9 @@ export async function runCommand(command: DeviceCommand): Promise<CommandOutcome
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
   if (!outcome) publishTable(await runDeviceCommand(command))
   const { status } = outcome ?? committed
-  if (status === 'committed' && commandDefinition(command)?.ringsCoins) void playSound('coins')
+  const { ringsCoins } = commandDefinition(command) ?? {}
+  const isHeard = typeof ringsCoins === 'function' ? ringsCoins(command) : ringsCoins
+  if (status === 'committed' && isHeard) void playSound('coins')
   return { status }
 }
 

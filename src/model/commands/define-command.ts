@@ -10,8 +10,8 @@ export const nothingChanged = Symbol('nothing changed')
 interface CommandTraits {
   /** May go in a batch, all or none: a turn of the clock or of the finances, and what moves along with it. */
   batchable?: true
-  /** One hears coins once it is done. */
-  ringsCoins?: true
+  /** One hears coins once it is done, or once such a command is. */
+  ringsCoins?: true | ((command: object) => boolean)
   /** The sentence that refuses it on a player's own device: the campaign there is a copy, and the DM's would differ. */
   playerLinkRefusal?: string
   /** In a shared room it needs no turn, and goes there at once instead of waiting for the end of one. */

@@ -23,8 +23,13 @@ function newLines(before: CampaignTable, after: CampaignTable) {
 
 const makers = [...randomCommands, ...randomImports]
 
-/** Commands that move money only within the party. */
-const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request'])
+/** Commands that move money and goods only within the party. */
+const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request', 'loot-return'])
+
+/** How many pieces everybody has, and how many of them a command sells. */
+const allGoods = ({ holdings }: CampaignTable) => holdings.reduce((sum, { quantity }) => sum + quantity, 0)
+const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; lots?: { quantity: number }[] }) =>
+  kind === 'sell' ? (quantity ?? 0) : kind === 'sale-split' ? lots.reduce((sum, lot) => sum + lot.quantity, 0) : 0
 
 /** What players may do; all else is the DM's. */
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
@@ -67,6 +72,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
       expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
       if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
+      if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
       if (actor.role === 'player') {
         expect(forPlayers.split(' ')).toContain(kind)
         const left = ofOthers(after, actor.purseIds)

@@ -6,6 +6,7 @@ import { applyCommand } from '../engine/apply-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
 import { diffToPatch } from '../rules/patch/diff-to-patch.ts'
+import { lootReturnFingerprint } from '../rules/treasure/loot-return.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import type { CommandMaker } from '../testing/random/command-maker.ts'
@@ -54,6 +55,21 @@ function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Cha
   }
 }
 
+/** The same from the DM of the other campaign, who writes and reviews what is true there. */
+function ofOtherDm(command: object, table: CampaignTable): object {
+  const theirs = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text)) as Returned
+  const { kind, purseId = '', to } = theirs
+  return kind === 'loot-return'
+    ? { ...theirs, expect: lootReturnFingerprint(table, purseId, to?.fundId ?? '') }
+    : theirs
+}
+
+interface Returned {
+  kind?: string
+  purseId?: string
+  to?: { fundId: string }
+}
+
 /** The same from a doctored client: it names records that the player doesn't see. */
 function tampered(command: object, { purses, holdings, shops, stock }: CampaignTable, chance: Chance): object {
   const stores: readonly (readonly { readonly id: string }[])[] = [purses, holdings, shops, stock]
@@ -89,9 +105,8 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     const planned = actor === dm ? made(one, maker, chance) : tampered(made(oneView, maker, chance), one, chance)
     const command = { ...planned, id: `r${round}` }
     vi.advanceTimersByTime(1000)
-    // The DM writes what is true in the DM's own campaign.
-    const theirs: unknown = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text))
-    const [first, second] = [outcome(one, actor, command), outcome(other, actor, actor === dm ? theirs : command)]
+    const theirs = actor === dm ? ofOtherDm(command, other) : command
+    const [first, second] = [outcome(one, actor, command), outcome(other, actor, theirs)]
     if (first.refusal === undefined) applied += 1
     const doing = `${actor.role} ${canonicalJson(command)}`
     if (actor === ana) expect(first.refusal, doing).toBe(second.refusal)

@@ -1,8 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { copperToCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { encounterItemLine } from '../../rules/treasure/encounter-award-lines.ts'
+import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
   id,
@@ -11,6 +15,19 @@ const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
   before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
   reason: 'A slip',
 })
+
+const torch = { name: 'Torch', quantity: 5, notes: '', weight: 1, equipped: false, unitCopper: 1 }
+
+function changedSheet(changes: Partial<CharacterSheet>): CampaignTable {
+  const before = characterSheetView(purse(), [], undefined)
+  return applyCommand(campaign(), dm, {
+    id: 'c',
+    kind: 'character',
+    purseId: 'ana',
+    before,
+    sheet: { ...before, ...changes },
+  })
+}
 
 describe('a slip', () => {
   const start = campaign({ purses: [purse({ copper: 5000 })], shops: [shop({ merchantPurse: 700 })] })
@@ -66,6 +83,36 @@ describe('a slip', () => {
   ])('in %s needs more than its coins', (_, line) => {
     const table = campaign({ ledger: [line] })
     expect(() => applyCommand(table, dm, voiding(table, 'o'))).toThrow('This trade cannot be reversed safely')
+  })
+
+  test.each([
+    ['a sheet’s new goods', changedSheet({ equipment: [torch] }), 'c-adjustment'],
+    ['a sheet’s new goods and coins', changedSheet({ equipment: [torch], coins: copperToCoins(5) }), 'c-adjustment'],
+    [
+      'an encounter’s treasure',
+      campaign({ ledger: [encounterItemLine('r', 0, 1, 'ana', holding(), 'Goblins')] }),
+      'r-item-0',
+    ],
+    [
+      'a favour',
+      applyCommand(campaign({ stock: [stockLine({ copper: 0, quantity: null, service: true })] }), dm, {
+        id: 'b',
+        kind: 'buy',
+        stockId: 'lantern',
+        purseId: 'ana',
+        quantity: 1,
+      }),
+      'b',
+    ],
+  ])('%s can’t be taken back where nothing would come back', (_, table, lineId) =>
+    expect(() => applyCommand(table, dm, voiding(table, lineId))).toThrow(
+      'This trade cannot be reversed safely from the ledger. Record a compensating payment',
+    ),
+  )
+
+  test('in a sheet’s coins comes back', () => {
+    const counted = changedSheet({ coins: copperToCoins(5) })
+    expect(money(applyCommand(counted, dm, voiding(counted, 'c-adjustment')), 'ana')).toBe(10_000)
   })
 
   test.each([

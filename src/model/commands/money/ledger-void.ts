@@ -57,7 +57,13 @@ const neverReversed = new Set<LedgerLine['transactionType']>(['transfer', 'loan'
 /** How the oldest lines, which don't tell their type, say the same. In a newer one the words may be anybody's note. */
 const olderMovements = /^(?:Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
 
-/** Money that somebody else got too can't simply come back, nor can what settled a debt. */
+/** A sheet's adjustment tells only here that goods changed as well, and doesn't say which. */
+const sheetGoods = /^(?:DM character-sheet|DM-authorized player) adjustment: (?:funds )?inventory$/
+
+/**
+ * Money that somebody else got too can't simply come back, nor can what settled a debt; and of goods without a receipt
+ * nothing would.
+ */
 function assertReversible(line: LedgerLine): void {
   const { transactionType, summary } = line
   const isOlderMovement = !transactionType && olderMovements.test(summary)
@@ -67,10 +73,14 @@ function assertReversible(line: LedgerLine): void {
   if (line.trade) refuseReversal('This exchange receipt has no exact inventory snapshot.')
   if (transactionType === 'purchase' && !isPurchase(line))
     refuseReversal('This purchase has no complete inventory receipt.')
+  const isSheetGoods = transactionType === 'adjustment' && sheetGoods.test(summary)
+  if (isSheetGoods || (line.copper === 0 && !isPurchase(line))) refuseReversal()
 }
 
 function returnPurchase(context: CommandContext, line: LedgerLine): void {
   const { quantity, stock, holding } = recordedPurchase(context.before, line)
+  const isFreeService = !holding && stock.quantity === null && line.copper === 0
+  if (isFreeService) refuseReversal()
   const shop = context.find('shops', stock.shopId)
   if (shop && hasMerchantPurse(shop)) {
     must(

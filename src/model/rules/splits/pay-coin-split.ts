@@ -24,7 +24,7 @@ export function payCoinSplit(
 ): LedgerLine[] {
   const purseOf = (id: string | null) => draft.purses.find((purse) => purse.id === id)
   const source = purseOf(plan.sourceId) ?? refuse('Account no longer exists.')
-  if (plan.debit > 0) source.coins = debit(source, plan.debit)
+  if (plan.debit > 0) source.coins = debitSplitSource(source, plan.debit)
 
   const line = (
     purse: Purse,
@@ -73,7 +73,8 @@ export function payCoinSplit(
   return lines
 }
 
-function debit(purse: Purse, copper: number): Coins {
+/** What is left in a purse that pays for others. */
+export function debitSplitSource(purse: Purse, copper: number): Coins {
   return (
     subtractCopper(purse.coins, copper) ??
     refuse(

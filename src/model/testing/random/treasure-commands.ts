@@ -1,5 +1,8 @@
+import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
+import { partyFunds } from '../../rules/party/party-funds.ts'
 import { favourTotals } from '../../rules/treasure/favour-totals.ts'
+import { canReturnToParty, lootReturnFingerprint, returnableItems } from '../../rules/treasure/loot-return.ts'
 import { poolClaimants, poolLots } from '../../rules/treasure/pool-lots.ts'
 import { type RequestedLot, resolutionExpect } from '../../rules/treasure/resolution/resolution-request.ts'
 import type { CommandMaker } from './command-maker.ts'
@@ -42,5 +45,18 @@ export const randomTreasureCommands: readonly CommandMaker[] = [
       ...(favour && { favour }),
       expect: resolutionExpect(table, { method, lots }, totals),
     }
+  },
+  // Of whoever has left; sometimes more than they have, or of somebody who is still there.
+  (table, chance) => {
+    const gone = table.purses.filter((purse) => canReturnToParty(table, purse))
+    const purse = chance.pick(gone.length > 0 ? gone : table.purses)
+    const purseId = purse?.id ?? ''
+    const fundId = chance.pick(partyFunds(table))?.id ?? ''
+    const items = chance
+      .some(returnableItems(table, purseId), 3)
+      .map(({ id: holdingId, quantity }) => ({ holdingId, quantity: 1 + chance.below(quantity) }))
+    const copper = chance.below(3) && chance.below(coinsToCopper(purse?.coins ?? emptyCoins()) + 50)
+    const expect = lootReturnFingerprint(table, purseId, fundId)
+    return { kind: 'loot-return', purseId, to: { fundId, pool: chance.below(2) === 0 }, items, copper, expect }
   },
 ]
