@@ -36,6 +36,8 @@ export function ReturnToPartyForm({ table, purse, ...ways }: ReturnToPartyFormPr
   return <ReturnForm table={table} purse={purse} usualFundId={fundId} {...ways} />
 }
 
+const unmoved = 'Nothing moved.'
+
 /** What one return can carry. */
 const mostItems = 100
 
@@ -102,7 +104,12 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
     >
       {/* In place of a question it stands on its own; in a section that section names it. */}
       {onCancel && <h3 className="subheading">Return to party</h3>}
-      {refusal && <ErrorLine>Nothing moved. {refusal} Your choices are kept.</ErrorLine>}
+      {refusal && (
+        <ErrorLine>
+          {/* Some refusals say it themselves. */}
+          {refusal.includes(unmoved) ? refusal : `${unmoved} ${refusal}`} Your choices are kept.
+        </ErrorLine>
+      )}
       <fieldset>
         <legend className="mr-4 font-semibold sm:float-left">Items</legend>
         {items.length > 1 && (
@@ -135,6 +142,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
       <div className="return-to">
         <AmountField
           label="Coins"
+          aria-label="Coins"
           hint={`${holds} Whole copper; change is made from the smallest coins first.`}
           fault={
             copper === null
