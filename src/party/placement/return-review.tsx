@@ -55,7 +55,7 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
       className="slip return-review scroll-mt-24"
       data-tone="paper"
     >
-      <h4 className="subheading">Return to the party?</h4>
+      <h3 className="subheading">Return to the party?</h3>
       <p>
         From {purse.name} to {isPooled ? `the treasure pool (${fund?.name})` : fund?.name}:
       </p>

@@ -24,7 +24,7 @@ import { takeOver } from './take-over.ts'
 interface ReturnToPartyFormProps {
   table: CampaignTable
   purse: Purse
-  onDone?: () => void
+  onDone: () => void
   onCancel?: () => void
 }
 
@@ -74,7 +74,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
         plan={planReturn(reviewed, purse.id, choices)}
         onDone={() => {
           setReviewed(undefined)
-          onDone?.()
+          onDone()
         }}
         onBack={(fault = '') => {
           setRefusal(fault)
@@ -122,7 +122,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
             </button>
           </span>
         )}
-        <div className="return-items clear-both">
+        <div className="clear-both">
           {items.map((holding) => (
             <ReturnItem
               key={holding.id}
