@@ -1,13 +1,18 @@
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
+import { campaign, holding, position, purse, shop } from '#model/testing/campaign.ts'
 import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { goodsActions } from './actions/goods.ts'
+import { moneyActions } from './actions/money.ts'
 import { tradingActions } from './actions/trading.ts'
+import { treasureActions } from './actions/treasure.ts'
 import { purseActions } from './actions/purses.ts'
 import { shopActions } from './actions/shops.ts'
 import { runCommand, tellOutcome } from './run.ts'
@@ -40,6 +45,32 @@ test('one trades in whole things', async () => {
   await take(2.9)
   expect((await readCampaign()).listings).toMatchObject([{ quantity: 1 }])
   stop()
+})
+
+const once = { commandId: 'press-1' }
+const ropes = { holdingId: 'rope', quantity: 3 }
+const together = campaign({
+  purses: [purse(), purse({ id: 'ben' }), purse({ id: 'fund', kind: 'party' })],
+  holdings: [holding({ quantity: 9 }), holding({ id: 'gem', purseId: 'fund' })],
+  journal: { world: { ...emptyWorld(), characterPositions: [position({ inParty: false })] } },
+})
+const returned = { purseId: 'ana', to: { fundId: 'fund', pool: true }, items: [ropes], copper: 50 }
+
+test.each<[string, () => Promise<unknown>, unknown]>([
+  ['a gift', () => moneyActions.give({ fromId: 'ana', toId: 'ben', copper: 0, ...ropes }, once), true],
+  ['an item for the pool', () => treasureActions.lootPoolSet('gem', true, once), null],
+  [
+    'a return to the party',
+    () => treasureActions.lootReturn({ ...returned, expect: lootReturnFingerprint(together, 'ana', 'fund') }, once),
+    null,
+  ],
+  ['a removal', () => goodsActions.deleteHolding('rope'), true],
+])('%s that is sent again counts once, and nobody hears of a fault', async (_, send, answer) => {
+  await changeCampaign(() => together)
+  expect(await send()).toBe(answer)
+  const after = await readCampaign()
+  expect(after.holdings).not.toEqual(together.holdings)
+  expect([await send(), await readCampaign()]).toEqual([answer, after])
 })
 
 test.each([

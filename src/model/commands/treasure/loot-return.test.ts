@@ -10,6 +10,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { lootReturnFingerprint, returnableItems, returnableSummary } from '../../rules/treasure/loot-return.ts'
 import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { campaign, dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
 
 const uses = { current: 1, max: 3, whenEmpty: 'keep' } as const
 const potions = holding({ id: 'potion', name: 'Potion', quantity: 5, unitCopper: 50, uses })
@@ -110,6 +111,13 @@ describe('what a character returns', () => {
       'Put in the treasure pool: Potion × 2',
       'An item is back in the treasure pool. Mark Need, Greed or Pass on Party → Treasure pool.',
     ])
+  })
+
+  test('shows a player neither who is hidden nor what is unidentified', () => {
+    const after = run(left({ placed: { visible: false }, ana: { name: 'Shade' } }), all)
+    const view = JSON.stringify(playerView(after, player('ben', 'fund'), { directory: true }))
+    expect(view).toContain('Put in the treasure pool: Old ring × 1')
+    expect(view).not.toMatch(/Shade|Doom|90000/)
   })
 
   test.each([
