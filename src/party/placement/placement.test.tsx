@@ -39,11 +39,11 @@ function Screen() {
   return <CharacterPlacementPanel selectedId={selectedId} onSelect={setSelectedId} />
 }
 
-async function open(table: CampaignTable) {
+async function open(table: CampaignTable, component = Screen) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: Screen })
+  const routeTree = createRootRoute({ component })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
   await screen.findByRole('heading', { name: 'Ana' })
 }
@@ -98,6 +98,15 @@ test('a downtime in hours ends to the minute, and until then nothing but the vis
   await press('Cancel character downtime & restore placement')
   await screen.findByText('Start a downtime action')
   expect(await placeOf('ana')).toEqual(position({ visible: false }))
+})
+
+test('an NPC’s own screen shows nobody else, and closes the sheet to players', async () => {
+  await open(start({ purses: [purse({ control: 'npc' }), fund] }), () => <CharacterPlacementPanel npcId="ana" />)
+  expect(screen.queryByLabelText('Choose a character or NPC')).toBeNull()
+  await tick('NPC sheet visible to players')
+  await press('Save character placement')
+  await screen.findByText('Recorded.')
+  expect(await placeOf('ana')).toEqual(position({ sheetVisible: false }))
 })
 
 test('a draft outlives a look at somebody else, and takes over what was changed elsewhere', async () => {
