@@ -1,6 +1,20 @@
 import { describe, expect, test } from 'vitest'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
+import { openCampaign } from './open-campaign.ts'
 import { phone, travel, wide } from './travel.ts'
+
+/** Ana is about to leave with a ring that only she can use. */
+const leaving = campaign({
+  purses: [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse(), purse({ id: 'ben', name: 'Ben' })],
+  holdings: [
+    holding({ id: 'ring', name: 'Ring of warmth', requiresAttunement: 'Yes', attuned: true }),
+    holding({ id: 'tent', name: 'Tent' }),
+    holding({ id: 'torch', name: 'Torch', quantity: 5 }),
+  ],
+  shops: [],
+  stock: [],
+})
 
 describe.each([
   ['at a desk', { viewport: wide }],
@@ -37,5 +51,39 @@ describe.each([
     await dialog.getByRole('button', { name: 'Award XP' }).click()
     await dialog.waitFor({ state: 'hidden' })
     await page.getByText('334 XP').waitFor()
+  })
+
+  test('sends a character away, and gets back what the party needs', async () => {
+    const { page } = await travel('/settings', { asDm: true, ...device })
+    await openCampaign(page, leaving)
+    await page.goto('/party')
+    const panel = page.getByRole('region', { name: 'Character locations & downtime' })
+    await page.getByRole('button', { name: 'Manage placement & downtime' }).first().click()
+    await panel.getByRole('checkbox', { name: 'In party' }).uncheck()
+    await panel.getByRole('button', { name: 'Save character placement' }).click()
+
+    const question = panel.getByRole('status', { name: 'Ana left the party' })
+    await question.getByText('Ana left with 3 items and 100 gp.').waitFor()
+    // It stands above the button that was pressed, which may be a long way down.
+    const { y = 0 } = (await question.boundingBox()) ?? {}
+    expect(y > 0 && y < device.viewport.height).toBe(true)
+    expect(await findBarriers(page)).toEqual([])
+    await question.getByRole('button', { name: 'Choose what to return…' }).click()
+    await panel.getByRole('checkbox', { name: 'Return Tent' }).uncheck()
+    await panel.getByLabel('How many Torch').fill('2')
+    await panel.getByLabel('Coins', { exact: true }).fill('30 gp')
+    expect(await findBarriers(page)).toEqual([])
+    await panel.getByRole('button', { name: 'Review return' }).click()
+
+    const review = panel.getByRole('region', { name: 'Return to the party?' })
+    await review.getByText('Ring of warmth × 1 · attunement ends').waitFor()
+    expect(await review.getByText('Tent').count()).toBe(0)
+    expect(await findBarriers(page)).toEqual([])
+    await review.getByRole('button', { name: 'Return to party' }).click()
+    await page.getByText('Returned to the party.').waitFor()
+    await panel.getByRole('button', { name: /\(2 items and 70 gp\)$/ }).waitFor()
+
+    await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()
+    await page.getByRole('article', { name: 'Ring of warmth' }).waitFor()
   })
 })

@@ -1,11 +1,11 @@
-import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
+import { openCampaign } from './open-campaign.ts'
 import { phone, travel, wide } from './travel.ts'
 
-/** Three friends, and what they found: it comes as a file, as from another device. */
-const { realm, ...found } = campaign({
+/** Three friends, and what they found. */
+const found = campaign({
   purses: [
     purse({ id: 'fund', name: 'Party fund', kind: 'party' }),
     ...['Ana', 'Ben', 'Cleo'].map((name) => purse({ id: name.toLowerCase(), name, control: 'player' })),
@@ -17,26 +17,13 @@ const { realm, ...found } = campaign({
   shops: [],
   stock: [],
 })
-const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings: realm, ...found }
-
-async function openFound(page: Page) {
-  await page.getByRole('button', { name: /^Start over/ }).waitFor()
-  const buffer = Buffer.from(JSON.stringify(file))
-  await page.getByLabel('Backup file').setInputFiles({ name: 'found.json', mimeType: 'application/json', buffer })
-  await page.getByRole('button', { name: 'Import backup' }).click()
-  await page.getByText('Backup imported.').waitFor()
-  await page.getByRole('button', { name: 'Load', exact: true }).first().click()
-  await page.getByRole('button', { name: 'Load backup', exact: true }).click()
-  await page.getByText('Copy restored on this device.').waitFor()
-}
-
 describe.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('what the party found %s', (_, device) => {
   test('is claimed, rolled for at the table, and counted', async () => {
     const { page } = await travel('/settings', { asDm: true, ...device })
-    await openFound(page)
+    await openCampaign(page, found)
     await page.goto('/party?section=funds')
     for (const name of ['Silver arrow', 'Wand of frost']) {
       await page.getByRole('button', { name: `Actions for ${name}` }).click()

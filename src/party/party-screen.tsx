@@ -1,4 +1,5 @@
 import { type ComponentType, lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -57,9 +58,19 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
 
   const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
   const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section
-  // Once seen, money and goods stay on the page: what was typed there outlives a look at the characters.
+  // Once seen, both stay on the page: what was typed there outlives a look at the other.
   const [hasFunds, setHasFunds] = useState(false)
   if (section === 'funds' && !hasFunds) setHasFunds(true)
+  const [hasPlacement, setHasPlacement] = useState(false)
+  if (section === 'characters' && !hasPlacement) setHasPlacement(true)
+  const [placedId, setPlacedId] = useState('')
+  const showPlacement = (purseId: string) => {
+    // Only what is drawn decides how far the page can scroll.
+    flushSync(() => setPlacedId(purseId))
+    const panel = document.getElementById('character-placement')
+    panel?.focus({ preventScroll: true })
+    panel?.scrollIntoView({ block: 'start' })
+  }
   const isLoaded = table !== undefined
   useEffect(() => {
     if (isLoaded && asked.hash.startsWith('purse-')) openPurse(asked.hash)
@@ -116,7 +127,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
           {!ready && !fault && <p role="status">Loading…</p>}
-          <PartyGroups isDm={isDm} section={section} />
+          <PartyGroups isDm={isDm} section={section} onPlacement={showPlacement} />
           <Suspense fallback={<p role="status">Loading…</p>}>
             {table && section === 'pool' && <Pool onAddFund={isLocked ? undefined : () => void add('party')} />}
             {table && section === 'fairness' && <Fairness />}
@@ -128,12 +139,20 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
               onAdd={add}
               onFunds={() => setSection('funds')}
               onAward={() => setAction({ id: 'xp' })}
+              onPlacement={showPlacement}
               onInventory={(purseId) => {
                 setSection('funds')
                 // The purse stands on the other section, which has to be there first.
                 setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
               }}
             />
+          )}
+          {isDm && hasPlacement && (
+            <div hidden={section !== 'characters'}>
+              <Suspense fallback={null}>
+                <CharacterPlacementPanel selectedId={placedId} onSelect={setPlacedId} />
+              </Suspense>
+            </div>
           )}
           {table &&
             section === 'funds' &&
@@ -200,10 +219,22 @@ const PlayerGroupPanel = lazy(async () => ({
   default: (await import('./groups/player-group-panel.tsx')).PlayerGroupPanel,
 }))
 
-function PartyGroups({ isDm, section }: { isDm: boolean; section: PartySection }) {
+const CharacterPlacementPanel = lazy(async () => ({
+  default: (await import('./placement/character-placement-panel.tsx')).CharacterPlacementPanel,
+}))
+
+interface PartyGroupsProps {
+  isDm: boolean
+  section: PartySection
+  onPlacement: (purseId: string) => void
+}
+
+function PartyGroups({ isDm, section, onPlacement }: PartyGroupsProps) {
   const isSplit = useLedgerValue(isPartySplit)
   if (!isSplit || section !== (isDm ? 'characters' : 'funds')) return null
-  return <Suspense fallback={null}>{isDm ? <PartyGroupsPanel /> : <PlayerGroupPanel />}</Suspense>
+  return (
+    <Suspense fallback={null}>{isDm ? <PartyGroupsPanel onPlacement={onPlacement} /> : <PlayerGroupPanel />}</Suspense>
+  )
 }
 
 interface WalletButtonProps {
@@ -242,10 +273,11 @@ interface CharactersProps extends FirstPursesProps {
   purses: readonly Purse[]
   onFunds: () => void
   onAward: () => void
+  onPlacement: (purseId: string) => void
   onInventory: (purseId: string) => void
 }
 
-function Characters({ purses, isLocked, onAdd, onFunds, onAward, onInventory }: CharactersProps) {
+function Characters({ purses, isLocked, onAdd, onFunds, onAward, onPlacement, onInventory }: CharactersProps) {
   const sheets = useLedgerValue((table) => table.sheets) ?? []
   const readouts = usePartyReadouts()
   const characters = purses.filter((purse) => purse.kind === 'character')
@@ -263,6 +295,7 @@ function Characters({ purses, isLocked, onAdd, onFunds, onAward, onInventory }: 
             readout={readouts.find(({ purseId }) => purseId === purse.id)}
             imported={sheets.find((sheet) => sheet.purseId === purse.id)}
             isLocked={isLocked}
+            onPlacement={() => onPlacement(purse.id)}
             onInventory={() => onInventory(purse.id)}
           />
         ))}

@@ -10,9 +10,11 @@ interface WorldActionFormProps {
   children?: ReactNode
   /** Makes the command out of the draft; what it throws is told. */
   submit: () => DeviceCommand | Promise<DeviceCommand>
-  /** Stands on the button, and names the draft where it could be lost. */
+  /** Stands on the button. */
   label: string
   dirty?: boolean
+  /** Names the draft where it could be lost, as in "shop schedule". */
+  draft?: string
   submitDisabled?: boolean
   onDone?: () => void
   variant?: ButtonVariant
@@ -20,12 +22,12 @@ interface WorldActionFormProps {
 
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
 export function WorldActionForm(props: WorldActionFormProps) {
-  const { children, submit, label, dirty = false, submitDisabled = false, onDone, variant } = props
+  const { children, submit, label, dirty = false, draft = label, submitDisabled = false, onDone, variant } = props
   const { isBusy, error, notice, send } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
-  useDraftGuard(dirty, label)
+  useDraftGuard(dirty, draft)
   return (
     <form
       className="grid gap-3"

@@ -18,11 +18,12 @@ interface ProfileCardProps {
   readout: PartyReadout | undefined
   imported: ImportedSheet | undefined
   isLocked: boolean
+  onPlacement: () => void
   onInventory: () => void
 }
 
 /** One character at a glance. */
-export function ProfileCard({ purse, readout, imported, isLocked, onInventory }: ProfileCardProps) {
+export function ProfileCard({ purse, readout, imported, isLocked, onPlacement, onInventory }: ProfileCardProps) {
   const { command } = useLedgerActions()
   const { level = 1, classes = '', hp = 0, maxHp = 0, ac = 0 } = readout?.body ?? {}
   const allowEditing = (allowed: boolean) =>
@@ -60,6 +61,9 @@ export function ProfileCard({ purse, readout, imported, isLocked, onInventory }:
         )}
         <button type="button" className={buttonClass('secondary')} onClick={onInventory}>
           <Backpack size={15} aria-hidden /> Inventory
+        </button>
+        <button type="button" className={buttonClass('ghost')} onClick={onPlacement}>
+          Manage placement & downtime
         </button>
       </div>
     </li>

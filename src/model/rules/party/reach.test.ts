@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { campaign, shop } from '../../testing/campaign.ts'
+import { campaign, position, shop } from '../../testing/campaign.ts'
+import { characterLocationId } from './character-location.ts'
 import { groupBadge, nextGroupLetter } from './group-badge.ts'
 import { activeGroupId } from './party-groups.ts'
 import { shopVisitable } from './reach.ts'
@@ -56,4 +58,16 @@ test('groups without a letter share the free ones in order', () => {
   const table = withGroups([group('x'), group('y', { letter: 'B' }), group('z'), group('old', { status: 'merged' })])
   expect(['x', 'y', 'z', 'old'].map((id) => groupBadge(table, id).letter)).toEqual(['C', 'B', 'D', '?'])
   expect(nextGroupLetter(table, ['E', 'F'])).toBeUndefined()
+})
+
+test.each([
+  ['with the party', {}, [], 'coast'],
+  ['with the group that its own one joined', { groupId: 'old' }, [], 'docks'],
+  ['where its ship is', { locationId: 'city' }, [{ purseId: 'ana', propertyId: 'ship', returnInParty: true }], 'city'],
+  ['at a place of its own', { inParty: false, locationId: 'city' }, [], 'city'],
+])('a character is %s', (_, fields, aboard, locationId) => {
+  const { journal, ...stores } = withGroups([scouts, group('old', { status: 'merged', mergedInto: 'scouts' })])
+  const world = { ...emptyWorld(), ...journal.world, characterPositions: [position(fields)] }
+  const table = campaign({ ...stores, journal: { ...journal, world, fleet: { ...readFleet(undefined), aboard } } })
+  expect(characterLocationId(table, { id: 'ana' })).toBe(locationId)
 })

@@ -1,0 +1,15 @@
+import type { Page } from 'playwright-core'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+
+/** Loads a campaign that comes as a file, as from another device. It begins at the settings. */
+export async function openCampaign(page: Page, { realm, ...stores }: CampaignTable) {
+  const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings: realm, ...stores }
+  const buffer = Buffer.from(JSON.stringify(file))
+  await page.getByRole('button', { name: /^Start over/ }).waitFor()
+  await page.getByLabel('Backup file').setInputFiles({ name: 'found.json', mimeType: 'application/json', buffer })
+  await page.getByRole('button', { name: 'Import backup' }).click()
+  await page.getByText('Backup imported.').waitFor()
+  await page.getByRole('button', { name: 'Load', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Load backup', exact: true }).click()
+  await page.getByText('Copy restored on this device.').waitFor()
+}

@@ -1,0 +1,130 @@
+import { useRef, useState } from 'react'
+import { timeOfDay } from '#model/base/campaign-time-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { CharacterDowntime as Downtime, CharacterPosition } from '#model/records/party/character-position.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { PlaceField } from './place-field.tsx'
+
+interface CharacterDowntimeProps {
+  table: CampaignTable
+  placement: CharacterPosition
+  /** Where it would be spent, as long as nothing else is chosen. */
+  locationId: string | null
+}
+
+/** The time that a character is away on its own: what is left of it, or the way to begin. */
+export function CharacterDowntime({ table, placement, locationId }: CharacterDowntimeProps) {
+  const part = useRef<HTMLElement>(null)
+  // Each form gives way to the other: the focus stays where they stand.
+  const onDone = () => part.current?.focus({ preventScroll: true })
+  const { purseId, downtime } = placement
+  return (
+    <section ref={part} tabIndex={-1} aria-label="Downtime">
+      {downtime ? (
+        <>
+          <h4 className="caps">Downtime: {downtime.name}</h4>
+          <p className="my-2">{returnText(table, downtime)}</p>
+          <p className="small hint mb-3">
+            Advance approved campaign time in Downtime or Session Time. Results and rewards are recorded by the DM.
+          </p>
+          <WorldActionForm
+            label="Cancel character downtime & restore placement"
+            variant="secondary"
+            submit={() => ({ kind: 'character-downtime-cancel', purseId, before: placement })}
+            onDone={onDone}
+          />
+        </>
+      ) : (
+        <StartDowntimeForm table={table} placement={placement} locationId={locationId} onDone={onDone} />
+      )}
+    </section>
+  )
+}
+
+function returnText(table: CampaignTable, { finishMinute, returnInParty }: Downtime): string {
+  const left = finishMinute - campaignMinute(parseFinance(table.journal.finance))
+  const hours = Math.max(0, Math.ceil(left / 60))
+  const when = `on day ${Math.floor(finishMinute / minutesOfDay)} at ${timeOfDay(finishMinute)}`
+  const where = returnInParty ? 'the party' : 'the previous location / NPC list'
+  return `Returns after ${hours} campaign hours, ${when}. Returns to ${where}.`
+}
+
+const units = {
+  days: { label: 'Campaign days', min: 1, max: 3650, step: 1 },
+  hours: { label: 'Elapsed campaign hours', min: 0.25, max: 87_600, step: 0.25 },
+}
+
+function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDowntimeProps & { onDone: () => void }) {
+  const [name, setName] = useState('')
+  const [unit, setUnit] = useState<keyof typeof units>('days')
+  const [amount, setAmount] = useState('1')
+  const [chosen, setChosen] = useState<string | null>()
+  const locationId = chosen === undefined ? entered.locationId : chosen
+  const { label, ...limits } = units[unit]
+  const length = () => {
+    const count = Number(amount)
+    return unit === 'days' ? { days: count } : { days: Math.ceil(count / 24), durationMinutes: count * 60 }
+  }
+  return (
+    <>
+      <h4 className="caps mb-2">Start a downtime action</h4>
+      <WorldActionForm
+        label="Start character downtime"
+        draft="character downtime"
+        variant="secondary"
+        dirty={name !== '' || unit !== 'days' || amount !== '1'}
+        submitDisabled={name.trim() === ''}
+        submit={() => {
+          const { purseId } = placement
+          return { kind: 'character-downtime-start', purseId, before: placement, name, ...length(), locationId }
+        }}
+        onDone={onDone}
+      >
+        <FormField label="Action">
+          <TextInput maxLength={200} value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
+        </FormField>
+        <div className="placement-length">
+          <FormField label="Duration unit">
+            <Select
+              value={unit}
+              onChange={({ currentTarget }) => {
+                setUnit(currentTarget.value === 'hours' ? 'hours' : 'days')
+                setAmount('1')
+              }}
+            >
+              <option value="days">Elapsed campaign days (24 hours)</option>
+              <option value="hours">Elapsed campaign hours</option>
+            </Select>
+          </FormField>
+          <FormField label={label}>
+            <TextInput
+              type="number"
+              required
+              {...limits}
+              value={amount}
+              onChange={({ currentTarget }) => setAmount(currentTarget.value)}
+            />
+          </FormField>
+        </div>
+        <PlaceField
+          label="Downtime location"
+          market={readMarket(table.journal.market)}
+          value={locationId}
+          onChange={setChosen}
+        />
+        <p className="small hint">
+          Temporarily leaves the party until this action's campaign time is complete. Completion restores the current
+          saved placement. This action does not award money or items. Elapsed time uses a 24-hour campaign day. Approved
+          downtime budgets prorate away time against the period's usable-hours allowance; training days use their
+          separate conversion.
+        </p>
+      </WorldActionForm>
+    </>
+  )
+}

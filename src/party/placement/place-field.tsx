@@ -1,0 +1,28 @@
+import type { MarketState } from '#model/records/places/market-state.ts'
+import { LocationOptions } from '#shell/location-options.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+
+interface PlaceFieldProps {
+  label: string
+  market: MarketState
+  value: string | null
+  disabled?: boolean
+  onChange: (locationId: string | null) => void
+}
+
+/** A place of the campaign for a character, or none. */
+export function PlaceField({ label, market, value, disabled, onChange }: PlaceFieldProps) {
+  return (
+    <FormField label={label}>
+      <Select
+        value={value ?? ''}
+        disabled={disabled}
+        onChange={({ currentTarget }) => onChange(currentTarget.value || null)}
+      >
+        <option value="">Unassigned / NPC list</option>
+        <LocationOptions market={market} />
+      </Select>
+    </FormField>
+  )
+}

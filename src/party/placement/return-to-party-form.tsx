@@ -1,0 +1,229 @@
+import { type SubmitEvent, useState } from 'react'
+import { clamp } from '#model/base/clamp.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
+import { canReturnToParty, returnableItems } from '#model/rules/treasure/loot-return.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { AmountField } from '../actions/amount-field.tsx'
+import { planReturn, type ReturnChoices } from './plan-return.ts'
+import { ReturnReview } from './return-review.tsx'
+import { takeOver } from './take-over.ts'
+
+interface ReturnToPartyFormProps {
+  table: CampaignTable
+  purse: Purse
+  onDone: () => void
+  onCancel?: () => void
+}
+
+/** Hands a character's things and coins back to the party: choose, look at all of it once more, and confirm. */
+export function ReturnToPartyForm({ table, purse, ...ways }: ReturnToPartyFormProps) {
+  if (!canReturnToParty(table, purse)) return null
+  const fundId = defaultPartyFundId(table)
+  if (fundId === undefined) return <p>Add a party fund before returning {purse.name}'s items to the party.</p>
+  return <ReturnForm table={table} purse={purse} usualFundId={fundId} {...ways} />
+}
+
+const unmoved = 'Nothing moved.'
+
+/** What one return can carry. */
+const mostItems = 100
+
+const allOf = (items: readonly Holding[]) =>
+  Object.fromEntries(items.slice(0, mostItems).map(({ id, quantity }) => [id, String(quantity)]))
+
+type ReturnFormProps = ReturnToPartyFormProps & { usualFundId: string }
+
+function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormProps) {
+  const items = returnableItems(table, purse.id)
+  const total = coinsToCopper(purse.coins)
+  const [first] = useState<ReturnChoices>(() => ({
+    counts: allOf(items),
+    coins: formatCopper(total),
+    fundId: usualFundId,
+    isPooled: true,
+  }))
+  const [choices, setChoices] = useState(first)
+  /** The campaign as it was when the review opened: that is what the DM agrees to, whatever happens meanwhile. */
+  const [reviewed, setReviewed] = useState<CampaignTable>()
+  const [refusal, setRefusal] = useState<string>()
+  useDraftGuard(choices !== first, 'return')
+  const choose = (change: Partial<ReturnChoices>) => setChoices({ ...choices, ...change })
+  const setCount = (id: string, count: string | undefined) => {
+    const { [id]: _, ...others } = choices.counts
+    choose({ counts: count === undefined ? others : { ...others, [id]: count } })
+  }
+
+  if (reviewed)
+    return (
+      <ReturnReview
+        table={reviewed}
+        purse={purse}
+        plan={planReturn(reviewed, purse.id, choices)}
+        onDone={() => {
+          setReviewed(undefined)
+          onDone()
+        }}
+        onBack={(fault = '') => {
+          setRefusal(fault)
+          setReviewed(undefined)
+        }}
+      />
+    )
+
+  const plan = planReturn(table, purse.id, choices)
+  const { copper, fund, claims } = plan
+  const isOver = copper !== null && copper > total
+  const isTooMuch = plan.items.length > mostItems
+  const isEmpty = plan.items.length === 0 && copper === 0 && claims === 0
+  const cannotReview = copper === null || isOver || isTooMuch || isEmpty
+  const holds = `${purse.name} holds ${formatCopper(total)}.`
+  const review = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!cannotReview) setReviewed(table)
+  }
+  return (
+    <form
+      ref={refusal === undefined ? undefined : takeOver}
+      tabIndex={-1}
+      aria-label="Return to party"
+      className="return-form scroll-mt-24"
+      onSubmit={review}
+    >
+      {/* In place of a question it stands on its own; in a section that section names it. */}
+      {onCancel && <h3 className="subheading">Return to party</h3>}
+      {refusal && (
+        <ErrorLine>
+          {/* Some refusals say it themselves. */}
+          {refusal.includes(unmoved) ? refusal : `${unmoved} ${refusal}`} Your choices are kept.
+        </ErrorLine>
+      )}
+      <fieldset>
+        <legend className="mr-4 font-semibold sm:float-left">Items</legend>
+        {items.length > 1 && (
+          <span className="flex gap-x-4">
+            <button type="button" className="text-button" onClick={() => choose({ counts: allOf(items) })}>
+              All items
+            </button>
+            <button type="button" className="text-button" onClick={() => choose({ counts: {} })}>
+              None
+            </button>
+          </span>
+        )}
+        <div className="clear-both">
+          {items.map((holding) => (
+            <ReturnItem
+              key={holding.id}
+              holding={holding}
+              count={choices.counts[holding.id]}
+              onCount={(count) => setCount(holding.id, count)}
+            />
+          ))}
+        </div>
+        {items.length === 0 && <p>{purse.name} carries no items that can be returned.</p>}
+        {items.length > mostItems && (
+          <p className={isTooMuch ? 'small loss' : 'small hint'}>
+            Up to {mostItems} items go back at once. Return the others afterwards.
+          </p>
+        )}
+      </fieldset>
+      <div className="return-to">
+        <AmountField
+          label="Coins"
+          aria-label="Coins"
+          hint={`${holds} Whole copper; change is made from the smallest coins first.`}
+          fault={
+            copper === null
+              ? `${holds} Enter an amount such as 42 gp or 0 cp.`
+              : isOver && `${holds} That is more than ${purse.name} holds.`
+          }
+          value={choices.coins}
+          onText={(coins) => choose({ coins })}
+        />
+        <FormField label="To">
+          <Select value={fund?.id} onChange={({ currentTarget }) => choose({ fundId: currentTarget.value })}>
+            {partyFunds(table).map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <SwitchRow
+          label="Put the items in the treasure pool"
+          hint="Unclaimed, so the party can mark Need, Greed or Pass. Coins go to the fund."
+          checked={choices.isPooled}
+          onChange={(isPooled) => choose({ isPooled })}
+        />
+        {claims > 0 && (
+          <p className="small hint">
+            {purse.name}'s {claims} open treasure-pool claim{claims === 1 ? ' is' : 's are'} withdrawn and logged.
+          </p>
+        )}
+      </div>
+      <div className="return-foot">
+        {onCancel && (
+          <Button variant="ghost" onClick={onCancel}>
+            Cancel
+          </Button>
+        )}
+        <Button type="submit" disabled={cannotReview}>
+          Review return
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+interface ReturnItemProps {
+  holding: Holding
+  /** How many are chosen, as typed; undefined while the item isn't. */
+  count: string | undefined
+  onCount: (count: string | undefined) => void
+}
+
+function ReturnItem({ holding, count, onCount }: ReturnItemProps) {
+  const { name } = shownHolding(holding)
+  const { quantity, attuned, equipped, unidentified } = holding
+  const marks = [attuned && 'attuned', equipped && 'equipped', unidentified && 'unidentified']
+  return (
+    <div className="return-item">
+      <CheckboxRow
+        className="min-w-0"
+        aria-label={`Return ${name}`}
+        label={name}
+        hint={[`${quantity} held`, ...marks].filter(Boolean).join(' · ')}
+        checked={count !== undefined}
+        onChange={(isTicked) => onCount(isTicked ? String(quantity) : undefined)}
+      />
+      {count !== undefined && quantity > 1 && (
+        <TextInput
+          type="number"
+          className="input--count"
+          aria-label={`How many ${name}`}
+          min={1}
+          max={quantity}
+          value={count}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          // An empty field is somebody who types another number.
+          onChange={({ currentTarget: { value } }) =>
+            onCount(value && String(clamp(Math.floor(Number(value)), 1, quantity)))
+          }
+          onBlur={() => count === '' && onCount('1')}
+        />
+      )}
+    </div>
+  )
+}
