@@ -97,8 +97,8 @@ export interface Schema {
   /** What was done is never done again, however late a device asks for it once more. */
   batchReceipt: { seatId: string; batchId: string; hash: string }
   commandReceipt: { code: string; commandId: string; seatId: string; hash: string; revision: number }
-  /** A shared campaign, record by record; the body is empty for what is gone. */
-  campaignRecord: { code: string; store: string; id: string; revision: number; body: string }
+  /** A shared campaign, record by record; the body is empty for what is gone, which has the time of that. */
+  campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
   /** Pictures and archived sessions, which no change of their record writes again. */
   longText: { code: string; hash: string; text: string }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */

@@ -33,14 +33,18 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     const insert = db.insertInto('longText').values({ code, hash, text })
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
+  const now = Date.now()
   for (let start = 0; start < rows.length; start += rowsAtOnce) {
-    const records = rows.slice(start, start + rowsAtOnce).map((record) => ({ code, revision, ...record }))
+    const records = rows
+      .slice(start, start + rowsAtOnce)
+      .map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))
     const insert = db.insertInto('campaignRecord').values(records)
     await insert
       .onConflict((conflict) =>
         conflict.columns(['code', 'store', 'id']).doUpdateSet((value) => ({
           revision: value.ref('excluded.revision'),
           body: value.ref('excluded.body'),
+          goneSince: value.ref('excluded.goneSince'),
         })),
       )
       .execute()
