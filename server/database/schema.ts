@@ -101,6 +101,17 @@ export interface Schema {
   campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
   /** Pictures and archived sessions, which no change of their record writes again. */
   longText: { code: string; hash: string; text: string }
+  /** The pictures of a shared campaign's maps, and since when no map has one any more; 0: one does. */
+  roomImage: {
+    code: string
+    /** The SHA-256 of its text. */
+    fingerprint: string
+    /** A data URL. */
+    text: string
+    goneSince: number
+    /** An ended session names it. */
+    archived: Flag
+  }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */
   rollCount: { code: string; rolls: number }
   /** The request's key tells a repeated request of a seat from a new one. */

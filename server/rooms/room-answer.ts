@@ -6,6 +6,7 @@ import { draftOf, isKnown } from './drafts.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
+import { shownImages } from './shown-images.ts'
 import { totalBytes } from './store/changed-campaign.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { mayAct, seatOnTurn } from './turns.ts'
@@ -39,6 +40,7 @@ export async function roomAnswer(
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
   const view = viewOf(room, seat)
+  shownImages(seat.id, view)
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {
