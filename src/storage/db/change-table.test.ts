@@ -150,7 +150,7 @@ describe('the pictures of maps', () => {
 
     const gets = vi.spyOn(IDBObjectStore.prototype, 'get')
     expect(await readCampaign()).toEqual(moved)
-    expect(gets.mock.calls.flat().filter((id) => String(id).startsWith('picture:'))).toEqual([])
+    expect(gets.mock.calls.flat().filter((id) => typeof id === 'string' && id.startsWith('picture:'))).toEqual([])
     gets.mockRestore()
 
     await changeCampaign((table) => withMaps(table, [{ id: 'coast', image: picture('C') }, maps[2] ?? {}]))
