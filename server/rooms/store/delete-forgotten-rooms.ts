@@ -17,9 +17,9 @@ const leftovers = [
   { table: 'seat', key: 'id', owner: 'code', most: 1000 },
 ] as const
 
-function isForgotten({ and, eb, exists, not, selectFrom }: ExpressionBuilder<Schema, 'room'>) {
-  const listed = selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
-  return and([eb('closed', '=', 1), eb('bytes', '>', 0), not(exists(listed))])
+function isForgotten(is: ExpressionBuilder<Schema, 'room'>) {
+  const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
+  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed))])
 }
 
 /**
