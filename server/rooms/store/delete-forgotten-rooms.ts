@@ -6,6 +6,7 @@ import type { Schema } from '../../database/schema.ts'
  * campaign: one of them is enough for one step.
  */
 const leftovers = [
+  { table: 'endedSession', key: 'hash', owner: 'code', most: 1 },
   { table: 'longText', key: 'hash', owner: 'code', most: 1 },
   { table: 'campaignRecord', key: 'id', owner: 'code', most: 1000 },
   { table: 'commandReceipt', key: 'commandId', owner: 'code', most: 1000 },
