@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import { type Migration, Migrator } from 'kysely/migration'
 import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
+import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
@@ -13,6 +14,7 @@ const migrations: Record<string, Migration> = {
   '003-character-rolls': characterRolls,
   '004-gone-records': goneRecords,
   '005-room-images': roomImages,
+  '006-ended-sessions': endedSessions,
 }
 
 /** Brings the database up to date before the server answers anybody. */

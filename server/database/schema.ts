@@ -99,7 +99,7 @@ export interface Schema {
   commandReceipt: { code: string; commandId: string; seatId: string; hash: string; revision: number }
   /** A shared campaign, record by record; the body is empty for what is gone, which has the time of that. */
   campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
-  /** Pictures and archived sessions, which no change of their record writes again. */
+  /** Pictures, which no change of their record writes again. */
   longText: { code: string; hash: string; text: string }
   /** The pictures of a shared campaign's maps, and since when no map has one any more; 0: one does. */
   roomImage: {
@@ -112,6 +112,8 @@ export interface Schema {
     /** An ended session names it. */
     archived: Flag
   }
+  /** The ended sessions of a shared campaign, each a whole campaign as text. */
+  endedSession: { code: string; hash: string; snapshot: string }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */
   rollCount: { code: string; rolls: number }
   /** The request's key tells a repeated request of a seat from a new one. */

@@ -6,7 +6,7 @@ import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { connectDatabase, type Database } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
-import { host, send } from '../testing/play.ts'
+import { host, read, send } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 import { deleteUnusedImage } from './store/room-images.ts'
 
@@ -46,5 +46,15 @@ describe.each(testDatabases)('map pictures on %s', (database) => {
     vi.setSystemTime(Date.now() + 11 * 60_000)
     onTestFinished(() => void vi.useRealTimers())
     expect(await kept()).toEqual(['A', 'C'])
+
+    // Whoever reads the session has its pictures in it.
+    const [session] = (await read(server, dm)).table.journal?.reports ?? []
+    const archive = await server.call('readCloudRoomHistory', {
+      ...dm,
+      tabletopProtocol: 12,
+      report: session?.id ?? '',
+    })
+    const { snapshot = '' } = 'value' in archive ? archive.value : {}
+    expect((JSON.parse(snapshot) as CampaignTable).journal.world?.maps[0]?.image === image('A')).toBe(true)
   })
 })

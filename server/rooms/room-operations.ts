@@ -12,6 +12,7 @@ import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
+import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
@@ -52,6 +53,7 @@ export function roomOperations(
     },
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
+    readCloudRoomHistory: (input) => readHistory(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),
     setCloudRoomMode: (input) => setRoomMode(service, input),
     renameCloudRoom: (input) => renameRoom(service, input),

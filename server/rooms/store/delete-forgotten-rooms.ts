@@ -6,6 +6,7 @@ import type { Schema } from '../../database/schema.ts'
  * campaign: one of them is enough for one step.
  */
 const leftovers = [
+  { table: 'endedSession', key: 'hash', owner: 'code', most: 1 },
   { table: 'longText', key: 'hash', owner: 'code', most: 1 },
   { table: 'roomImage', key: 'fingerprint', owner: 'code', most: 1 },
   { table: 'campaignRecord', key: 'id', owner: 'code', most: 1000 },
@@ -18,9 +19,9 @@ const leftovers = [
   { table: 'seat', key: 'id', owner: 'code', most: 1000 },
 ] as const
 
-function isForgotten({ and, eb, exists, not, selectFrom }: ExpressionBuilder<Schema, 'room'>) {
-  const listed = selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
-  return and([eb('closed', '=', 1), eb('bytes', '>', 0), not(exists(listed))])
+function isForgotten(is: ExpressionBuilder<Schema, 'room'>) {
+  const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
+  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed))])
 }
 
 /**

@@ -10,7 +10,6 @@ import {
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../../database/schema.ts'
-import { newArchives } from '../archives.ts'
 
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
 
@@ -46,6 +45,12 @@ export async function withImages<Table extends Partial<CampaignTable>>(
   return changeMapImages(table, (image) => images.get(image) ?? image)
 }
 
+/** The text of an ended session, as a device keeps it. */
+export async function withImagesInText(db: Kysely<Schema>, code: string, snapshot: string): Promise<string> {
+  if (snapshot.search(anyRef) < 0) return snapshot
+  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable))
+}
+
 export async function readImage(db: Kysely<Schema>, code: string, ref: string): Promise<string | undefined> {
   const image = await db
     .selectFrom('roomImage')
@@ -58,11 +63,20 @@ export async function readImage(db: Kysely<Schema>, code: string, ref: string): 
 
 const fingerprintsIn = (table: CampaignTable) => new Set(roomImageRefs(table).map(roomImageFingerprint))
 
+interface ChangedImages {
+  before: CampaignTable | undefined
+  after: CampaignTable
+  /** Those that came with the change. */
+  images: RoomImages
+  /** The texts of sessions that have just ended. */
+  archives: Iterable<string>
+}
+
 /** Stores the pictures that a campaign's maps have from now on, and notes those that they have no longer. */
 export async function saveImages(
   db: Kysely<Schema>,
   code: string,
-  { before, after, images }: { before?: CampaignTable; after: CampaignTable; images: RoomImages },
+  { before, after, images, archives }: ChangedImages,
 ): Promise<void> {
   const [was, is] = [before ? fingerprintsIn(before) : new Set<string>(), fingerprintsIn(after)]
   const change = (fingerprints: Iterable<string>, fields: Partial<Schema['roomImage']>) =>
@@ -88,11 +102,10 @@ export async function saveImages(
   }
   const gone = [...was].filter((fingerprint) => !is.has(fingerprint))
   if (gone.length > 0) await change(gone, { goneSince: Date.now() })
-  const archives = before ? newArchives(before, after) : []
-  const archived = archives.flatMap(({ snapshot }) =>
-    Array.from(snapshot.matchAll(anyRef), ([, fingerprint = '']) => fingerprint),
-  )
-  if (archived.length > 0) await change(new Set(archived), { archived: 1 })
+  for (const archive of archives) {
+    const named = new Set(Array.from(archive.matchAll(anyRef), ([, fingerprint = '']) => fingerprint))
+    if (named.size > 0) await change(named, { archived: 1 })
+  }
 }
 
 /** A device may still fetch what an earlier answer named. */

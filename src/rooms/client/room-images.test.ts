@@ -65,6 +65,9 @@ async function openTable() {
 
 const mapsOf = (window: TestWindow) =>
   window.run(async ({ readCampaign }) => (await readCampaign()).journal.world?.maps ?? [])
+/** Which picture a text is: nobody wants to read it whole when a test fails. */
+const letterOf = (image = '') => (image === picture(image.at(-1) ?? '') ? image.at(-1) : image.slice(0, 99))
+const brief = (list: readonly MapRecord[]) => list.map((each) => ({ ...each, image: letterOf(each.image) }))
 const poll = (window: TestWindow) => window.run(({ pollRoom }) => pollRoom())
 const pictures = (asked: readonly string[]) => asked.filter((operation) => operation.startsWith('/api/room-image/'))
 
@@ -83,8 +86,8 @@ const editMaps = (window: TestWindow, edit: (maps: MapRecord[]) => unknown) =>
 
 test('a map’s picture travels once to each device, and a moved token afterwards costs its map’s row', async () => {
   const { dm, ana, code } = await openTable()
-  expect(await mapsOf(dm.window)).toEqual(maps)
-  expect(await mapsOf(ana.window)).toEqual(maps.slice(0, 2))
+  expect(brief(await mapsOf(dm.window))).toEqual(brief(maps))
+  expect(brief(await mapsOf(ana.window))).toEqual(brief(maps.slice(0, 2)))
   expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([2, 1])
 
   const before = await mapsOf(ana.window)
@@ -102,10 +105,10 @@ test('a map’s picture travels once to each device, and a moved token afterward
   // The DM's device has the pictures still when its page was closed.
   await dm.window.reload()
   await dm.window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
-  expect((await mapsOf(dm.window))[0]?.image).toBe(picture('A'))
+  expect(brief(await mapsOf(dm.window)).map(({ image }) => image)).toEqual(['A', 'A', 'B'])
   expect(pictures(dm.asked)).toHaveLength(2)
   const backup = await dm.window.run(({ buildCampaignBackup }) => buildCampaignBackup())
-  expect(backup.journal?.world?.maps.map(({ image }) => image)).toEqual(maps.map(({ image }) => image))
+  expect(backup.journal?.world?.maps.map(({ image }) => letterOf(image))).toEqual(['A', 'A', 'B'])
 })
 
 /** How many pictures the device keeps for its next window. */
@@ -127,10 +130,10 @@ test('the DM changes maps with their pictures, and players get what they may see
   for (const edit of edits) {
     expect(await editMaps(dm.window, edit)).toMatchObject({ status: 'committed' })
     await poll(ana.window)
-    const shown = await mapsOf(dm.window)
-    expect(await mapsOf(ana.window)).toEqual(shown.filter(({ visible }) => visible))
+    const shown = brief(await mapsOf(dm.window))
+    expect(brief(await mapsOf(ana.window))).toEqual(shown.filter(({ visible }) => visible))
   }
-  expect((await mapsOf(ana.window)).map(({ name, image }) => [name, image.at(-1)])).toEqual([
+  expect(brief(await mapsOf(ana.window)).map(({ name, image }) => [name, image])).toEqual([
     ['sea', 'C'],
     ['Beach', 'D'],
   ])
@@ -146,16 +149,16 @@ test('a picture is only for who sees its map, or did a moment ago', async () => 
   const [coast, , lair] = table.journal?.world?.maps.map(({ image }) => image) ?? []
   const fetchAs = ({ window }: typeof dm, ref = '') =>
     window.run(({ fetchRoomImage, roomCredentials }) =>
-      fetchRoomImage(roomCredentials(), ref).catch((error: Error) => error.message),
+      fetchRoomImage(roomCredentials(), ref).then(letterOf, (error: Error) => error.message),
     )
   const refused = 'Shared map artwork could not load.'
-  expect(await fetchAs(dm, lair)).toBe(picture('B'))
+  expect(await fetchAs(dm, lair)).toBe('B')
   expect(await fetchAs(ana, lair)).toBe(refused)
   await editMaps(dm.window, (list) => {
     for (const each of list) each.visible = !each.visible
   })
-  expect(await fetchAs(ana, lair)).toBe(picture('B'))
-  expect(await fetchAs(ana, coast)).toBe(picture('A'))
+  expect(await fetchAs(ana, lair)).toBe('B')
+  expect(await fetchAs(ana, coast)).toBe('A')
   vi.setSystemTime(Date.now() + 121_000)
   expect(await fetchAs(ana, coast)).toBe(refused)
   vi.useRealTimers()
@@ -168,7 +171,7 @@ test('where a picture can’t be had, the room is read with all of them in it, o
   ana.window.line = (operation) => (operation.startsWith('/api/') ? 'cut' : 'up')
   await change('C')
   await poll(ana.window)
-  expect((await mapsOf(ana.window))[0]?.image).toBe(picture('C'))
+  expect(brief(await mapsOf(ana.window))[0]?.image).toBe('C')
 
   ana.window.line = (operation) => (operation === 'readCloudRoom' ? 'cut' : 'up')
   await change('D')
@@ -185,5 +188,5 @@ test('where a picture can’t be had, the room is read with all of them in it, o
     .where('text', '=', picture('X'))
     .execute()
   await poll(ana.window)
-  expect((await mapsOf(ana.window))[0]?.image).toBe(picture('D'))
+  expect(brief(await mapsOf(ana.window))[0]?.image).toBe('D')
 })
