@@ -52,17 +52,18 @@ export async function inlineRoomImages(table: CampaignTable, context: ImageConte
   const cache = roomImageCache(context)
   const unused = [...cache.keys()].filter((ref) => !refs.includes(ref))
   const unknown = refs.filter((ref) => !cache.has(ref))
-  const keep = (pictures: ReadonlyMap<string, string>) => {
-    for (const [ref, picture] of pictures) cache.set(ref, picture)
+  if (unknown.length > 0 && !context.ephemeral)
+    for (const [ref, picture] of await readCachedRoomImages(context, unknown)) cache.set(ref, picture)
+  const fetched = new Map<string, string>()
+  try {
+    const missing = unknown.filter((ref) => !cache.has(ref))
+    await fetchRoomImages(context, missing, fetched)
+  } finally {
+    // What came before a failure needn't come again.
+    for (const [ref, picture] of fetched) cache.set(ref, picture)
+    for (const ref of unused) cache.delete(ref)
+    if (!context.ephemeral && unknown.length + unused.length > 0) void storeRoomImages(context, fetched, refs)
   }
-  if (unknown.length > 0 && !context.ephemeral) keep(await readCachedRoomImages(context, unknown))
-  const fetched = await fetchRoomImages(
-    context,
-    unknown.filter((ref) => !cache.has(ref)),
-  )
-  keep(fetched)
-  for (const ref of unused) cache.delete(ref)
-  if (!context.ephemeral && unknown.length + unused.length > 0) void storeRoomImages(context, fetched, refs)
   if (refs.length === 0) return table
   const whole = changeMapImages(table, (image) => cache.get(image) ?? image)
   latest = shareUnchanged(latest, whole)
@@ -72,8 +73,11 @@ export async function inlineRoomImages(table: CampaignTable, context: ImageConte
 /** Browsers let no more through to one server; the others would wait, and seem to be lost. */
 const mostAtOnce = 6
 
-async function fetchRoomImages(seat: SeatCredential, refs: readonly string[]): Promise<ReadonlyMap<string, string>> {
-  const fetched = new Map<string, string>()
+async function fetchRoomImages(
+  seat: SeatCredential,
+  refs: readonly string[],
+  fetched: Map<string, string>,
+): Promise<void> {
   const left = [...refs]
   const fetchNext = async (): Promise<void> => {
     const ref = left.shift()
@@ -85,11 +89,10 @@ async function fetchRoomImages(seat: SeatCredential, refs: readonly string[]): P
   try {
     await Promise.all(Array.from({ length: mostAtOnce }, fetchNext))
   } finally {
-    // After a failure, nobody waits for the rest.
+    // Nobody waits for the rest any more when one has failed.
     left.length = 0
     adjustRoomImageLoads(-refs.length)
   }
-  return fetched
 }
 
 /** Gets a picture from the room, and proves that it is the one that the table names. */

@@ -20,7 +20,7 @@ const pictured: Partial<Record<SectionName, Readonly<Record<string, string>>>> =
 /** No picture and no name of the application's own artwork begins like this. */
 const mark = 'stored:'
 
-/** By section, the pictures that this window has read or written: what other windows do with tokens reads none again. */
+/** By section, the pictures that this window has read or written: none is read again when another window moves a token. */
 const known = new Map<SectionName, ReadonlyMap<string, string>>()
 
 const indexId = (name: SectionName) => `pictures:${name}`

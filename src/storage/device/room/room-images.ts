@@ -69,13 +69,16 @@ export function storeRoomImages(
 }
 
 /** Trouble with this database only costs time. */
-async function withRoomImages(mode: IDBTransactionMode, use: (images: IDBObjectStore) => Promise<void>): Promise<void> {
+async function withRoomImages(
+  mode: IDBTransactionMode,
+  work: (images: IDBObjectStore) => Promise<void>,
+): Promise<void> {
   const db = await openRoomImageDb()
   if (!db) return
   try {
     const transaction = db.transaction('images', mode)
     const done = idbTransaction(transaction)
-    await Promise.all([use(transaction.objectStore('images')), done])
+    await Promise.all([work(transaction.objectStore('images')), done])
   } catch {
     // What wasn't kept is fetched again.
   } finally {
