@@ -173,7 +173,7 @@ test('where a picture can’t be had, the room is read with all of them in it, o
   await poll(ana.window)
   expect(brief(await mapsOf(ana.window))[0]?.image).toBe('C')
 
-  ana.window.line = (operation) => (operation === 'readCloudRoom' ? 'cut' : 'up')
+  ana.window.line = 'cut'
   await change('D')
   const wrong = db.updateTable('roomImage').where('code', '=', code)
   await wrong
@@ -181,6 +181,7 @@ test('where a picture can’t be had, the room is read with all of them in it, o
     .where('text', '=', picture('D'))
     .execute()
   const before = await ana.window.run(({ readCampaign }) => readCampaign())
+  ana.window.line = (operation) => (operation === 'readCloudRoom' ? 'cut' : 'up')
   await expect(poll(ana.window)).rejects.toThrow('The server can’t be reached.')
   expect(await ana.window.run(({ readCampaign }) => readCampaign())).toBe(before)
   await wrong
