@@ -1,5 +1,5 @@
 import type { HistoryPage } from '#contract/rooms/history-pages.ts'
-import type { HistoryAnswer } from '#contract/rooms/room-answers.ts'
+import type { AnsweredPage, HistoryAnswer } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { hashText } from '#model/base/canonical-hash.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
@@ -37,7 +37,7 @@ function readPages(
   { before, held, bulk }: Extract<Input, { before: string }>,
 ): HistoryAnswer {
   const holds = new Set(held)
-  const answered: (Omit<HistoryPage, 'items'> & Partial<HistoryPage>)[] = []
+  const answered: AnsweredPage[] = []
   let length = 0
   for (const page of pages.slice(0, pages.findIndex(({ cursor }) => cursor === before) + 1).toReversed()) {
     const { items, ...rest } = page
@@ -51,7 +51,7 @@ function readPages(
   return answered.length > 0 ? { pages: answered } : { missing: true }
 }
 
-/** Each is a whole campaign that is read, checked and written: several at once would take much memory. */
+/** Each is a whole campaign that is read, checked and written: one at a time for each room. */
 const readings = new OneAtATime()
 
 async function readReport(
@@ -60,7 +60,7 @@ async function readReport(
 ): Promise<HistoryAnswer> {
   const report = findById(room.table.journal.reports ?? [], id)
   if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
-  return readings.run('', async () => {
+  return readings.run(room.code, async () => {
     const snapshot = await readSnapshot(db, room.code, report)
     const { id: _, ...value } = archiveReader(room, seat)(deepFreeze({ ...report, snapshot }))
     const whole = await withImagesInText(db, room.code, value.snapshot)

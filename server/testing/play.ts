@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { historyProtocol, type RoomResponse } from '#contract/rooms/room-answers.ts'
+import {
+  historyProtocol,
+  type RoomResponse,
+  type SeatCredential,
+  tabletopProtocol,
+} from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { TestServer } from './test-server.ts'
 
 /** A device at the table, as far as the server can tell. */
@@ -47,8 +53,8 @@ export function read(server: TestServer, seat: TestSeat): Promise<RoomResponse> 
 }
 
 /** The campaign as a seat may read it, with all that lies longer back. */
-export async function readWhole(server: Pick<TestServer, 'call'>, seat: TestSeat): Promise<CampaignTable> {
-  const { table, history } = await server.call('readCloudRoom', { ...seat, unsectioned: true })
+export async function readWhole(server: Pick<TestServer, 'call'>, seat: SeatCredential): Promise<CampaignTable> {
+  const { table, history } = await server.call('readCloudRoom', { ...seat, tabletopProtocol, unsectioned: true })
   const { ledger, notes, journal, ...rest } = table as CampaignTable
   const ask = { ...seat, tabletopProtocol: historyProtocol }
   const whole = { ledger: [...ledger] as unknown[], notes: [...notes] as unknown[] }
@@ -62,15 +68,15 @@ export async function readWhole(server: Pick<TestServer, 'call'>, seat: TestSeat
       before = page.prev
     }
   }
-  const reports = journal.reports?.map(async (report) => {
-    if (!report.deferred) return report
-    const answer = await server.call('readCloudRoomHistory', { ...ask, report: report.id })
-    return 'value' in answer ? answer.value : report
-  })
+  const reports: CampaignReport[] = []
+  for (const report of journal.reports ?? []) {
+    const answer = report.deferred && (await server.call('readCloudRoomHistory', { ...ask, report: report.id }))
+    reports.push(answer && 'value' in answer ? answer.value : report)
+  }
   return {
     ...rest,
     ...(whole as Pick<CampaignTable, 'ledger' | 'notes'>),
-    journal: { ...journal, ...(reports && { reports: await Promise.all(reports) }) },
+    journal: { ...journal, ...(journal.reports && { reports }) },
   }
 }
 

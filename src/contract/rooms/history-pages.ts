@@ -11,7 +11,7 @@ export interface Entry {
 }
 
 /** A part of a list from its oldest entry on. Its cursor tells its content and that of all pages before it. */
-export interface HistoryPage<T = unknown> {
+export interface HistoryPage<T extends Entry = Entry> {
   cursor: string
   /** The cursor of the next older page. */
   prev: string | null

@@ -100,9 +100,12 @@ export interface HistoryHeads extends Readonly<Record<HistoryList, string | null
   projection: string | null
 }
 
-/** Pages without the items that the device holds; an ended session; or that neither is there any more. */
+/** Without its items when the device holds them. */
+export type AnsweredPage = Omit<HistoryPage, 'items'> & Partial<Pick<HistoryPage, 'items'>>
+
+/** Earlier pages, or an ended session; or that it isn't there any more. */
 export type HistoryAnswer =
-  | { pages: readonly (Omit<HistoryPage, 'items'> & Partial<HistoryPage>)[] }
+  | { pages: readonly AnsweredPage[] }
   | { report: string; hash: string; value: CampaignReport }
   | { missing: true }
 

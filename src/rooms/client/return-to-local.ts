@@ -3,6 +3,7 @@ import { forgetRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { clearHistory } from '../history/held-history.ts'
 import { publishNoRoom } from '../room-state-store.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 
@@ -16,6 +17,7 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
   // A guest's device has none of the room's pictures.
   if (seat && !isGuestSession()) void storeRoomImages({ campaignKey: roomSeatKey(), code: seat.code }, new Map(), [])
   forgetRoomSeat()
+  clearHistory()
   clearRoomImageCaches()
   stopRoomPolling()
   publishNoRoom()
