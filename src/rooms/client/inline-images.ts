@@ -1,8 +1,15 @@
 import type { RoomResponse, SeatCredential } from '#contract/rooms/room-answers.ts'
 import { sha256Hex } from '#contract/cryptography.ts'
-import { changeMapImages, isRoomImageData, roomImageFingerprint, roomImageRefs } from '#contract/rooms/room-images.ts'
+import {
+  changeMapImages,
+  isRoomImageData,
+  roomImageFingerprint,
+  roomImageRef,
+  roomImageRefs,
+} from '#contract/rooms/room-images.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { isPlainRecord } from '#storage/device/room/answer-checks.ts'
 import {
   adjustRoomImageLoads,
@@ -50,24 +57,32 @@ let latest: CampaignTable | undefined
 export async function inlineRoomImages(table: CampaignTable, context: ImageContext): Promise<CampaignTable> {
   const refs = roomImageRefs(table)
   const cache = roomImageCache(context)
+  const missing = () => refs.filter((ref) => !cache.has(ref))
   const unused = [...cache.keys()].filter((ref) => !refs.includes(ref))
-  const unknown = refs.filter((ref) => !cache.has(ref))
-  if (unknown.length > 0 && !context.ephemeral)
-    for (const [ref, picture] of await readCachedRoomImages(context, unknown)) cache.set(ref, picture)
-  const fetched = new Map<string, string>()
-  try {
-    const missing = unknown.filter((ref) => !cache.has(ref))
-    await fetchRoomImages(context, missing, fetched)
-  } finally {
-    // What came before a failure needn't come again.
-    for (const [ref, picture] of fetched) cache.set(ref, picture)
-    for (const ref of unused) cache.delete(ref)
-    if (!context.ephemeral && unknown.length + unused.length > 0) void storeRoomImages(context, fetched, refs)
+  for (const ref of unused) cache.delete(ref)
+  if (missing().length + unused.length > 0) {
+    if (!context.ephemeral)
+      for (const [ref, picture] of await readCachedRoomImages(context, missing())) cache.set(ref, picture)
+    try {
+      if (missing().length > 0) await findOnDevice(cache)
+      await fetchRoomImages(context, missing(), cache)
+    } finally {
+      // What came before a failure needn't come again.
+      if (!context.ephemeral) void storeRoomImages(context, cache, refs)
+    }
   }
   if (refs.length === 0) return table
   const whole = changeMapImages(table, (image) => cache.get(image) ?? image)
   latest = shareUnchanged(latest, whole)
   return latest as CampaignTable
+}
+
+/** Looks in this device's copy of the campaign: what the DM puts online from here needn't come back. */
+async function findOnDevice(cache: Map<string, string>): Promise<void> {
+  const { journal } = await readCampaign()
+  const known = new Set(cache.values())
+  for (const { image } of journal.world?.maps ?? [])
+    if (!known.has(image) && isRoomImageData(image)) cache.set(roomImageRef(await sha256Hex(image)), image)
 }
 
 /** Browsers let no more through to one server; the others would wait, and seem to be lost. */
@@ -76,13 +91,13 @@ const mostAtOnce = 6
 async function fetchRoomImages(
   seat: SeatCredential,
   refs: readonly string[],
-  fetched: Map<string, string>,
+  cache: Map<string, string>,
 ): Promise<void> {
   const left = [...refs]
   const fetchNext = async (): Promise<void> => {
     const ref = left.shift()
     if (ref === undefined) return
-    fetched.set(ref, await fetchRoomImage(seat, ref))
+    cache.set(ref, await fetchRoomImage(seat, ref))
     await fetchNext()
   }
   adjustRoomImageLoads(refs.length)

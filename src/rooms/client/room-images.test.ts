@@ -88,7 +88,7 @@ test('a map’s picture travels once to each device, and a moved token afterward
   const { dm, ana, code } = await openTable()
   expect(brief(await mapsOf(dm.window))).toEqual(brief(maps))
   expect(brief(await mapsOf(ana.window))).toEqual(brief(maps.slice(0, 2)))
-  expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([2, 1])
+  expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([0, 1])
 
   const before = await mapsOf(ana.window)
   const { revision } = await moveBoat(code)
@@ -96,7 +96,7 @@ test('a map’s picture travels once to each device, and a moved token afterward
   const after = await mapsOf(ana.window)
   expect(after[0]?.tokens?.[0]?.column).toBe(2)
   expect(after[1]).toBe(before[1])
-  expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([2, 1])
+  expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([0, 1])
   const rows = db.selectFrom('campaignRecord').select(['store', 'body']).where('code', '=', code)
   const written = await rows.where('revision', '=', revision).execute()
   expect(written.map(({ store }) => store)).toEqual(['journal.world.maps'])
@@ -106,17 +106,17 @@ test('a map’s picture travels once to each device, and a moved token afterward
   await dm.window.reload()
   await dm.window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
   expect(brief(await mapsOf(dm.window)).map(({ image }) => image)).toEqual(['A', 'A', 'B'])
-  expect(pictures(dm.asked)).toHaveLength(2)
+  expect(pictures(dm.asked)).toHaveLength(0)
   const backup = await dm.window.run(({ buildCampaignBackup }) => buildCampaignBackup())
   expect(backup.journal?.world?.maps.map(({ image }) => letterOf(image))).toEqual(['A', 'A', 'B'])
 })
 
-/** How many pictures the device keeps for its next window. */
-async function kept({ device }: TestWindow): Promise<number> {
-  const images = await idbRequest(device.indexedDB.open('coinreckon.room-images.v1', 1))
-  const keys = await idbRequest(images.transaction('images').objectStore('images').getAllKeys())
-  images.close()
-  return keys.length
+/** The pictures that the device keeps for its next window. */
+async function kept({ device }: TestWindow) {
+  const db = await idbRequest(device.indexedDB.open('coinreckon.room-images.v1', 1))
+  const images = await idbRequest<string[]>(db.transaction('images').objectStore('images').getAll())
+  db.close()
+  return images.map(letterOf).toSorted()
 }
 
 test('the DM changes maps with their pictures, and players get what they may see', async () => {
@@ -137,7 +137,7 @@ test('the DM changes maps with their pictures, and players get what they may see
     ['sea', 'C'],
     ['Beach', 'D'],
   ])
-  await expect.poll(() => kept(dm.window)).toBe(3)
+  await expect.poll(() => kept(dm.window)).toEqual(['B', 'C', 'D'])
   const left = await ana.window.device.indexedDB.databases()
   expect(left.map(({ name }) => name)).not.toContain('coinreckon.room-images.v1')
 })

@@ -53,18 +53,20 @@ export async function readCachedRoomImages(
   return found
 }
 
-/** Keeps pictures for the next window, and of the same room only those that are in use. */
+/** Keeps a room's pictures for the next window: those that are in use, and no others. */
 export function storeRoomImages(
   owner: RoomImageOwner,
-  fetched: ReadonlyMap<string, string>,
+  pictures: ReadonlyMap<string, string>,
   inUse: readonly string[],
 ): Promise<void> {
   return withRoomImages('readwrite', async (images) => {
-    for (const [ref, picture] of fetched) images.put(picture, roomImageCacheKey(owner, ref))
-    const kept = new Set<IDBValidKey>(inUse.map((ref) => roomImageCacheKey(owner, ref)))
     const ownKeys = roomImageCacheKey(owner, '')
-    for (const key of await idbRequest(images.getAllKeys()))
-      if (typeof key === 'string' && key.startsWith(ownKeys) && !kept.has(key)) images.delete(key)
+    const unused = new Set((await idbRequest(images.getAllKeys())).map(String).filter((key) => key.startsWith(ownKeys)))
+    for (const ref of inUse) {
+      const key = roomImageCacheKey(owner, ref)
+      if (!unused.delete(key) && pictures.has(ref)) images.put(pictures.get(ref), key)
+    }
+    for (const key of unused) images.delete(key)
   })
 }
 
