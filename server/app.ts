@@ -4,6 +4,7 @@ import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
+import { startCleaning } from './cleaning.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
@@ -12,8 +13,12 @@ import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests } from './rooms/admit-request.ts'
+import { readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
+import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
+import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -41,6 +46,12 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   const rooms = startRooms(database.db, keyedHash(secret))
   const accounts = startAccounts(database, rooms, secret, settings)
   const { readAccount } = accounts
+  const cleaning = startCleaning([
+    accounts.clean,
+    () => deleteGoneRecords(database.db),
+    () => deleteForgottenRooms(database.db),
+    () => deleteUnusedImage(database.db),
+  ])
 
   const app = new Hono()
   app.use(
@@ -62,14 +73,15 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
-  app.route(
-    '/',
-    answerServerFunctions(
-      serverFunctions,
-      roomOperations(rooms, readAccount, settings),
-      admitRequests(readAccount, settings),
-    ),
-  )
+  const admit = admitRequests(readAccount, settings)
+  app.route('/', answerServerFunctions(serverFunctions, roomOperations(rooms, readAccount, settings), admit))
+  app.use('/api/room-image/*', compress(), admit)
+  app.get('/api/room-image/:code/:fingerprint', async (context) => {
+    const token = context.req.header('x-coinreckon-seat') ?? ''
+    const image = await readRoomImage(rooms, { ...context.req.param(), token })
+    // A guest leaves nothing on the device, and others keep pictures themselves.
+    return context.text(image, 200, { 'cache-control': 'no-store' })
+  })
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
@@ -79,7 +91,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   return {
     app,
     async close() {
-      await accounts.close()
+      await cleaning.close()
       await database.db.destroy()
     },
   }

@@ -1,9 +1,15 @@
 import { callServer } from '#contract/call-server.ts'
 import type { InputOf } from '#contract/operation.ts'
-import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import {
+  historyProtocol,
+  type RoomResponse,
+  type SeatCredential,
+  tabletopProtocol,
+} from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
+import type { HistoryReader } from '../history/load-history.ts'
 import { createViewSectionClient } from './view-sections.ts'
 
 /*
@@ -28,7 +34,7 @@ const send: typeof fetch = async (address, init) => {
  */
 const patience = 15_000
 
-const sendInHaste: typeof fetch = async (address, init) => {
+export const sendInHaste: typeof fetch = async (address, init) => {
   const hurry = new AbortController()
   const timer = setTimeout(() => hurry.abort(), patience)
   try {
@@ -57,6 +63,11 @@ function withPreviewGuard<Given, Answer>(operation: (question: Given) => Promise
 
 const readRoom = askSectioned('readCloudRoom', sendInHaste)
 
+/** The room in one piece with its map pictures, for a device that can't get them by themselves. */
+export function readRoomWithImages({ code, token }: SeatCredential): Promise<RoomResponse> {
+  return ask('readCloudRoom', sendInHaste)({ code, token, tabletopProtocol: 3 })
+}
+
 const { roomRead, roomWrite, clearViewSectionCache } = createViewSectionClient({
   readSections: askSectioned('readCloudRoomSections', sendInHaste),
   fullRead: ({ code, token }) => readRoom({ code, token, unsectioned: true }),
@@ -70,6 +81,11 @@ export const sectionedModeChange = withPreviewGuard(roomWrite(askSectioned('setC
 export const sectionedTurnSkip = withPreviewGuard(roomWrite(askSectioned('skipCloudTurn')))
 export const sectionedRoomRename = withPreviewGuard(roomWrite(askSectioned('renameCloudRoom')))
 export const sectionedSeatAction = withPreviewGuard(roomWrite(askSectioned('actOnCloudSeat')))
+
+const readHistory = ask('readCloudRoomHistory')
+export const guardedHistoryRead = withPreviewGuard((question: Parameters<HistoryReader>[0]) =>
+  readHistory({ ...question, tabletopProtocol: historyProtocol }),
+)
 
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')
