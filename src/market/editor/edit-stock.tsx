@@ -3,6 +3,7 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -11,7 +12,6 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 
-const names = new Intl.Collator()
 const none: readonly never[] = []
 
 /** What is on the shelves, each field to be written over in place. */
@@ -23,7 +23,7 @@ export function EditStock({ shopId }: { shopId: string }) {
     () =>
       lines
         .filter(({ name, notes }) => `${name} ${notes}`.toLowerCase().includes(wanted))
-        .toSorted((a, b) => names.compare(a.name, b.name)),
+        .toSorted((a, b) => compareNames(a.name, b.name)),
     [lines, wanted],
   )
   return (
