@@ -41,6 +41,17 @@ async function editShop(fields: Partial<Shop> = {}) {
   await screen.findByLabelText('Shopkeeper')
 }
 
+/** As another window does. */
+async function changeShop(fields: Partial<Shop>) {
+  await act(async () =>
+    publishTable(
+      await changeCampaign((table) =>
+        deepFreeze({ ...table, shops: table.shops.map((each) => ({ ...each, ...fields })) }),
+      ),
+    ),
+  )
+}
+
 const stored = () => getSnapshot().table?.shops[0]
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label, { exact: false })
 const retype = async (label: string, text: string) => {
@@ -58,18 +69,39 @@ test('an empty name keeps the old one, and the rest is saved', async () => {
   expect(stored()).toMatchObject({ name: 'The Full Sack', keeper: 'Ada' })
 })
 
+test('what another window changes beside the fields in hand stays', async () => {
+  await editShop()
+  await retype('Shop name', 'The Sack')
+  await user.click(screen.getByRole('button', { name: /^Black-market vendor rules/ }))
+  await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
+  const elsewhere = { keeper: 'Ada', blackMarketPremium: 2 }
+  await changeShop(elsewhere)
+  expect(field('Shopkeeper').value).toBe('Ada')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText('Black-market rules: Saved.')
+  expect(stored()).toMatchObject({ ...elsewhere, name: 'The Sack', blackMarket: true })
+})
+
 test('somebody who trades meanwhile changes the purse, and not what is being typed beside it', async () => {
   await editShop({ merchantPurse: 500, merchantPurseRefill: 500 })
   await retype('Refill on restock', '9 gp')
-  await act(async () => {
-    const trade = (copper: number) => (table: ReturnType<typeof campaign>) =>
-      deepFreeze({ ...table, shops: table.shops.map((each) => ({ ...each, merchantPurse: copper })) })
-    publishTable(await changeCampaign(trade(120)))
-  })
+  await changeShop({ merchantPurse: 120 })
   expect([field('Purse now').value, field('Refill on restock').value]).toEqual(['1 gp, 2 sp', '9 gp'])
   await user.click(screen.getByRole('button', { name: 'Apply purse settings' }))
   await screen.findByText('Merchant purse settings saved.')
   expect(stored()).toMatchObject({ merchantPurse: 120, merchantPurseRefill: 900 })
+})
+
+test('a purse that is no longer limited by mistake gets its limit back as it was', async () => {
+  const purse = { merchantPurse: 1234, merchantPurseRefill: 700 }
+  await editShop(purse)
+  const limited = screen.getByRole('checkbox', { name: /^Limited purse/ })
+  await user.click(limited)
+  await screen.findByText('Unlimited purse.')
+  expect(stored()).not.toHaveProperty('merchantPurse')
+  await user.click(limited)
+  await screen.findByText('Limited purse on.')
+  expect(stored()).toMatchObject(purse)
 })
 
 test('an amount that can’t be read names its field, and saves nothing', async () => {
