@@ -4,6 +4,7 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
 
@@ -15,6 +16,8 @@ export interface ListedShop {
   location: string | undefined
   /** All that a search finds it by, in small letters. */
   text: string
+  /** Whether players don't find it, wherever they are. */
+  isHidden: boolean
 }
 
 export interface ShopFilters {
@@ -47,10 +50,14 @@ interface Viewer {
 /** The shops' own lists stay the same objects while nothing in them changes: a purchase puts one shop's words together anew. */
 const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name.toLowerCase()).join(' '))
 
-/** The shops that somebody may visit, in the order given; the DM sees all of them. */
+/**
+ * The shops that somebody may visit, in the order given; the DM sees all of them. One that is closed and empty is still
+ * being set up: players would see a list of imported names before there is anything behind them.
+ */
 export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
   const { isDm, shopIds, groupIds } = viewer
   const market = readMarket(table.journal.market)
+  const { blackMarketActive } = readWorld(table.journal.world)
   return shops
     .filter((shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds)))
     .map((shop) => {
@@ -63,8 +70,22 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
         stockCount: stock.length,
         location: locationId ? path : undefined,
         text: `${own} ${stockWords(stock)}`,
+        isHidden: (shop.blackMarket && !blackMarketActive) || (shop.closed === true && stock.length === 0),
       }
     })
+    .filter(({ isHidden }) => isDm || !isHidden)
+}
+
+/** The shops that the party can go to from where it is, and behind a name of their own the others. */
+export function withElsewhere(
+  found: readonly ListedShop[],
+  table: CampaignTable,
+  groupIds: readonly string[],
+): readonly (ListedShop | string)[] {
+  const [here = [], elsewhere = []] = [true, false].map((isNear) =>
+    found.filter(({ shop }) => atGroupLocation(shop, table, groupIds) === isNear),
+  )
+  return elsewhere.length === 0 ? here : [...here, 'Elsewhere', ...elsewhere]
 }
 
 export function filterShops(

@@ -42,7 +42,7 @@ export function ShopPricesForm({ shop, purse }: ShopPricesFormProps) {
   }
   const bought = shop.acceptedCategories ?? [shop.category]
   return (
-    <section aria-label="Prices and trade" className="shop-section">
+    <section aria-label="Prices and trade" className="shop-section shop-section--live">
       <h2 className="caps">Prices and trade</h2>
       <p className="small hint">These settings apply as soon as you change them.</p>
       <FormField label="Type of shop">

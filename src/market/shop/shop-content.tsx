@@ -21,18 +21,22 @@ interface ShopContentProps {
   mapStrip?: boolean
   /** What to sell here, when a link says so. */
   sellHoldingId?: string | undefined
+  firstMode?: ShopMode
+  /** Told when the DM goes to the other side of the counter, so that the screen comes back there. */
+  onMode?: (mode: ShopMode) => void
   slots: ShopSlots
 }
 
 /** A shop as the whole of a screen, or as a panel beside a map. */
-export function ShopContent({ shopId, onRemoved, mapStrip = true, sellHoldingId, slots }: ShopContentProps) {
+export function ShopContent(props: ShopContentProps) {
+  const { shopId, onRemoved, mapStrip = true, sellHoldingId, firstMode = 'counter', onMode, slots } = props
   const { Editor, MapStrip } = slots
   const { ready, fault } = useLedgerState()
   const shop = useLedgerValue(({ shops }) => findById(shops, shopId))
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const router = useRouter()
-  const [mode, setMode] = useState<ShopMode>('counter')
+  const [mode, setMode] = useState(firstMode)
   const [isDirty, setDirty] = useState(false)
 
   if (fault) return <Notice title="Shop" text={<ErrorLine>{fault}</ErrorLine>} />
@@ -47,6 +51,7 @@ export function ShopContent({ shopId, onRemoved, mapStrip = true, sellHoldingId,
     if (!mayLeave) return
     setDirty(false)
     setMode(next)
+    onMode?.(next)
   }
   return (
     <>

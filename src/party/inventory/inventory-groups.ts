@@ -3,8 +3,6 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { shownCategory } from '#model/rules/items/shown-holding.ts'
 import { compareNames } from '#platform/compare-names.ts'
 
-/** Ten times as quick as comparing each pair by itself, which thousands of goods feel. */
-
 export interface InventoryFilter {
   by: 'holder' | 'category'
   query: string
