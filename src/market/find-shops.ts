@@ -82,10 +82,9 @@ export function withElsewhere(
   table: CampaignTable,
   groupIds: readonly string[],
 ): readonly (ListedShop | string)[] {
-  const [here = [], elsewhere = []] = [true, false].map((isNear) =>
-    found.filter(({ shop }) => atGroupLocation(shop, table, groupIds) === isNear),
-  )
-  return elsewhere.length === 0 ? here : [...here, 'Elsewhere', ...elsewhere]
+  const groups = Map.groupBy(found, ({ shop }) => atGroupLocation(shop, table, groupIds))
+  const elsewhere = groups.get(false)
+  return elsewhere ? [...(groups.get(true) ?? []), 'Elsewhere', ...elsewhere] : found
 }
 
 export function filterShops(
