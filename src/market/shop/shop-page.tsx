@@ -15,7 +15,7 @@ export function ShopPage({ slots }: { slots: ShopSlots }) {
         key={shopId}
         shopId={shopId}
         sellHoldingId={sell}
-        firstMode={edit ? 'edit' : 'counter'}
+        mode={edit ? 'edit' : 'counter'}
         onMode={(mode) => changeSearch({ edit: mode === 'edit' ? '1' : undefined })}
         slots={slots}
       />
