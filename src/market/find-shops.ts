@@ -5,7 +5,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
 
 /** A shop as the market lists it. */
@@ -50,10 +50,7 @@ interface Viewer {
 /** The shops' own lists stay the same objects while nothing in them changes: a purchase puts one shop's words together anew. */
 const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name.toLowerCase()).join(' '))
 
-/**
- * The shops that somebody may visit, in the order given; the DM sees all of them. One that is closed and empty is still
- * being set up: players would see a list of imported names before there is anything behind them.
- */
+/** The shops that somebody may visit, in the order given; the DM sees all of them. */
 export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
   const { isDm, shopIds, groupIds } = viewer
   const market = readMarket(table.journal.market)
@@ -70,7 +67,7 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
         stockCount: stock.length,
         location: locationId ? path : undefined,
         text: `${own} ${stockWords(stock)}`,
-        isHidden: (shop.blackMarket && !blackMarketActive) || (shop.closed === true && stock.length === 0),
+        isHidden: (shop.blackMarket && !blackMarketActive) || isBeingSetUp(shop, table.stock),
       }
     })
     .filter(({ isHidden }) => isDm || !isHidden)

@@ -125,7 +125,12 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                 type="button"
                 className="text-button"
                 aria-label={`Remove ${row.name.trim() || `item ${index + 1}`}`}
-                onClick={() => change({ rows: rows.filter(({ key }) => key !== row.key) })}
+                onClick={({ currentTarget: { parentElement: line } }) => {
+                  // The button goes with its row: the neighbour's takes the focus.
+                  const neighbour = line?.nextElementSibling ?? line?.previousElementSibling
+                  neighbour?.querySelector('button')?.focus()
+                  change({ rows: rows.filter(({ key }) => key !== row.key) })
+                }}
               >
                 Remove
               </button>
