@@ -8,6 +8,11 @@ test.each([
   ['a'.repeat(118), `${'a'.repeat(113)} (copy)`],
 ])('a copy of “%s” is called “%s”', (name, copy) => expect(copyName(name)).toBe(copy))
 
+test('no two copies share their name', () => {
+  const taken = ['Lamp', 'Lamp (copy)', 'Lamp (copy 2)']
+  expect(copyName('Lamp', 120, taken)).toBe('Lamp (copy 3)')
+})
+
 test('a command’s offspring has the same id on every device', () => {
   expect(subCommandId('a', 'b')).toBe('sub-294c7dd669ec72d3152b08647a07cb75')
   expect(subCommandId('b', 'a')).not.toBe(subCommandId('a', 'b'))

@@ -1,10 +1,12 @@
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 
-const ending = ' (copy)'
-
-/** What a copy of something is called. */
-export function copyName(name: string, limit = 120): string {
-  return (name.trim() || 'Untitled').slice(0, limit - ending.length).trimEnd() + ending
+/** What a copy of something is called: "Lamp (copy)", or "Lamp (copy 2)" where that name is taken. */
+export function copyName(name: string, limit = 120, taken: readonly string[] = []): string {
+  for (let count = 1; ; count += 1) {
+    const ending = count === 1 ? ' (copy)' : ` (copy ${count})`
+    const copy = (name.trim() || 'Untitled').slice(0, limit - ending.length).trimEnd() + ending
+    if (!taken.includes(copy)) return copy
+  }
 }
 
 /** What a shop sells, as the shelves of another one. */

@@ -159,7 +159,8 @@ export function savedText(text: string): string {
   return hasPendingCommands() ? pendingText : text
 }
 
-/** Tells it in a message, which has a tick only when nothing waits. */
-export function tellSaved(text: string): void {
-  tellOutcome({ status: hasPendingCommands() ? 'pending' : 'committed' }, text)
+/** Tells it in a message, which has a tick only when nothing waits. What waits can be undone as well. */
+export function tellSaved(text: string, undo?: () => void): void {
+  if (!hasPendingCommands()) toastWithActions(text, undo && { undo })
+  else toast.info(pendingText, undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
 }

@@ -3,14 +3,13 @@ import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { getSnapshot, subscribeSnapshot } from './snapshot.ts'
 import { ledgerActions } from './use-ledger.ts'
 
-const names = new Intl.Collator()
-
 /** Sorted once for each list, not for each screen that shows it. */
 export const byName = remembered(<T extends { name: string }>(list: readonly T[]): readonly T[] =>
-  list.toSorted((a, b) => names.compare(a.name, b.name)),
+  list.toSorted((a, b) => compareNames(a.name, b.name)),
 ) as <T extends { name: string }>(list: readonly T[]) => readonly T[]
 
 /** What happened last comes first. */

@@ -3,7 +3,7 @@ import type { MarketLocation } from '#model/records/places/market-location.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, shop, stockLine } from '#model/testing/campaign.ts'
-import { filterShops, listShops, noFilters, type ShopFilters } from './find-shops.ts'
+import { filterShops, listShops, noFilters, type ShopFilters, withElsewhere } from './find-shops.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => ({
   id,
@@ -47,6 +47,19 @@ test('players find the shops of their link that they can walk to, and black-mark
   const world = { ...emptyWorld(), blackMarketActive: true }
   const revealed = campaign({ ...table, journal: { ...table.journal, world } })
   expect(ids(listShops(revealed, shops, seat))).toBe('sack anvil hull shade')
+})
+
+test('a shop that is closed and empty is still being set up: only the DM finds it', () => {
+  const anvil = campaign({ ...table, stock: [] })
+  expect(ids(listShops(anvil, shops, seat))).toBe('sack hull')
+  const hidden = listShops(anvil, shops, { ...seat, isDm: true }).filter(({ isHidden }) => isHidden)
+  expect(ids(hidden)).toBe('anvil shade')
+})
+
+test('where the party is comes first', () => {
+  const listed = listShops(table, shops, { ...seat, isDm: true })
+  const rows = withElsewhere(listed, table, groupIds).map((row) => (typeof row === 'string' ? row : row.shop.id))
+  expect(rows.join(' ')).toBe('sack anvil hull shade withheld Elsewhere far')
 })
 
 test.each<[Partial<ShopFilters>, string]>([

@@ -4,7 +4,8 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
 
 /** A shop as the market lists it. */
@@ -15,6 +16,8 @@ export interface ListedShop {
   location: string | undefined
   /** All that a search finds it by, in small letters. */
   text: string
+  /** Whether players don't find it, wherever they are. */
+  isHidden: boolean
 }
 
 export interface ShopFilters {
@@ -51,6 +54,7 @@ const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name
 export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
   const { isDm, shopIds, groupIds } = viewer
   const market = readMarket(table.journal.market)
+  const { blackMarketActive } = readWorld(table.journal.world)
   return shops
     .filter((shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds)))
     .map((shop) => {
@@ -63,8 +67,21 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
         stockCount: stock.length,
         location: locationId ? path : undefined,
         text: `${own} ${stockWords(stock)}`,
+        isHidden: (shop.blackMarket && !blackMarketActive) || isBeingSetUp(shop, table.stock),
       }
     })
+    .filter(({ isHidden }) => isDm || !isHidden)
+}
+
+/** The shops that the party can go to from where it is, and behind a name of their own the others. */
+export function withElsewhere(
+  found: readonly ListedShop[],
+  table: CampaignTable,
+  groupIds: readonly string[],
+): readonly (ListedShop | string)[] {
+  const groups = Map.groupBy(found, ({ shop }) => atGroupLocation(shop, table, groupIds))
+  const elsewhere = groups.get(false)
+  return elsewhere ? [...(groups.get(true) ?? []), 'Elsewhere', ...elsewhere] : found
 }
 
 export function filterShops(

@@ -10,7 +10,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { BlackMarketPanel } from './events/black-market-panel.tsx'
@@ -53,6 +53,7 @@ const links = [
 /** The shops within reach, and what moves their prices. */
 export function MarketScreen({ slots }: { slots: MarketSlots }) {
   const isDm = useSeat().role === 'dm'
+  const composer = useRef<FoldHandle>(null)
   const { ready, fault } = useLedgerState()
   const { hasScreen } = useShellSlots()
   const inflation = useLedgerValue((table) => Math.round((normalizeRealm(table.realm).inflation - 1) * 100)) ?? 0
@@ -63,7 +64,14 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
         eyebrow="Shops & trade"
         title="Market"
         subtitle={inflation !== 0 && `Prices ${inflation > 0 ? '+' : ''}${inflation}% from inflation`}
-        primary={isDm && <NewShopButton />}
+        primary={
+          isDm && (
+            <>
+              <NewShopButton />
+              <Button onClick={() => composer.current?.show()}>New stocked shop</Button>
+            </>
+          )
+        }
         overflow={isDm ? tools.filter(({ href }) => hasScreen(href)) : []}
         overflowLabel="More market tools"
       />
@@ -97,8 +105,15 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
                 <BlackMarketPanel />
               </div>
               {isDm && (
-                <FoldSection title="Create a shop" hint="Type, wealth, and stock.">
-                  <Suspense fallback={<p role="status">Reading the catalog…</p>}>
+                <FoldSection ref={composer} title="Create a shop" hint="Type, wealth, and stock.">
+                  {/* As high as the window, so that whoever was led here finds the section at its top. */}
+                  <Suspense
+                    fallback={
+                      <p role="status" className="min-h-dvh">
+                        Reading the catalog…
+                      </p>
+                    }
+                  >
                     <CreateShopPanel />
                   </Suspense>
                 </FoldSection>
@@ -129,7 +144,10 @@ function Slot({ parts = [] }: { parts?: readonly ComponentType[] | undefined }) 
   return parts.map((Part, place) => <Part key={place} />)
 }
 
-/** Opens a shop where the party is, with this device's usual terms. */
+/**
+ * Begins a shop where the party is, with this device's usual terms. It stays closed while the DM names and stocks it:
+ * players don't see it before.
+ */
 function NewShopButton() {
   const navigate = useNavigate()
   const { createShop } = useLedgerActions()
@@ -145,11 +163,16 @@ function NewShopButton() {
         sellRate: prefs.defaultSell,
         buyRate: prefs.defaultBuy,
         priceScale: prefs.defaultScale,
+        closed: true,
         ...(locationId && { locationId }),
       })
-      await navigate({ to: '/shop/$shopId', params: { shopId } })
+      await navigate({ to: '/shop/$shopId', params: { shopId }, search: { edit: '1' } })
     }, 'The shop could not be created.')
     running.current = false
   }
-  return <Button onClick={() => void create()}>New shop</Button>
+  return (
+    <Button variant="outline" onClick={() => void create()}>
+      New shop
+    </Button>
+  )
 }

@@ -13,7 +13,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
-import { filterShops, listShops, noFilters, type ShopFilters } from './find-shops.ts'
+import { filterShops, listShops, noFilters, type ShopFilters, withElsewhere } from './find-shops.ts'
 import { RestockDialog } from './restock-dialog.tsx'
 import { shopCategoryLabel, ShopTile } from './shop-tile.tsx'
 
@@ -38,6 +38,10 @@ export function MarketShops() {
   const found = useMemo(
     () => (table ? filterShops(listed, filters, { table, groupIds }) : []),
     [listed, filters, table, groupIds],
+  )
+  const rows = useMemo(
+    () => (table && isDm ? withElsewhere(found, table, groupIds) : found),
+    [found, table, isDm, groupIds],
   )
   const [restocking, setRestocking] = useState<string>()
   const [restocked, setRestocked] = useState<{ shopId: string; notice: string }>()
@@ -78,16 +82,25 @@ export function MarketShops() {
           }
         />
       )}
-      <LongList items={found} keyOf={({ shop }) => shop.id} rowHeight={57} label="Shops">
-        {(one) => (
-          <ShopTile
-            {...one}
-            isDm={isDm}
-            markupMode={markupMode}
-            notice={restocked?.shopId === one.shop.id ? restocked.notice : undefined}
-            onRestock={beginRestock}
-          />
-        )}
+      <LongList
+        items={rows}
+        keyOf={(row) => (typeof row === 'string' ? row : row.shop.id)}
+        rowHeight={57}
+        label="Shops"
+      >
+        {(row) =>
+          typeof row === 'string' ? (
+            <h3 className="caps shop-group">{row}</h3>
+          ) : (
+            <ShopTile
+              {...row}
+              isDm={isDm}
+              markupMode={markupMode}
+              notice={restocked?.shopId === row.shop.id ? restocked.notice : undefined}
+              onRestock={beginRestock}
+            />
+          )
+        }
       </LongList>
       {restocking && (
         <RestockDialog

@@ -58,7 +58,7 @@ function PriceLines({ id, breakdown }: { id: string; breakdown: PriceBreakdown }
   const notes = [negotiatorNote(negotiator, factors), note, refused, warning].filter(Boolean)
   return (
     <section id={id} aria-label="Price breakdown" className="price-lines figure">
-      <Line label={base.label} amount={copperText(base.copper)} />
+      <Line label={base.label} amount={<Amount copper={base.copper} />} />
       {listDerivation.length > 0 && (
         <div role="group" aria-label="How today's rates set the list price" className="price-derivation">
           {listDerivation.map((factor) => (
@@ -87,13 +87,18 @@ function PriceLines({ id, breakdown }: { id: string; breakdown: PriceBreakdown }
 
 function FactorLine({ factor: { key, label, percent, copper } }: { factor: PriceFactor }) {
   const hasPercent = percent !== undefined && key !== 'charisma' && !label.includes('%')
-  const sign = copper < 0 ? '\u2212' : '+'
   return (
     <Line
       label={hasPercent ? `${label} ${signedPercentText(percent)}` : label}
-      amount={sign + copperText(Math.abs(copper))}
+      amount={<Amount copper={copper} sign={copper < 0 ? '\u2212' : '+'} />}
     />
   )
+}
+
+/** An amount of copper, beside which stand the coins that it is: nobody thinks of 4,000 cp. */
+function Amount({ copper, sign = '' }: { copper: number; sign?: string }) {
+  const [text, coins] = [copperText, formatCopper].map((write) => sign + write(Math.abs(copper)))
+  return <span data-coins={coins === text ? undefined : coins}>{text}</span>
 }
 
 function Line({ label, amount, className }: { label: string; amount?: ReactNode; className?: string }) {

@@ -12,6 +12,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import type { ListedShop } from './find-shops.ts'
 import { openByHand } from './open-by-hand.ts'
+import { shopAddress } from './shop-address.ts'
 
 export function shopCategoryLabel(category: string): string {
   return isMarketCategory(category) ? optionLabel(shopCategoryOptions, category) : 'Mixed'
@@ -27,17 +28,18 @@ interface ShopTileProps extends ListedShop {
 
 /** One shop of the market. */
 export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
-  const { shop, stockCount, location, isDm, markupMode, notice, onRestock } = props
+  const { shop, stockCount, location, isHidden, isDm, markupMode, notice, onRestock } = props
   const { name, place, category, closed, blackMarket, sellRate, image } = shop
   const href = `/shop/${encodeURIComponent(shop.id)}`
   const facts = [
     blackMarket && `Black market (${markupTextForDm(shopBlackMarketPremium(shop), markupMode, isDm)})`,
-    closed ? 'Closed' : 'Open',
+    `${closed ? 'Closed' : 'Open'}${isHidden ? ', hidden from players' : ''}`,
     shopCategoryLabel(category),
     `${stockCount} stock ${stockCount === 1 ? 'line' : 'lines'}`,
-    priceBand(sellRate),
+    // A markup says already how dear the vendor is.
+    !blackMarket && priceBand(sellRate),
   ]
-  const whereabouts = [place, location].filter(Boolean).join(' · ')
+  const whereabouts = shopAddress(place, location)
   return (
     <div className="shop-tile" data-closed={closed || undefined}>
       {image ? (
@@ -62,7 +64,7 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
         )}
       </div>
       {isDm ? (
-        <DmActions shop={shop} href={href} onRestock={() => onRestock(shop.id)} />
+        <DmActions shop={shop} href={`${href}?edit=1`} onRestock={() => onRestock(shop.id)} />
       ) : (
         <AppLink href={href} className={buttonClass('outline', 'shop-tile-visit')} aria-label={`Visit ${name}`}>
           <span>Visit</span>

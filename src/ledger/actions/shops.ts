@@ -50,7 +50,11 @@ export const shopActions = {
     tellSaved('Item added.')
   },
 
-  deleteStock: (lineId: string): Promise<boolean> => reportEdit(({ stock }) => stock.removeStockLine(lineId)),
+  deleteStock: (lineId: string): Promise<boolean> =>
+    reportFailure(async () => {
+      const line = await runEdit(({ stock }) => stock.removeStockLine(lineId))
+      if (line) tellSaved(`${line.name} removed.`, () => void reportEdit(({ stock }) => stock.addStockLine(line)))
+    }),
 
   /** Both tell how many the shop didn't have yet. */
   addCatalogStock: (shopId: string, lines: readonly Omit<StockLine, 'id' | 'shopId'>[]): Promise<number> =>

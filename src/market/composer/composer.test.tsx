@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
@@ -13,6 +13,10 @@ import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CreateShopPanel } from './create-shop-panel.tsx'
 
+/** What chance gives. */
+const chance = vi.hoisted(() => ({ seed: 3 }))
+vi.mock('#platform/random.ts', async (original) => ({ ...(await original()), random32: () => chance.seed }))
+
 beforeEach(async () => {
   await emptyDevice()
   localStorage.clear()
@@ -21,8 +25,9 @@ beforeEach(async () => {
 
 const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
 const reef: MarketLocation = { ...coast, id: 'reef', kind: 'town', parentId: 'coast', name: 'Reef' }
+const cove: MarketLocation = { ...reef, id: 'cove', name: 'Cove' }
 const journal: Partial<Journal> = {
-  market: { locations: [coast, reef], currentLocationId: null },
+  market: { locations: [coast, reef, cove], currentLocationId: null },
   settlements: { places: { reef: { tier: 'village', wealth: 'rich', purse: 5000, refill: 4000 } } },
 }
 
@@ -38,6 +43,7 @@ async function open() {
 }
 
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name })
 const slider = (name: RegExp) => screen.getByRole<HTMLInputElement>('slider', { name })
 const shelf = () =>
   within(screen.getByRole('list', { name: 'Planned stock' }))
@@ -55,8 +61,9 @@ test('a shop opens with exactly what was shown, and with what its town gives', a
   const before = shelf()
   await press('Shuffle the shop')
   await waitFor(() => expect(shelf()).not.toEqual(before))
+  expect(field('Shop location').value).toBe('Reef')
   const shown = shelf()
-  const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Shop' }).value
+  const name = field('Shop').value
   await press('Open this shop')
   await waitFor(async () => expect((await readCampaign()).shops).toHaveLength(1))
   const { shops, stock } = await readCampaign()
@@ -65,6 +72,33 @@ test('a shop opens with exactly what was shown, and with what its town gives', a
   ])
   expect(stock).toHaveLength(shown.length)
   for (const line of stock) expect(shown.some((text) => text?.startsWith(line.name))).toBe(true)
+})
+
+test('every visit shuffles other shops, and the same chance gives the same one', async () => {
+  const shuffled = async (seed: number) => {
+    chance.seed = seed
+    await open()
+    const before = shelf()
+    await press('Shuffle the shop')
+    await waitFor(() => expect(shelf()).not.toEqual(before))
+    const result = [field('Shop').value, field('Shopkeeper').value, ...shelf()]
+    cleanup()
+    return result
+  }
+  const first = await shuffled(1)
+  expect(await shuffled(1)).toEqual(first)
+  const [name, keeper] = await shuffled(2)
+  expect([name, keeper]).not.toEqual(first.slice(0, 2))
+})
+
+test('an address that was drawn follows the town, and one that was typed stays', async () => {
+  await open()
+  await press('Shuffle the shop')
+  await moveTo('reef')
+  expect(field('Shop location').value).toBe('Reef')
+  await userEvent.type(field('Shop location'), ' harbour')
+  await moveTo('cove')
+  expect(field('Shop location').value).toBe('Reef harbour')
 })
 
 test('what the DM chose to pay stays when the wealth changes', async () => {

@@ -54,7 +54,7 @@ export function CreateShopPanel() {
     }
   }, [catalog, wish, maxRarity, realm])
 
-  const heading = useRef<HTMLHeadingElement>(null)
+  const preview = useRef<HTMLElement>(null)
   const [isImageBusy, setImageBusy] = useState(false)
   const [isOpening, setOpening] = useState(false)
   useDraftGuard(!isOpening && (isImageBusy || draft.isDirty), 'shop configuration')
@@ -92,7 +92,7 @@ export function CreateShopPanel() {
           aria-label="Shuffle the shop"
           onClick={() => {
             draft.shuffle()
-            heading.current?.scrollIntoView({ block: 'nearest' })
+            preview.current?.scrollIntoView({ block: 'nearest' })
           }}
         >
           <Dices className="ico" aria-hidden />
@@ -174,8 +174,8 @@ export function CreateShopPanel() {
       </fieldset>
       <StockPreview
         lines={lines}
-        sellRate={shop.sellRate}
-        headingRef={heading}
+        shop={shop}
+        ref={preview}
         empty={goods ? 'No items match. Check the catalog, or turn a rarity on.' : 'Reading the catalog…'}
       >
         <Button

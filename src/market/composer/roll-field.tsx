@@ -1,4 +1,5 @@
 import { Dices } from 'lucide-react'
+import { longestShopName } from '#model/records/shops/shop.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -22,6 +23,7 @@ export function RollField({ label, value, onChange, onRoll, rollLabel, placehold
       <FormField label={label}>
         <TextInput
           autoComplete="off"
+          maxLength={longestShopName}
           placeholder={placeholder}
           value={value}
           onChange={({ currentTarget }) => onChange(currentTarget.value)}

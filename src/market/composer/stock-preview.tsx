@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, useMemo, useState } from 'react'
+import type { Shop } from '#model/records/shops/shop.ts'
 import type { PlannedLine } from '#storage/rules/stock-generator.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -9,23 +10,26 @@ import { Worth } from '#ui/money/worth.tsx'
 
 interface StockPreviewProps {
   lines: readonly PlannedLine[]
-  sellRate: number
-  headingRef: Ref<HTMLHeadingElement>
+  shop: Pick<Shop, 'name' | 'keeper' | 'place' | 'sellRate'>
+  ref: Ref<HTMLElement>
   /** What stands in place of an empty list. */
   empty: string
   children: ReactNode
 }
 
 /** What the shop will have on its shelves, at what customers will pay. */
-export function StockPreview({ lines, sellRate, headingRef, empty, children }: StockPreviewProps) {
+export function StockPreview({ lines, shop, ref, empty, children }: StockPreviewProps) {
   const [box, setBox] = useState<HTMLDivElement | null>(null)
   const estimate = useDollarEstimate()
   const rows = useMemo(() => lines.map((line, place) => ({ ...line, key: `${place} ${line.name}` })), [lines])
   return (
-    <section aria-labelledby="composer-stock" className="composer-stock">
-      <h3 id="composer-stock" ref={headingRef} className="subheading scroll-mt-24">
-        Stock · {lines.length}
-      </h3>
+    <section ref={ref} aria-labelledby="composer-stock" className="composer-stock">
+      <div>
+        <h3 id="composer-stock" className="subheading">
+          Stock · {lines.length}
+        </h3>
+        <p className="small hint">{[shop.name, shop.keeper, shop.place].filter(Boolean).join(' · ')}</p>
+      </div>
       {lines.length === 0 ? (
         <p className="hint py-4">{empty}</p>
       ) : (
@@ -33,7 +37,7 @@ export function StockPreview({ lines, sellRate, headingRef, empty, children }: S
           <div ref={setBox} className="composer-shelf">
             <LongList items={rows} keyOf={({ key }) => key} rowHeight={57} label="Planned stock">
               {({ name, category, notes, rarity, quantity, copper }) => {
-                const price = Math.round(copper * sellRate)
+                const price = Math.round(copper * shop.sellRate)
                 const modern = estimate(price)
                 return (
                   <div className="composer-line">

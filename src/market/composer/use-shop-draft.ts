@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopWealth } from '#model/records/shops/shop.ts'
@@ -11,6 +12,7 @@ import { defaultBuyRates } from '#model/rules/prices/price-tables.ts'
 import { settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
 import type { Preferences } from '#platform/preferences/preferences.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { random32 } from '#platform/random.ts'
 import type { StockWish } from '#storage/rules/stock-generator.ts'
 
 /** What decides the goods on the shelves. */
@@ -33,12 +35,15 @@ type SavedNames = readonly { kind: string; name: string }[]
 export function useShopDraft(lexicon: SavedNames) {
   const { prefs } = usePreferences()
   const journal = useLedgerValue((table) => table.journal) ?? {}
-  const [start] = useState(() => newDraft(prefs, journal))
+  // Chance enters here alone: from then on, the same draft gives the same shop.
+  const [start] = useState(() => newDraft(prefs, journal, random32()))
   const [baseline, setBaseline] = useState<{ shop: ShopDraft; stock: StockDraft }>(start)
   const [shop, setShop] = useState(start.shop)
   const [stock, setStock] = useState(start.stock)
   const [isBuyRateChosen, setBuyRateChosen] = useState(start.isBuyRateChosen)
-  const nameSeed = useRef(11)
+  const nameSeed = useRef(start.stock.seed)
+  /** The address that came from "Shuffle", and not from the DM's own hand. */
+  const drawnPlace = useRef('')
 
   const changeShop = (fields: Partial<ShopDraft>) => setShop((last) => ({ ...last, ...fields }))
   const changeStock = (fields: Partial<StockDraft>) => setStock((last) => ({ ...last, ...fields }))
@@ -46,11 +51,21 @@ export function useShopDraft(lexicon: SavedNames) {
     changeStock({ wealth })
     if (!isBuyRateChosen) changeShop({ buyRate: defaultBuyRates[wealth] })
   }
+  /** A name that differs from the last one, as far as there are others. */
+  const another = (last: string, draw: () => string) => {
+    let name = draw()
+    for (let tries = 0; name === last && tries < 9; tries += 1) name = draw()
+    return name
+  }
   const names = {
     name: (random: RandomSource, place = shop.place) =>
-      pickNameOfKind('shop', lexicon, (source) => randomShopName(stock.category, place, source), random),
-    keeper: (random: RandomSource) => pickNameOfKind('person', lexicon, randomPersonName, random),
-    place: (random: RandomSource) => pickNameOfKind('place', lexicon, randomTownName, random),
+      another(shop.name, () =>
+        pickNameOfKind('shop', lexicon, (source) => randomShopName(stock.category, place, source), random),
+      ),
+    keeper: (random: RandomSource) =>
+      another(shop.keeper, () => pickNameOfKind('person', lexicon, randomPersonName, random)),
+    place: (random: RandomSource) =>
+      another(shop.place, () => pickNameOfKind('place', lexicon, randomTownName, random)),
   }
   return {
     shop,
@@ -63,7 +78,10 @@ export function useShopDraft(lexicon: SavedNames) {
       changeShop({ buyRate })
     },
     chooseLocation: (locationId: string) => {
-      changeShop({ locationId })
+      const town = townName(journal, locationId)
+      const isDrawn = shop.place !== '' && shop.place === drawnPlace.current
+      if (town && isDrawn) drawnPlace.current = town
+      changeShop({ locationId, ...(town && isDrawn && { place: town }) })
       const defaults = settlementShopDefaults(journal, locationId)
       if (defaults) chooseWealth(defaults.wealth)
     },
@@ -76,7 +94,8 @@ export function useShopDraft(lexicon: SavedNames) {
     shuffle: () => {
       const seed = stock.seed + 1
       const random = seededRandom(seed + 97)
-      const place = names.place(random)
+      const place = townName(journal, shop.locationId) ?? names.place(random)
+      drawnPlace.current = place
       const keeper = names.keeper(random)
       changeShop({ place, keeper, name: names.name(random, place) })
       changeStock({ seed })
@@ -87,7 +106,13 @@ export function useShopDraft(lexicon: SavedNames) {
   }
 }
 
-function newDraft(prefs: Preferences, journal: Pick<Journal, 'market' | 'settlements'>) {
+/** What a shop in this place has for an address; a whole region tells too little. */
+function townName({ market }: Pick<Journal, 'market'>, locationId: string): string | undefined {
+  const location = findById(readMarket(market).locations, locationId)
+  return location?.kind === 'region' ? undefined : location?.name
+}
+
+function newDraft(prefs: Preferences, journal: Pick<Journal, 'market' | 'settlements'>, seed: number) {
   const locationId = readMarket(journal.market).currentLocationId ?? ''
   const defaults = settlementShopDefaults(journal, locationId)
   const isBuyRateChosen = Math.abs(prefs.defaultBuy - defaultBuyRates[prefs.defaultWealth]) > 0.02
@@ -114,7 +139,7 @@ function newDraft(prefs: Preferences, journal: Pick<Journal, 'market' | 'settlem
     itemCount: 50,
     quantities: 'suggested',
     units: 10,
-    seed: 3,
+    seed,
   }
   return { shop, stock, isBuyRateChosen }
 }

@@ -1,13 +1,12 @@
-import { type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const empty = { name: '', price: '', quantity: '' }
 
@@ -17,23 +16,26 @@ export function AddStockForm({ shopId }: { shopId: string }) {
   const [draft, setDraft] = useState(empty)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
+  const nameField = useRef<HTMLInputElement>(null)
   useDraftGuard(
     Object.values(draft).some((text) => text.trim()),
     'shop item',
   )
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
-    const copper = parseCoinText(draft.price)
-    if (isBusy || !draft.name.trim()) return
-    if (copper === null) return setError('Enter a price such as 2 gp.')
-    const quantity = draft.quantity.trim() ? wholeNumberIn(draft.quantity, 0) : null
-    if (quantity === undefined)
-      return setError('Choose a whole quantity of zero or more, or leave blank for unlimited.')
+    if (isBusy) return
+    if (!draft.name.trim()) return nameField.current?.focus()
+    const copper = typedPrice(draft.price)
+    if (typeof copper === 'string') return setError(copper)
+    const quantity = typedQuantity(draft.quantity)
+    if (typeof quantity === 'string') return setError(quantity)
     setBusy(true)
     setError('')
     try {
       await addStock({ shopId, name: draft.name.trim(), copper, quantity })
       setDraft(empty)
+      // The next item begins with its name.
+      nameField.current?.focus()
     } catch (fault) {
       setError(failureText(fault, 'Item save failed. Your draft is retained.'))
     }
@@ -45,14 +47,17 @@ export function AddStockForm({ shopId }: { shopId: string }) {
         aria-label={name}
         autoComplete="off"
         value={draft[field]}
-        onChange={({ currentTarget }) => setDraft({ ...draft, [field]: currentTarget.value })}
+        onChange={({ currentTarget }) => {
+          setDraft({ ...draft, [field]: currentTarget.value })
+          setError('')
+        }}
         {...rest}
       />
     </FormField>
   )
   return (
     <form className="add-stock" onSubmit={(event) => void add(event)}>
-      {input('name', 'New item', 'New item')}
+      {input('name', 'New item', 'New item', { ref: nameField })}
       {input('price', 'Price', 'New price', { placeholder: '2 gp' })}
       {input('quantity', 'Quantity', 'New quantity', { inputMode: 'numeric', placeholder: 'Unlimited' })}
       <Button type="submit" variant="secondary" disabled={isBusy}>

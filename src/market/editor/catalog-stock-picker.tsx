@@ -7,6 +7,7 @@ import { wholeNumberIn } from '#model/base/text.ts'
 import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -20,7 +21,6 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
-const names = new Intl.Collator()
 const none: readonly never[] = []
 const keyOfName = (name: string) => name.trim().toLowerCase()
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
@@ -185,5 +185,5 @@ function matchingItems(
         (rarity === 'all' || item.rarity === rarity) &&
         `${item.name} ${item.notes}`.toLowerCase().includes(text),
     )
-    .toSorted((a, b) => names.compare(a.name, b.name))
+    .toSorted((a, b) => compareNames(a.name, b.name))
 }

@@ -1,17 +1,20 @@
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useId, useMemo, useRef, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
+import { typedPrice, typedQuantity } from './typed-stock.ts'
 
-const names = new Intl.Collator()
 const none: readonly never[] = []
 
 /** What is on the shelves, each field to be written over in place. */
@@ -23,9 +26,12 @@ export function EditStock({ shopId }: { shopId: string }) {
     () =>
       lines
         .filter(({ name, notes }) => `${name} ${notes}`.toLowerCase().includes(wanted))
-        .toSorted((a, b) => names.compare(a.name, b.name)),
+        .toSorted((a, b) => compareNames(a.name, b.name)),
     [lines, wanted],
   )
+  /** The lines that were in hand: scrolled out of sight, they keep what was typed there. */
+  const [handled, setHandled] = useState<readonly string[]>(none)
+  const take = (lineId: string) => setHandled((last) => (last.includes(lineId) ? last : [...last, lineId]))
   return (
     <section aria-labelledby="shop-stock">
       <div className="section-head">
@@ -47,23 +53,32 @@ export function EditStock({ shopId }: { shopId: string }) {
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
       ) : (
-        <LongList items={shown} keyOf={({ id }) => id} rowHeight={65} label="Shop items">
-          {(line) => <EditRow line={line} />}
+        <LongList items={shown} keyOf={({ id }) => id} rowHeight={65} label="Shop items" keep={handled}>
+          {(line) => <EditRow line={line} onHand={take} />}
         </LongList>
       )}
     </section>
   )
 }
 
-function EditRow({ line }: { line: StockLine }) {
+function EditRow({ line, onHand }: { line: StockLine; onHand: (lineId: string) => void }) {
   const { deleteStock, editStock } = useLedgerActions()
   const { saved, track } = useSavedTick()
-  const keep = (saving: Promise<boolean>) => {
+  const row = useRef<HTMLDivElement>(null)
+  const change = (edit: StockFieldEdit) => {
+    if (edit.value === edit.shown) return undefined
+    const saving = editStock(line.id, edit)
     track(saving)
     return saving
   }
+  const remove = async () => {
+    const { nextElementSibling, previousElementSibling } = row.current?.closest('li') ?? {}
+    // Its button goes with it: whoever uses the keyboard goes on with the neighbour.
+    const neighbour = nextElementSibling ?? previousElementSibling
+    if (await deleteStock(line.id)) neighbour?.querySelector('button')?.focus()
+  }
   return (
-    <div className="edit-stock">
+    <div ref={row} className="edit-stock" onFocus={() => onHand(line.id)}>
       <FantasyIcon
         entry={{ name: line.name, category: line.category ?? itemCategory(line.name), notes: line.notes }}
         size={32}
@@ -74,7 +89,7 @@ function EditRow({ line }: { line: StockLine }) {
         value={line.name}
         save={(text, shown) => {
           const value = text.trim()
-          return value && value !== shown ? keep(editStock(line.id, { field: 'name', shown, value })) : undefined
+          return value ? change({ field: 'name', shown, value }) : 'Every item needs a name.'
         }}
       />
       <InlineEditField
@@ -82,10 +97,8 @@ function EditRow({ line }: { line: StockLine }) {
         shown={formatCopper(line.copper)}
         value={line.copper}
         save={(text, shown) => {
-          const value = parseCoinText(text)
-          return value !== null && value !== shown
-            ? keep(editStock(line.id, { field: 'copper', shown, value }))
-            : undefined
+          const value = typedPrice(text)
+          return typeof value === 'string' ? value : change({ field: 'copper', shown, value })
         }}
       />
       <InlineEditField
@@ -94,9 +107,8 @@ function EditRow({ line }: { line: StockLine }) {
         value={line.quantity}
         placeholder="Unlimited"
         save={(text, shown) => {
-          const value = text.trim() === '' ? null : Math.max(0, Math.floor(Number(text)))
-          const isSame = value === shown || Number.isNaN(value)
-          return isSame ? undefined : keep(editStock(line.id, { field: 'quantity', shown, value }))
+          const value = typedQuantity(text)
+          return typeof value === 'string' ? value : change({ field: 'quantity', shown, value })
         }}
       />
       <span className="edit-stock-end">
@@ -105,7 +117,7 @@ function EditRow({ line }: { line: StockLine }) {
           label="Remove item"
           title={`Remove ${line.name}?`}
           body="This removes the item from this shop. It stays in the catalog."
-          onRemove={() => void deleteStock(line.id)}
+          onRemove={() => void remove()}
         />
       </span>
     </div>
@@ -118,17 +130,22 @@ interface InlineEditFieldProps<Value> {
   shown: string
   value: Value
   placeholder?: string
-  /** Gets what was typed and the value that the edit began with. Undefined: there is nothing to save. */
-  save: (text: string, before: Value) => Promise<boolean> | undefined
+  /**
+   * Gets what was typed and the value that the edit began with. A text says why it can't be saved; undefined that there
+   * is nothing to save.
+   */
+  save: (text: string, before: Value) => Promise<boolean> | string | undefined
 }
 
-/** A stored value that is written over where it stands, and saved when the field is left. */
+/** A stored value that is written over where it stands, and saved with Enter or when the field is left. */
 function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, save }: InlineEditFieldProps<Value>) {
-  const [edit, setEdit] = useState<{ text: string; before: Value }>()
+  const [edit, setEdit] = useState<{ text: string; before: Value; fault?: string }>()
   const [isSaving, setSaving] = useState(false)
-  const leave = async () => {
+  const faultId = useId()
+  const finish = async () => {
     if (!edit || isSaving) return
     const saving = save(edit.text, edit.before)
+    if (typeof saving === 'string') return setEdit({ ...edit, fault: saving })
     if (saving) {
       setSaving(true)
       await saving
@@ -137,16 +154,24 @@ function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, save }: 
     setEdit(undefined)
   }
   return (
-    <TextInput
-      className="input--blank"
-      aria-label={ariaLabel}
-      autoComplete="off"
-      placeholder={placeholder}
-      readOnly={isSaving}
-      value={edit?.text ?? shown}
-      onChange={({ currentTarget }) => setEdit({ before: value, ...edit, text: currentTarget.value })}
-      onBlur={() => void leave()}
-      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
-    />
+    <>
+      <TextInput
+        className="input--blank"
+        aria-label={ariaLabel}
+        aria-invalid={edit?.fault !== undefined}
+        aria-describedby={edit?.fault && faultId}
+        autoComplete="off"
+        placeholder={placeholder}
+        readOnly={isSaving}
+        value={edit?.text ?? shown}
+        onChange={({ currentTarget }) => setEdit({ before: value, ...edit, text: currentTarget.value })}
+        onBlur={() => void finish()}
+        onKeyDown={({ key }) => {
+          if (key === 'Enter') void finish()
+          if (key === 'Escape') setEdit(undefined)
+        }}
+      />
+      <ErrorLine id={faultId}>{edit?.fault}</ErrorLine>
+    </>
   )
 }

@@ -2,8 +2,7 @@ import { useState } from 'react'
 import { failureText, savedText } from '#ledger/run.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
-import { maxCopper } from '#model/base/money/coins.ts'
-import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -14,19 +13,20 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { parseGpToCopper } from '../gold-text.ts'
 
 const amountText = (copper: number | undefined) => (copper === undefined ? '' : formatCopper(copper))
+const notSaved = 'Merchant purse settings were not saved.'
 
-/** The copper of an amount that was typed; an empty one is none. */
+/** The copper of an amount that was typed, plain numbers being gold pieces; an empty one is none. */
 function amountIn(text: string, label: string): number | undefined {
-  if (!text.trim()) return undefined
-  const copper = parseCoinText(text)
-  if (copper !== null && copper >= 0 && copper <= maxCopper) return copper
-  return refuse(`${label}: enter an amount such as 100 gp or 12 gp, 3 sp.`)
+  const copper = parseGpToCopper(text)
+  if (copper === 'invalid') return refuse(`${label}: enter an amount such as 100 gp or 12 gp, 3 sp.`)
+  return copper === 'blank' ? undefined : copper
 }
 
-/** What the merchant can pay, for what, and up to how much. */
-export function MerchantPurseForm({ shop }: { shop: Shop }) {
+/** What is typed about a merchant's money. `save` throws with the sentence for the user. */
+export function usePurseDraft(shop: Shop) {
   const { updateShop } = useLedgerActions()
   const isLimited = hasMerchantPurse(shop)
   // Each for itself: somebody who trades here meanwhile changes the purse, and not what is being typed beside it.
@@ -34,46 +34,58 @@ export function MerchantPurseForm({ shop }: { shop: Shop }) {
   const refill = useFormDraft(amountText(shop.merchantPurseRefill))
   const limit = useFormDraft(amountText(shop.purchaseLimit))
   const offList = useFormDraft(shop.offListPercent ? String(shop.offListPercent) : '')
-  const fields = [purse, refill, limit, offList]
+  const fields = isLimited ? [purse, refill, limit, offList] : [limit, offList]
   const isDirty = fields.some(({ dirty }) => dirty)
   useDraftGuard(isDirty, 'merchant purse settings')
-  const [messages, setMessages] = useState({ error: '', notice: '' })
+  const save = async () => {
+    const percent = offList.value.trim() ? wholeNumberIn(offList.value, 0, 100) : 0
+    must(percent !== undefined, 'Buys anything else at: enter a whole percentage from 0 to 100.')
+    const changes = {
+      // Whoever traded here meanwhile changed what is in the purse: only an amount that was typed replaces it.
+      ...(isLimited && purse.dirty && { merchantPurse: amountIn(purse.value, 'Purse now') ?? 0 }),
+      ...(isLimited && { merchantPurseRefill: amountIn(refill.value, 'Refill on restock') }),
+      purchaseLimit: amountIn(limit.value, 'Most paid for one item'),
+      offListPercent: percent || undefined,
+    }
+    must(await updateShop({ ...shop, ...changes }, shop), notSaved)
+    for (const field of fields) field.settle()
+  }
+  return { purse, refill, limit, offList, isDirty, save }
+}
 
-  const save = async (make: () => Partial<Shop>, notice: string) => {
+interface MerchantPurseFormProps {
+  shop: Shop
+  draft: ReturnType<typeof usePurseDraft>
+}
+
+/** What the merchant can pay, for what, and up to how much. */
+export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
+  const { updateShop } = useLedgerActions()
+  const { purse, refill, limit, offList, isDirty } = draft
+  const isLimited = hasMerchantPurse(shop)
+  const [messages, setMessages] = useState({ error: '', notice: '' })
+  /** What went with the limit when it was turned off: it comes back with it. */
+  const [last, setLast] = useState<Partial<Shop>>()
+
+  const tell = async (action: () => Promise<void>, notice: string) => {
     setMessages({ error: '', notice: '' })
     try {
-      const next = { ...shop, ...make() }
-      must(await updateShop(next, shop), 'Merchant purse settings were not saved.')
+      await action()
       setMessages({ error: '', notice: savedText(notice) })
-      return true
     } catch (error) {
-      setMessages({ error: failureText(error, 'Merchant purse settings were not saved.'), notice: '' })
-      return false
+      setMessages({ error: failureText(error, notSaved), notice: '' })
     }
   }
+  const change = (fields: Partial<Shop>, notice: string) =>
+    void tell(async () => must(await updateShop({ ...shop, ...fields }, shop), notSaved), notice)
   const limitPurse = (on: boolean) => {
-    const copper = merchantWealthPresets.find(({ wealth }) => wealth === shop.wealth)?.copper ?? 10_000
-    return save(
-      () =>
-        on
-          ? { merchantPurse: copper, merchantPurseRefill: copper }
-          : { merchantPurse: undefined, merchantPurseRefill: undefined, showPurse: undefined },
-      on ? 'Limited purse on.' : 'Unlimited purse.',
-    )
-  }
-  const apply = async () => {
-    const isSaved = await save(() => {
-      const percent = offList.value.trim() ? wholeNumberIn(offList.value, 0, 100) : 0
-      must(percent !== undefined, 'Buys anything else at: enter a whole percentage from 0 to 100.')
-      return {
-        // Whoever traded here meanwhile changed what is in the purse: only an amount that was typed replaces it.
-        ...(isLimited && purse.dirty && { merchantPurse: amountIn(purse.value, 'Purse now') ?? 0 }),
-        ...(isLimited && { merchantPurseRefill: amountIn(refill.value, 'Refill on restock') }),
-        purchaseLimit: amountIn(limit.value, 'Most paid for one item'),
-        offListPercent: percent || undefined,
-      }
-    }, 'Merchant purse settings saved.')
-    if (isSaved) for (const field of fields) field.settle()
+    if (on) {
+      const copper = merchantWealthPresets.find(({ wealth }) => wealth === shop.wealth)?.copper ?? 10_000
+      return change(last ?? { merchantPurse: copper, merchantPurseRefill: copper }, 'Limited purse on.')
+    }
+    const { merchantPurse, merchantPurseRefill, showPurse } = shop
+    setLast({ merchantPurse, merchantPurseRefill, showPurse })
+    change({ merchantPurse: undefined, merchantPurseRefill: undefined, showPurse: undefined }, 'Unlimited purse.')
   }
   const input = (label: string, field: typeof purse, hint: string, inputMode?: 'numeric') => (
     <FormField label={label} hint={hint}>
@@ -91,7 +103,7 @@ export function MerchantPurseForm({ shop }: { shop: Shop }) {
       <CheckboxRow
         label="Limited purse: sales to this shop are paid from it"
         checked={isLimited}
-        onChange={(on) => void limitPurse(on)}
+        onChange={limitPurse}
       />
       {isLimited ? (
         <>
@@ -123,10 +135,7 @@ export function MerchantPurseForm({ shop }: { shop: Shop }) {
             hint={!shop.showPurse && "Players see only that the merchant can't afford an item, not the amount."}
             checked={shop.showPurse === true}
             onChange={(on) =>
-              void save(
-                () => ({ showPurse: on || undefined }),
-                on ? 'Players can see the purse.' : 'The purse is DM-only.',
-              )
+              change({ showPurse: on || undefined }, on ? 'Players can see the purse.' : 'The purse is DM-only.')
             }
           />
         </>
@@ -143,7 +152,12 @@ export function MerchantPurseForm({ shop }: { shop: Shop }) {
         )}
       </div>
       <FormMessages {...messages} />
-      <Button variant="secondary" className="justify-self-start" disabled={!isDirty} onClick={() => void apply()}>
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        disabled={!isDirty}
+        onClick={() => void tell(draft.save, 'Merchant purse settings saved.')}
+      >
         Apply purse settings
       </Button>
     </fieldset>

@@ -11,6 +11,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { ShopEditor } from './shop-editor.tsx'
 
 const user = userEvent.setup()
@@ -28,11 +29,27 @@ async function editShop(fields: Partial<Shop> = {}) {
   publishTable(await changeCampaign(() => deepFreeze(table)))
   const Screen = () => {
     const stored = useLedgerValue(({ shops }) => shops[0])
-    return stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} />
+    return (
+      <>
+        {stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} />}
+        <RouteToaster />
+      </>
+    )
   }
   const router = createRouter({ routeTree: createRootRoute({ component: Screen }), history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await screen.findByLabelText('Shopkeeper')
+}
+
+/** As another window does. */
+async function changeShop(fields: Partial<Shop>) {
+  await act(async () =>
+    publishTable(
+      await changeCampaign((table) =>
+        deepFreeze({ ...table, shops: table.shops.map((each) => ({ ...each, ...fields })) }),
+      ),
+    ),
+  )
 }
 
 const stored = () => getSnapshot().table?.shops[0]
@@ -52,18 +69,39 @@ test('an empty name keeps the old one, and the rest is saved', async () => {
   expect(stored()).toMatchObject({ name: 'The Full Sack', keeper: 'Ada' })
 })
 
+test('what another window changes beside the fields in hand stays', async () => {
+  await editShop()
+  await retype('Shop name', 'The Sack')
+  await user.click(screen.getByRole('button', { name: /^Black-market vendor rules/ }))
+  await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
+  const elsewhere = { keeper: 'Ada', blackMarketPremium: 2 }
+  await changeShop(elsewhere)
+  expect(field('Shopkeeper').value).toBe('Ada')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText('Black-market rules: Saved.')
+  expect(stored()).toMatchObject({ ...elsewhere, name: 'The Sack', blackMarket: true })
+})
+
 test('somebody who trades meanwhile changes the purse, and not what is being typed beside it', async () => {
   await editShop({ merchantPurse: 500, merchantPurseRefill: 500 })
   await retype('Refill on restock', '9 gp')
-  await act(async () => {
-    const trade = (copper: number) => (table: ReturnType<typeof campaign>) =>
-      deepFreeze({ ...table, shops: table.shops.map((each) => ({ ...each, merchantPurse: copper })) })
-    publishTable(await changeCampaign(trade(120)))
-  })
+  await changeShop({ merchantPurse: 120 })
   expect([field('Purse now').value, field('Refill on restock').value]).toEqual(['1 gp, 2 sp', '9 gp'])
   await user.click(screen.getByRole('button', { name: 'Apply purse settings' }))
   await screen.findByText('Merchant purse settings saved.')
   expect(stored()).toMatchObject({ merchantPurse: 120, merchantPurseRefill: 900 })
+})
+
+test('a purse that is no longer limited by mistake gets its limit back as it was', async () => {
+  const purse = { merchantPurse: 1234, merchantPurseRefill: 700 }
+  await editShop(purse)
+  const limited = screen.getByRole('checkbox', { name: /^Limited purse/ })
+  await user.click(limited)
+  await screen.findByText('Unlimited purse.')
+  expect(stored()).not.toHaveProperty('merchantPurse')
+  await user.click(limited)
+  await screen.findByText('Limited purse on.')
+  expect(stored()).toMatchObject(purse)
 })
 
 test('an amount that can’t be read names its field, and saves nothing', async () => {
@@ -75,13 +113,52 @@ test('an amount that can’t be read names its field, and saves nothing', async 
 })
 
 test.each([
-  ['-4', 0],
-  ['', null],
-  ['many', 3],
-])('a quantity of "%s" leaves %s on the shelf', async (text, left) => {
+  ['Price of Lantern', '1.5 gp', 'Enter a price such as 2 gp.', '6 gp', { copper: 600 }],
+  ['Price of Lantern', '-3 gp', 'Enter a price such as 2 gp.', '6 gp', { copper: 600 }],
+  ['Quantity of Lantern', '-4', /^Choose a whole quantity/, '', { quantity: null }],
+  ['Quantity of Lantern', '2.7', /^Choose a whole quantity/, '2', { quantity: 2 }],
+  ['Quantity of Lantern', '99999999999999999999', /^Choose a whole quantity/, '9', { quantity: 9 }],
+  ['Good', ' ', 'Every item needs a name.', 'Lamp', { name: 'Lamp' }],
+])(
+  '%s: "%s" stays as it was typed, with what is wrong, and saves nothing',
+  async (label, wrong, fault, right, saved) => {
+    await editShop()
+    const before = getSnapshot().table?.stock[0]
+    const input = field(label)
+    const shown = input.value
+    await retype(label, wrong)
+    await user.tab()
+    await screen.findByText(fault)
+    expect([input.value, getSnapshot().table?.stock[0]]).toEqual([wrong, before])
+
+    await user.type(input, '{Escape}')
+    expect([input.value, screen.queryByText(fault)]).toEqual([shown, null])
+
+    await user.clear(input)
+    await user.type(input, `${right}{Enter}`)
+    await waitFor(() => expect(getSnapshot().table?.stock[0]).toMatchObject(saved))
+    expect(document.activeElement).toBe(input)
+  },
+)
+
+test('what was taken off the shelves comes back as it was', async () => {
   await editShop()
-  await retype('Quantity of Lantern', text)
-  await user.tab()
-  await waitFor(() => expect(getSnapshot().table?.stock[0]?.quantity).toBe(left))
-  await waitFor(() => expect(field('Quantity of Lantern').value).toBe(left === null ? '' : String(left)))
+  const before = getSnapshot().table?.stock
+  await user.click(screen.getByRole('button', { name: 'Remove item' }))
+  const undo = await screen.findByRole('button', { name: 'Undo' })
+  expect(getSnapshot().table?.stock).toEqual([])
+  await user.click(undo)
+  await waitFor(() => expect(getSnapshot().table?.stock).toEqual(before))
+})
+
+test('whoever adds one item after the other begins again with the name, and without the last one’s fault', async () => {
+  await editShop()
+  await user.type(field('New item'), 'Rope{Tab}cheap{Enter}')
+  await screen.findByText('Enter a price such as 2 gp.')
+  await retype('New price', '1 gp')
+  expect(screen.queryByRole('alert')).toBeNull()
+  await user.keyboard('{Enter}')
+  await waitFor(() => expect(getSnapshot().table?.stock).toHaveLength(2))
+  await waitFor(() => expect(document.activeElement).toBe(field('New item')))
+  expect(field('New item').value).toBe('')
 })

@@ -4,7 +4,7 @@ import { toast } from 'sonner'
 import { copyName } from '#ledger/duplicates.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { longestShopName, type Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -53,10 +53,15 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
   const { duplicateShop } = useLedgerActions()
   const router = useRouter()
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id).length) ?? 0
+  const shops = useLedgerValue((table) => table.shops) ?? []
   const [isBusy, setBusy] = useState(false)
   const duplicate = async () => {
     setBusy(true)
-    const name = copyName(shop.name)
+    const name = copyName(
+      shop.name,
+      longestShopName,
+      shops.map((other) => other.name),
+    )
     try {
       const id = await duplicateShop(shop.id, name)
       tellSaved(`${name} created with ${lines} stock ${lines === 1 ? 'line' : 'lines'}.`)

@@ -9,7 +9,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
-import { MerchantPurseForm } from './merchant-purse-form.tsx'
+import { MerchantPurseForm, type usePurseDraft } from './merchant-purse-form.tsx'
 
 const rates = [
   { field: 'priceScale', label: 'Base price multiplier', min: 0.5, max: 2.5 },
@@ -19,8 +19,13 @@ const rates = [
 
 type Rates = Pick<Shop, (typeof rates)[number]['field']>
 
+interface ShopPricesFormProps {
+  shop: Shop
+  purse: ReturnType<typeof usePurseDraft>
+}
+
 /** What a shop asks and pays. Each choice counts at once. */
-export function ShopPricesForm({ shop }: { shop: Shop }) {
+export function ShopPricesForm({ shop, purse }: ShopPricesFormProps) {
   const { updateShop, applyShop } = useLedgerActions()
   const realm = useLedgerValue((table) => table.realm)
   const dollars = useShowDollars()
@@ -37,7 +42,7 @@ export function ShopPricesForm({ shop }: { shop: Shop }) {
   }
   const bought = shop.acceptedCategories ?? [shop.category]
   return (
-    <section aria-label="Prices and trade" className="shop-section">
+    <section aria-label="Prices and trade" className="shop-section shop-section--live">
       <h2 className="caps">Prices and trade</h2>
       <p className="small hint">These settings apply as soon as you change them.</p>
       <FormField label="Type of shop">
@@ -96,7 +101,7 @@ export function ShopPricesForm({ shop }: { shop: Shop }) {
           />
         )
       })}
-      <MerchantPurseForm shop={shop} />
+      <MerchantPurseForm shop={shop} draft={purse} />
       {realm && (
         <p className="small hint">
           {realmSummary(realm, { dollars })} {rarityPriceText(realm.scarcity)} Updating prices uses the modifiers above.

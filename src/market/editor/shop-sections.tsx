@@ -1,10 +1,10 @@
 import { type SubmitEvent, useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { type FormDraft, useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { longestShopName, type Shop } from '#model/records/shops/shop.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -18,9 +18,15 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { MarkupPreview } from './markup-preview.tsx'
+import { usePurseDraft } from './merchant-purse-form.tsx'
 import { ShopPricesForm } from './shop-prices-form.tsx'
 
-const parts = { details: 'Shop details', place: 'Location and image', rules: 'Black-market rules' } as const
+const parts = {
+  details: 'Shop details',
+  place: 'Location and image',
+  rules: 'Black-market rules',
+  purse: 'Merchant purse',
+} as const
 
 type Part = keyof typeof parts
 
@@ -31,47 +37,72 @@ interface Result {
   message: string
 }
 
+type Drafts = Readonly<Record<string, Pick<FormDraft<unknown>, 'dirty' | 'settle'>>>
+
+const isTyped = (drafts: Drafts) => Object.values(drafts).some(({ dirty }) => dirty)
+
+function settle(drafts: Drafts): void {
+  for (const draft of Object.values(drafts)) draft.settle()
+}
+
 /** Who keeps the shop, where it is, and whether it hides. Each part is saved for itself, all with one button. */
 export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: boolean) => void }) {
   const { command, updateShop } = useLedgerActions()
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
-  const details = useFormDraft({ name: shop.name, keeper: shop.keeper, place: shop.place })
-  const place = useFormDraft({ locationId: shop.locationId ?? null, image: shop.image ?? null })
+  // Each field for itself: what another window changes beside it stays.
+  const details = { name: useFormDraft(shop.name), keeper: useFormDraft(shop.keeper), place: useFormDraft(shop.place) }
+  const whereabouts = { locationId: useFormDraft(shop.locationId ?? null), image: useFormDraft(shop.image ?? null) }
   const stored = { hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }
-  const rules = useFormDraft({ hidden: stored.hidden, premium: String(stored.premium) })
+  const rules = { hidden: useFormDraft(stored.hidden), premium: useFormDraft(String(stored.premium)) }
+  const purse = usePurseDraft(shop)
   const [isSaving, setSaving] = useState(false)
   const [isImageBusy, setImageBusy] = useState(false)
   const [results, setResults] = useState<readonly Result[]>([])
 
-  const drafts = { details, place, rules }
-  const open = (Object.keys(parts) as Part[]).filter((part) => drafts[part].dirty)
+  const isOpen: Record<Part, boolean> = {
+    details: isTyped(details),
+    place: isTyped(whereabouts),
+    rules: isTyped(rules),
+    purse: purse.isDirty,
+  }
+  const open = (Object.keys(parts) as Part[]).filter((part) => isOpen[part])
   const isDirty = open.length > 0 || isImageBusy
-  useDraftGuard(isDirty && !isSaving, 'shop edits')
+  useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
   useEffect(() => onDirty(isDirty), [isDirty, onDirty])
 
   const save: Record<Part, () => Promise<string>> = {
     details: async () => {
-      const { name, keeper, place: address } = details.value
-      const texts = { name: name.trim() || shop.name, keeper: keeper.trim(), place: address.trim() }
+      const { name, keeper, place } = details
+      const texts = { name: name.value.trim() || shop.name, keeper: keeper.value.trim(), place: place.value.trim() }
       // The action tells itself what went wrong.
       must(await updateShop({ ...shop, ...texts }, shop), 'Shop details could not be saved.')
-      details.set(texts)
+      for (const field of ['name', 'keeper', 'place'] as const) details[field].set(texts[field])
+      settle(details)
       return 'Saved.'
     },
     place: async () => {
       const before = { locationId: shop.locationId ?? null, image: shop.image ?? null }
-      return outcomeMessage(await command({ kind: 'shop-location', shopId: shop.id, before, ...place.value }), 'Saved.')
+      const after = { locationId: whereabouts.locationId.value, image: whereabouts.image.value }
+      const outcome = await command({ kind: 'shop-location', shopId: shop.id, before, ...after })
+      settle(whereabouts)
+      return outcomeMessage(outcome, 'Saved.')
     },
     rules: async () => {
-      const { hidden, premium } = rules.value
-      const change = { before: stored, hidden, premium: Number(premium) }
-      return outcomeMessage(await command({ kind: 'shop-black-market', shopId: shop.id, ...change }), 'Saved.')
+      const change = { before: stored, hidden: rules.hidden.value, premium: Number(rules.premium.value) }
+      const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })
+      settle(rules)
+      return outcomeMessage(outcome, 'Saved.')
+    },
+    purse: async () => {
+      await purse.save()
+      return 'Saved.'
     },
   }
   const fallbacks: Record<Part, string> = {
     details: 'Shop details could not be saved.',
     place: 'The shop could not be saved.',
     rules: 'The rules could not be saved.',
+    purse: 'Merchant purse settings were not saved.',
   }
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -81,7 +112,6 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
     for (const part of open) {
       try {
         told.push({ part, isSaved: true, message: await save[part]() })
-        drafts[part].settle()
       } catch (error) {
         told.push({ part, isSaved: false, message: failureText(error, fallbacks[part]) })
       }
@@ -106,14 +136,15 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
         {(['name', 'keeper', 'place'] as const).map((field) => (
           <FormField key={field} label={{ name: 'Shop name', keeper: 'Shopkeeper', place: 'Shop location' }[field]}>
             <TextInput
-              value={details.value[field]}
-              onChange={({ currentTarget }) => details.set({ ...details.value, [field]: currentTarget.value })}
+              maxLength={longestShopName}
+              value={details[field].value}
+              onChange={({ currentTarget }) => details[field].set(currentTarget.value)}
             />
           </FormField>
         ))}
         <ErrorLine>{faultOf('details')}</ErrorLine>
       </fieldset>
-      <ShopPricesForm shop={shop} />
+      <ShopPricesForm shop={shop} purse={purse} />
       <fieldset disabled={isSaving} className="shop-section">
         <legend className="caps">Shop location and image</legend>
         <FormField
@@ -121,8 +152,8 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
           hint="A shop assigned to a region, city or town is also available in its areas. Its address, stock and trading rules stay configured here."
         >
           <Select
-            value={place.value.locationId ?? ''}
-            onChange={({ currentTarget }) => place.set({ ...place.value, locationId: currentTarget.value || null })}
+            value={whereabouts.locationId.value ?? ''}
+            onChange={({ currentTarget }) => whereabouts.locationId.set(currentTarget.value || null)}
           >
             <option value="">Campaignwide · available everywhere</option>
             {market && <LocationOptions market={market} />}
@@ -130,8 +161,8 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
         </FormField>
         <LocationImageField
           label="Shop image"
-          value={place.value.image ?? undefined}
-          onChange={(image) => place.set((now) => ({ ...now, image: image ?? null }))}
+          value={whereabouts.image.value ?? undefined}
+          onChange={(image) => whereabouts.image.set(image ?? null)}
           onBusyChange={setImageBusy}
           disabled={isSaving}
         />
@@ -141,8 +172,8 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
         <fieldset disabled={isSaving} className="grid gap-3">
           <CheckboxRow
             label="Normally hidden black-market vendor"
-            checked={rules.value.hidden}
-            onChange={(hidden) => rules.set({ ...rules.value, hidden })}
+            checked={rules.hidden.value}
+            onChange={rules.hidden.set}
           />
           <FormField label="Price premium multiplier">
             <TextInput
@@ -150,11 +181,11 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
               min={1.01}
               max={100}
               step={0.01}
-              value={rules.value.premium}
-              onChange={({ currentTarget }) => rules.set({ ...rules.value, premium: currentTarget.value })}
+              value={rules.premium.value}
+              onChange={({ currentTarget }) => rules.premium.set(currentTarget.value)}
             />
           </FormField>
-          <MarkupPreview premium={rules.value.premium} />
+          <MarkupPreview premium={rules.premium.value} />
           <p className="small hint">
             The multiplier applies to the existing shop asking price before the usual Charisma adjustment. The DM's live
             toggle controls visibility; closed vendors and location rules still apply.

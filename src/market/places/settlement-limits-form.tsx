@@ -16,7 +16,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { copperToGpText, parseGpToCopper } from './gold-text.ts'
+import { copperToGpText, parseGpToCopper } from '../gold-text.ts'
 import { Options } from './options.tsx'
 import { useStoredDraft } from './use-stored-draft.ts'
 

@@ -13,6 +13,7 @@ import {
   parseNameImport,
 } from '#model/rules/places/parse-name-import.ts'
 import { type NameImportPlan, planNameImport } from '#model/rules/places/plan-name-import.ts'
+import { readTextFile } from '#platform/read-text-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
@@ -67,7 +68,7 @@ export function useNameImport(market: MarketState, onDone: () => void) {
       const format = nameImportFormats.find((known) => known === ending)
       must(format, 'Choose a TXT, CSV, TSV or JSON file.')
       must(file.size <= longestNameImport, 'Choose a file no larger than 128 KB.')
-      const text = await file.text().catch(() => undefined)
+      const text = await readTextFile(file).catch(() => undefined)
       must(text !== undefined, 'Could not read this file.')
       write({ text, format, fileName: file.name })
     } catch (problem) {

@@ -21,6 +21,8 @@ interface ShopListEditorProps {
 
 const newRow = (): ShopListRow => ({ key: randomId(), name: '', price: '', quantity: '' })
 
+const takeFocus = (field: HTMLElement | null) => field?.focus()
+
 /** What the form begins with. A list that changes elsewhere meanwhile is not written over: the fingerprint tells. */
 function startOf(list: ShopList | undefined) {
   return {
@@ -43,6 +45,13 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
   const nameField = useRef<HTMLInputElement>(null)
   useEffect(() => nameField.current?.focus(), [])
 
+  /** The row that was added last: it is the one to fill in. */
+  const [added, setAdded] = useState<string>()
+  const addRow = () => {
+    const row = newRow()
+    change({ rows: [...rows, row] })
+    setAdded(row.key)
+  }
   const change = (fields: Partial<typeof draft>) => setDraft((last) => ({ ...last, ...fields }))
   const changeRow = (key: string, fields: Partial<ShopListRow>) =>
     change({ rows: rows.map((row) => (row.key === key ? { ...row, ...fields } : row)) })
@@ -88,6 +97,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
             <div key={row.key} className="shop-list-row">
               <FormField label="Item">
                 <TextInput
+                  ref={row.key === added ? takeFocus : undefined}
                   aria-label={`${place} name`}
                   maxLength={200}
                   value={row.name}
@@ -115,7 +125,12 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                 type="button"
                 className="text-button"
                 aria-label={`Remove ${row.name.trim() || `item ${index + 1}`}`}
-                onClick={() => change({ rows: rows.filter(({ key }) => key !== row.key) })}
+                onClick={({ currentTarget: { parentElement: line } }) => {
+                  // The button goes with its row: the neighbour's takes the focus.
+                  const neighbour = line?.nextElementSibling ?? line?.previousElementSibling
+                  neighbour?.querySelector('button')?.focus()
+                  change({ rows: rows.filter(({ key }) => key !== row.key) })
+                }}
               >
                 Remove
               </button>
@@ -123,12 +138,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
           )
         })}
       </div>
-      <Button
-        variant="ghost"
-        className="justify-self-start"
-        disabled={rows.length >= mostListItems}
-        onClick={() => change({ rows: [...rows, newRow()] })}
-      >
+      <Button variant="ghost" className="justify-self-start" disabled={rows.length >= mostListItems} onClick={addRow}>
         Add item
       </Button>
       <FormMessages error={problem || error} notice={notice} />

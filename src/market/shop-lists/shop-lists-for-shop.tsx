@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { cutText } from '#model/base/text.ts'
@@ -85,6 +85,7 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
   const plan = useLedgerValue((table) => planShopListSwap(table, shop.id, listId, savedName))
   const command = useLocationCommand(`shop-list-swap|${shop.id}|${listId}|${before}|${listBefore}`)
   const { isBusy, error, notice, send } = command
+  const choice = useRef<HTMLSelectElement>(null)
   const swap = async () => {
     if (!list || !plan) return
     const title = `Swap ${shop.name}'s stock to ${list.name}?`
@@ -93,13 +94,18 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
     await send(
       { kind: 'shop-list-swap', shopId: shop.id, listId, before, listBefore, savedName },
       `Stock swapped to ${list.name}${kept}.`,
-      () => setListId(''),
+      () => {
+        setListId('')
+        // The button has nothing to swap any more, and can't keep the focus.
+        choice.current?.focus()
+      },
     )
   }
   return (
     <div className="shop-list-stock">
       <FormField label="Swap stock to…">
         <Select
+          ref={choice}
           aria-label="Swap stock to"
           disabled={lists.length === 0}
           value={list ? listId : ''}

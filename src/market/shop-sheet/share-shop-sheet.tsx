@@ -1,8 +1,7 @@
 import { FileDown } from 'lucide-react'
 import { reportFailure } from '#ledger/run.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
@@ -11,11 +10,10 @@ import './share-shop-sheet.css'
 
 /** Hands out what the shop sells, as a list to print. */
 export function ShareShopSheet({ shop }: { shop: Shop }) {
-  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? []
-  const gpDollars = useLedgerValue(({ realm }) => realm.gpDollars) ?? 0
   const showDollars = useShowDollars()
   const share = async () => {
-    if (await downloadShopSheet({ shop, lines, showDollars, gpDollars })) toastWithActions('Shop sheet downloaded.')
+    const { table } = getSnapshot()
+    if (table && (await downloadShopSheet({ table, shop, showDollars }))) toastWithActions('Shop sheet downloaded.')
   }
   return (
     <Button

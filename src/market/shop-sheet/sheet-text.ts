@@ -1,39 +1,48 @@
-/** What Windows’ Latin letters have between 128 and 159, as far as price lists use it. */
-export const winAnsiExtraCodes: ReadonlyMap<string, number> = new Map([
-  ['€', 128],
-  ['‚', 130],
-  ['ƒ', 131],
-  ['„', 132],
-  ['…', 133],
-  ['†', 134],
-  ['‡', 135],
-  ['ˆ', 136],
-  ['‰', 137],
-  ['‘', 145],
-  ['’', 146],
-  ['“', 147],
-  ['”', 148],
-  ['•', 149],
-  ['–', 150],
-  ['—', 151],
-])
+/** What Windows’ Latin letters have between 128 and 159; five of these codes are free. */
+export const winAnsiExtraCodes: ReadonlyMap<string, number> = new Map(
+  Array.from(
+    new TextDecoder('windows-1252').decode(Uint8Array.from({ length: 32 }, (_, index) => 128 + index)),
+    (letter, index) => [letter, 128 + index] as const,
+  ).filter(([letter]) => letter > '\u00FF'),
+)
 
-/** The inside of a string in a PDF, in plain ASCII. What the standard fonts can't show is left out. */
+/** Letters that Unicode doesn’t take apart, each before its plain form. */
+const plainForms = new Map(
+  `ŁL łl ĐD đd ĦH ħh ŦT ŧt ıi −- ‐- ‒- ―- ⁄/ ′' ″" ≤<= ≥>= ≠!= ≈~ ←<- →->`
+    .split(' ')
+    .map((pair) => [pair.charAt(0), pair.slice(1)]),
+)
+
+function plainLetter(letter: string): string {
+  if (winAnsiExtraCodes.has(letter)) return letter
+  const parts = plainForms.get(letter) ?? letter.normalize('NFKD').replace(/[\p{M}\p{Cc}\p{Cf}]/gu, '')
+  const plain = Array.from(parts, (part) => plainForms.get(part) ?? part).join('')
+  return /^[ -~\u00A1-\u00FF]*$/.test(plain) ? plain : '?'
+}
+
+/** A text in the letters that the standard fonts have. Its length and width are those of what is printed. */
+export function printableText(text: string): string {
+  return text
+    .normalize('NFC')
+    .replace(/[^\S ]+/g, ' ')
+    .replace(/[^ -~\u00A1-\u00AC\u00AE-\u00FF]/gu, plainLetter)
+}
+
+/** The inside of a string in a PDF, in plain ASCII. */
 export function escapePdfText(text: string): string {
-  return text.replace(/[\\()]|[^ -~]/gu, (character) => {
-    if ('\\()'.includes(character)) return `\\${character}`
-    const latin = /[\u00A0-\u00FF]/.test(character) ? character.charCodeAt(0) : undefined
-    const code = winAnsiExtraCodes.get(character) ?? latin
-    return code === undefined ? '' : `\\${code.toString(8)}`
-  })
+  return printableText(text).replace(/[\\()]|[^ -~]/g, (letter) =>
+    '\\()'.includes(letter)
+      ? `\\${letter}`
+      : `\\${(winAnsiExtraCodes.get(letter) ?? letter.charCodeAt(0)).toString(8)}`,
+  )
 }
 
 /** The letters of Helvetica by their width, in thousandths of the font’s size. An accent changes nothing. */
 const letterWidths = new Map(
   Object.entries({
     222: 'ijl‘’‚',
-    278: ' !,./:;I[\\]ft\u00A0·',
-    333: '()-`r“”„',
+    278: ' !,./:;I[\\]ft·',
+    333: '()-`r“”„ˆ˜‹›',
     500: 'Jckvsxyz',
     584: '+<=>~×÷±¬',
     611: 'FTZß',
@@ -41,8 +50,8 @@ const letterWidths = new Map(
     722: 'CDHNRUwÐ',
     778: 'GOQØ',
     834: 'Mm¼½¾',
-    944: 'Wæ',
-    1015: '@%Æ…—‰',
+    944: 'Wæœ',
+    1015: '@%ÆŒ…—‰™',
   }).flatMap(([width, letters]) => Array.from(letters, (letter) => [letter, Number(width) / 1000] as const)),
 )
 
@@ -61,21 +70,16 @@ export function printedWidth(text: string, size: number, isBold = false): number
   return width * size
 }
 
-/** The width that a text is given on the sheet: half an em for each character. */
-export function estimatedWidth(text: string, size: number): number {
-  return text.length * size * 0.5
-}
-
 /**
- * Breaks a text into lines by its estimated width. Capitals are wider than that: a line also ends before its letters
- * would leave the `room` that there really is.
+ * Breaks a text into lines, with half an em for each character. Capitals are wider than that: a line also ends before
+ * its letters would leave the `room` that there really is.
  */
 export function wrapSheetText(text: string, width: number, size: number, room = Infinity, isBold = false): string[] {
   const most = Math.max(8, Math.floor(width / (size * 0.5)))
   const fits = (line: string) => line.length <= most && (line.length < 2 || printedWidth(line, size, isBold) <= room)
   const lines: string[] = []
   let line = ''
-  for (let word of text.split(/\s+/).filter(Boolean)) {
+  for (let word of printableText(text).split(' ').filter(Boolean)) {
     if (line && fits(`${line} ${word}`)) {
       line += ` ${word}`
       continue

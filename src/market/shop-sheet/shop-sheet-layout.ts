@@ -1,22 +1,26 @@
 import { copperToDollars, formatCopper } from '#model/base/money/money-text.ts'
+import { attempt } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { marketCategoryOptions, optionLabel, rarityOptions, wealthOptions } from '#model/records/option-lists.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { quotePurchase } from '#model/rules/market/quote-purchase.ts'
+import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { paperRoom, SheetPages, sheetLeft, sheetRight, sheetWidth } from './sheet-pages.ts'
-import { estimatedWidth, printedWidth, wrapSheetText } from './sheet-text.ts'
+import { printableText, printedWidth, wrapSheetText } from './sheet-text.ts'
 
 export interface ShopSheetOptions {
+  /** The campaign as whoever gets the list may see it. */
+  table: CampaignTable
   shop: Shop
-  /** All that the shop has, sold out or not. */
-  lines: readonly StockLine[]
   /** The day that is printed on it: today, unless it says otherwise. */
   issued?: Date
   /** Whether prices tell what they would be today. */
   showDollars: boolean
-  gpDollars: number
 }
 
-const names = new Intl.Collator()
 const days = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
 const between = '  ·  '
 
@@ -32,7 +36,7 @@ export function ShopSheetLayout(options: ShopSheetOptions): string[] {
   pages.skip(16)
   pages.write(['For sale'], { size: 12, isBold: true })
   pages.skip(8)
-  const stock = options.lines.toSorted((a, b) => names.compare(a.name, b.name))
+  const stock = stockOfShop(options.table.stock, options.shop.id).toSorted((a, b) => compareNames(a.name, b.name))
   if (stock.length === 0) pages.write(['No items.'], { size: 11, isMuted: true })
   for (const line of stock) drawStockLine(pages, line, options)
   return pages.finish(days.format(options.issued))
@@ -50,15 +54,15 @@ function drawTerms(pages: SheetPages, shop: Shop): void {
   pages.skip(8)
   const terms = `Asking prices. 10 cp = 1 sp, 10 sp = 1 gp, and 10 gp = 1 pp. The shop pays ${Math.round(shop.buyRate * 100)}% when buying from you.`
   pages.write(wrapSheetText(terms, sheetWidth, 11), { size: 11, isMuted: true })
-  if (shop.notes.trim()) {
+  if (shop.notes.trim() && shop.notes !== sampleShopNotes) {
     pages.skip(6)
     pages.write(wrapSheetText(shop.notes, sheetWidth, 11, paperRoom), { size: 11 })
   }
 }
 
 function drawStockLine(pages: SheetPages, line: StockLine, options: ShopSheetOptions): void {
-  const price = sheetPriceText(Math.max(0, Math.round(line.copper * options.shop.sellRate)), options)
-  const priceWidth = estimatedWidth(price, 11)
+  const price = sheetPriceText(line, options)
+  const priceWidth = printedWidth(price, 11)
   const nameWidth = sheetWidth - priceWidth - 16
   const title = wrapSheetText(line.name || 'Good', nameWidth, 11, sheetWidth - priceWidth - 4)
   const details = sheetLineDetails(line)
@@ -76,20 +80,18 @@ function drawStockLine(pages: SheetPages, line: StockLine, options: ShopSheetOpt
 
 /** A text that stands on one line, as long as the paper is wide enough for it. */
 function unlessTooWide(text: string, size: number, isBold = false): string[] {
-  const line = text.replace(/[\t\n\v\f\r]+/g, ' ')
+  const line = printableText(text)
   return printedWidth(line, size, isBold) <= paperRoom
     ? [line]
     : wrapSheetText(line, sheetWidth, size, paperRoom, isBold)
 }
 
-export function sheetPriceText(
-  copper: number,
-  { showDollars, gpDollars }: Pick<ShopSheetOptions, 'showDollars' | 'gpDollars'>,
-): string {
-  const price = formatCopper(copper)
-  const text = showDollars ? `${price}  (about ${copperToDollars(copper, gpDollars)} modern)` : price
-  // The fonts have no minus sign.
-  return text.replaceAll('\u2212', '-')
+/** What anybody is asked at the counter today, before they negotiate; empty where no purse could hold it. */
+export function sheetPriceText(line: StockLine, { table, shop, showDollars }: ShopSheetOptions): string {
+  const quote = attempt(() => quotePurchase(table, { shop, line }))
+  if (typeof quote === 'string') return ''
+  const price = formatCopper(quote.unit)
+  return showDollars ? `${price}  (about ${copperToDollars(quote.unit, table.realm.gpDollars)} modern)` : price
 }
 
 /** What is known of a line of stock besides its price; of the commonest kind there is nothing to say. */

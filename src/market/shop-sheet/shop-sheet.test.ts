@@ -1,14 +1,20 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
-import { shop, stockLine } from '#model/testing/campaign.ts'
+import { maxCopper } from '#model/base/money/coins.ts'
+import { campaign, marketEvent, shop, stockLine } from '#model/testing/campaign.ts'
+import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { shopSheetFileName } from './download-shop-sheet.ts'
 import { ShopSheetLayout, type ShopSheetOptions } from './shop-sheet-layout.ts'
 import { ShopSheetWriter } from './shop-sheet-writer.ts'
 import { escapePdfText, winAnsiExtraCodes, wrapSheetText } from './sheet-text.ts'
 
 const issued = new Date(2026, 11, 19)
-const draw = (options: Partial<ShopSheetOptions>) =>
-  ShopSheetLayout({ shop: shop(), lines: [], issued, showDollars: false, gpDollars: 250, ...options })
+
+/** Draws the list of a campaign's only shop. */
+function draw(stores: Parameters<typeof campaign>[0], options: Partial<ShopSheetOptions> = {}): string[] {
+  const table = campaign({ stock: [], ...stores })
+  return ShopSheetLayout({ table, shop: table.shops[0] ?? shop(), issued, showDollars: false, ...options })
+}
 
 interface Piece {
   str: string
@@ -46,7 +52,7 @@ test('a full shop with long notes comes back whole, on the paper and in reach of
     place: 'Wöm '.repeat(60),
     notes: prose.repeat(8),
   })
-  const file = ShopSheetWriter(draw({ shop: sold, lines }))
+  const file = ShopSheetWriter(draw({ shops: [sold], stock: lines }))
 
   const pages = await readBack(file)
   const isText = ({ transform: [, , , , , y = 0] }: Piece) => y > 36 && y < 717
@@ -73,7 +79,9 @@ test('a full shop with long notes comes back whole, on the paper and in reach of
 })
 
 test('what fits stands at its place, and a longer list goes on under the shop’s name', () => {
-  const [page = '', ...none] = draw({ shop: shop({ place: 'Docks', category: 'smith', wealth: 'rich' }) })
+  const [page = '', ...none] = draw({
+    shops: [shop({ place: 'Docks', category: 'smith', wealth: 'rich', notes: sampleShopNotes })],
+  })
   expect(none).toEqual([])
   expect(page.split('\n').filter((line) => /^BT|S$/.test(line))).toEqual([
     'BT /F2 22 Tf 1 0 0 1 54.00 714.00 Tm (The Full Sack) Tj ET',
@@ -87,10 +95,10 @@ test('what fits stands at its place, and a longer list goes on under the shop’
     'BT /F1 9 Tf 1 0 0 1 54 36 Tm (19 Dec 2026) Tj ET',
   ])
 
-  const lines = Array.from({ length: 20 }, () => stockLine({ rarity: 'rare', quantity: 0 }))
-  const pages = draw({ shop: shop({ sellRate: 1.5 }), lines, showDollars: true })
+  const stock = Array.from({ length: 20 }, () => stockLine({ rarity: 'rare', quantity: 0 }))
+  const pages = draw({ shops: [shop({ sellRate: 1.5 })], stock }, { showDollars: true })
   expect(pages).toHaveLength(2)
-  expect(pages[0]).toContain('BT /F1 11 Tf 1 0 0 1 376.50 565.00 Tm (7 gp, 5 sp  \\(about $1,875 modern\\)) Tj ET')
+  expect(pages[0]).toContain('BT /F1 11 Tf 1 0 0 1 391.67 565.00 Tm (7 gp, 5 sp  \\(about $1,875 modern\\)) Tj ET')
   expect(pages[0]).toContain('(Rare  \\267  Sold out)')
   expect(pages[1]).toContain('BT /F2 11 Tf 1 0 0 1 54.00 725.00 Tm (The Full Sack) Tj ET')
   expect(pages[1]).toContain('54 717.00 m 558 717.00 l S')
@@ -98,7 +106,7 @@ test('what fits stands at its place, and a longer list goes on under the shop’
 })
 
 test('a common thing that never runs out has nothing to tell but its price', () => {
-  const [page] = draw({ lines: [stockLine({ quantity: null, name: '' })] })
+  const [page] = draw({ stock: [stockLine({ quantity: null, name: '' })] })
   expect(page).toContain('(Good)')
   expect(page).not.toContain('Always')
 })
@@ -110,13 +118,31 @@ test.each([
   [`${'a'.repeat(47)} b`, `${'a'.repeat(47)}-.pdf`],
 ])('the list of %s is saved as %s', (name, file) => expect(shopSheetFileName(name)).toBe(file))
 
-test('letters that the fonts lack are left out', () => {
-  expect(escapePdfText('a\\(é’™\t\u0085🜚)€')).toBe('a\\\\\\(\\351\\222\\)\\200')
+test('goods stand at what the counter asks for them, by their numbers, with the prices in line', async () => {
+  const stock = [104, 20].map((number) => stockLine({ id: `${number}`, name: `Item ${number}`, copper: number * 100 }))
+  const table = {
+    shops: [shop({ blackMarket: true, blackMarketPremium: 1.5 })],
+    stock: [...stock, stockLine({ name: 'Crown', copper: maxCopper })],
+    journal: { marketEvents: [marketEvent({ permille: 2000 })] },
+  }
+  const [page = []] = await readBack(ShopSheetWriter(draw(table)))
+  const texts = page.filter(({ str }) => /^(?:Item|Crown|[\d,]+ gp)/.test(str))
+  expect(texts.map(({ str }) => str)).toEqual(['Crown', 'Item 20', '60 gp', 'Item 104', '312 gp'])
+  for (const { str, transform, width } of texts)
+    if (str.endsWith('gp')) expect((transform[4] ?? 0) + width).toBeCloseTo(558, 0)
 })
+
+test.each([
+  ['a\\(é’\t\u0085)€', 'a\\\\\\(\\351\\222 \\)\\200'],
+  ['Œuvre™ Šimůnek', '\\214uvre\\231 \\212imunek'],
+  ['Łódź ≥ −⅓ ﬁn', 'L\\363dz >= -1/3 fin'],
+  ['Ωμέγα 🜚 가', '????? ? ?'],
+])('%s is printed as %s', (text, escaped) => expect(escapePdfText(text)).toBe(escaped))
 
 test.each([
   ['', ['']],
   [' one\n\ttwo ', ['one two']],
+  ['1\u200B2\u200B3\u200B4\u200B5 67≥', ['12345 67>=']],
   ['12345 67890 x', ['12345', '67890 x']],
   ['ab 123456789012345678', ['ab', '1234567890', '12345678']],
 ])('%j is broken into %j', (text, lines) => expect(wrapSheetText(text, 50, 10)).toEqual(lines))

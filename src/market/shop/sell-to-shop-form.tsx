@@ -8,6 +8,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -24,8 +25,6 @@ interface SellToShopFormProps {
   /** The lot that a link offers here. */
   initialHoldingId?: string | undefined
 }
-
-const names = new Intl.Collator()
 
 /** Sells what somebody holds to the shop. */
 export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopFormProps) {
@@ -130,7 +129,7 @@ function useLots(shopId: string) {
   return useMemo(() => {
     const lots = holdings
       .filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
-      .toSorted((a, b) => names.compare(a.name, b.name))
+      .toSorted((a, b) => compareNames(a.name, b.name))
     const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
     const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1

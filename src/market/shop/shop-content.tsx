@@ -21,18 +21,23 @@ interface ShopContentProps {
   mapStrip?: boolean
   /** What to sell here, when a link says so. */
   sellHoldingId?: string | undefined
+  /** Which side of the counter the DM is on, for a screen whose address tells it. */
+  mode?: ShopMode
+  onMode?: (mode: ShopMode) => void
   slots: ShopSlots
 }
 
 /** A shop as the whole of a screen, or as a panel beside a map. */
-export function ShopContent({ shopId, onRemoved, mapStrip = true, sellHoldingId, slots }: ShopContentProps) {
+export function ShopContent(props: ShopContentProps) {
+  const { shopId, onRemoved, mapStrip = true, sellHoldingId, slots } = props
   const { Editor, MapStrip } = slots
   const { ready, fault } = useLedgerState()
   const shop = useLedgerValue(({ shops }) => findById(shops, shopId))
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const router = useRouter()
-  const [mode, setMode] = useState<ShopMode>('counter')
+  const [ownMode, setOwnMode] = useState<ShopMode>('counter')
+  const { mode = ownMode, onMode = setOwnMode } = props
   const [isDirty, setDirty] = useState(false)
 
   if (fault) return <Notice title="Shop" text={<ErrorLine>{fault}</ErrorLine>} />
@@ -46,7 +51,7 @@ export function ShopContent({ shopId, onRemoved, mapStrip = true, sellHoldingId,
     const mayLeave = !isDirty || (await askConfirm({ title: 'Discard unsaved shop edits?', tone: 'discard' }))
     if (!mayLeave) return
     setDirty(false)
-    setMode(next)
+    onMode(next)
   }
   return (
     <>

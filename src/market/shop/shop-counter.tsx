@@ -3,6 +3,7 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { BesideList } from '#ui/beside-list.tsx'
@@ -18,11 +19,9 @@ interface ShopCounterProps {
   services?: readonly ComponentType<{ shop: Shop; payerId: string }>[] | undefined
 }
 
-const names = new Intl.Collator()
-
 /** Party funds come first. */
 function byRank(a: Purse, b: Purse): number {
-  return Number(b.kind === 'party') - Number(a.kind === 'party') || names.compare(a.name, b.name)
+  return Number(b.kind === 'party') - Number(a.kind === 'party') || compareNames(a.name, b.name)
 }
 
 /** Where a purse buys what is on the shelves, and sells what the shop takes. */

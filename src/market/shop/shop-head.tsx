@@ -14,6 +14,7 @@ import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { shopAddress } from '../shop-address.ts'
 
 export type ShopMode = 'counter' | 'edit'
 
@@ -34,7 +35,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
     markup: shop.blackMarket && markupTextForDm(shopBlackMarketPremium(shop), blackMarketMarkupMode(journal), isDm),
     limit: settlementSaleLimit(journal, shop),
   }))
-  const owner = [shop.keeper, shop.place].filter(Boolean).join(' · ') || 'No owner or location'
+  const owner = [shop.keeper, shopAddress(shop.place, place?.path)].filter(Boolean).join(' · ')
   const rates = `Sells at ${percentText(shop.sellRate)}, buys at ${percentText(shop.buyRate)}`
   return (
     <FeatureHeader
@@ -47,7 +48,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
         )
       }
       title={shop.name}
-      subtitle={place?.path && place.path !== shop.place ? `${owner} · ${place.path}` : owner}
+      subtitle={owner || 'No owner or location'}
       primary={
         <>
           {Share && (

@@ -3,6 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -23,7 +24,6 @@ const stockFilters = {
 }
 
 const everything: StockFilter = { query: '', stock: 'all', rarity: 'all' }
-const names = new Intl.Collator()
 const none: readonly never[] = []
 
 /** What is on a shop's shelves, each with its price and the button that buys it. */
@@ -109,7 +109,7 @@ function useSortedStock(shopId: string): readonly StockLine[] {
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none
   const titles = useLedgerValue(({ stock }) => stockOfShop(stock, shopId).map(({ name }) => name)) ?? none
   const order = useMemo(
-    () => [...titles.entries()].toSorted(([, a], [, b]) => names.compare(a, b)).map(([place]) => place),
+    () => [...titles.entries()].toSorted(([, a], [, b]) => compareNames(a, b)).map(([place]) => place),
     [titles],
   )
   return useMemo(() => order.flatMap((place) => lines[place] ?? []), [order, lines])

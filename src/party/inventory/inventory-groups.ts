@@ -1,9 +1,7 @@
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { shownCategory } from '#model/rules/items/shown-holding.ts'
-
-/** Ten times as quick as comparing each pair by itself, which thousands of goods feel. */
-const byText = new Intl.Collator()
+import { compareNames } from '#platform/compare-names.ts'
 
 export interface InventoryFilter {
   by: 'holder' | 'category'
@@ -53,10 +51,10 @@ export function inventoryRows(
     group.goods.push(holding)
   }
   return [...groups.values()]
-    .toSorted((a, b) => byText.compare(a.head.title, b.head.title))
-    .flatMap(({ head, goods }) => [head, ...goods.toSorted((a, b) => byText.compare(a.name, b.name))])
+    .toSorted((a, b) => compareNames(a.head.title, b.head.title))
+    .flatMap(({ head, goods }) => [head, ...goods.toSorted((a, b) => compareNames(a.name, b.name))])
 }
 
 export function holdingCategories(holdings: readonly Holding[]): string[] {
-  return [...new Set(holdings.map(holdingCategory))].toSorted(byText.compare)
+  return [...new Set(holdings.map(holdingCategory))].toSorted(compareNames)
 }

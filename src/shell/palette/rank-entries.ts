@@ -1,8 +1,8 @@
+import { compareNames } from '#platform/compare-names.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
 
 const penalties: Record<PaletteGroup, number> = { Actions: 0, Screens: 2, Records: 4 }
 const wordBreak = /[\s·,/&-]+/
-const byLabel = new Intl.Collator().compare
 
 interface Ranked {
   entry: PaletteEntry
@@ -55,7 +55,7 @@ export function rankPaletteEntries(entries: readonly PaletteEntry[], query: stri
 }
 
 function isBetter(a: Ranked, b: Ranked): boolean {
-  return a.score === b.score ? byLabel(a.entry.label, b.entry.label) < 0 : a.score > b.score
+  return a.score === b.score ? compareNames(a.entry.label, b.entry.label) < 0 : a.score > b.score
 }
 
 /** Keeps the best only: sorting every match of a single letter by name takes longer than finding them. */

@@ -2,6 +2,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { isBeingSetUp } from '#model/rules/market/stock-of-shop.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
@@ -48,7 +49,8 @@ const characters = recordKind<Purse>({
 
 const shops = recordKind<Shop>({
   *seen(table, { role, shopIds }) {
-    for (const shop of table.shops) if (role === 'dm' || shopIds.includes(shop.id)) yield [shop, '']
+    for (const shop of table.shops)
+      if (role === 'dm' || (shopIds.includes(shop.id) && !isBeingSetUp(shop, table.stock))) yield [shop, '']
   },
   entry: ({ id, name, keeper, place, category, blackMarket }) => ({
     id: `shop:${id}`,

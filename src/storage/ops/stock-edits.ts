@@ -1,3 +1,4 @@
+import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { Rarity, StockLine } from '#model/records/shops/stock-line.ts'
@@ -49,10 +50,12 @@ function tellPrice(context: CommandContext, before: StockLine, { id, shopId, nam
   })
 }
 
-export function removeStockLine(lineId: string): CampaignEdit {
+/** Gives the line, in case it shall come back. */
+export function removeStockLine(lineId: string): CampaignEdit<StockLine | undefined> {
   return (context) => {
     assertDm(context)
     context.remove('stock', lineId)
+    return findById(context.before.stock, lineId)
   }
 }
 

@@ -16,6 +16,9 @@ const goods: readonly [name: string, copper: number, quantity: number | null, mo
   ['Night in the common room', 8, null, { service: true }],
 ]
 
+/** Says it to the DM: the shop's printed price list leaves it out. */
+export const sampleShopNotes = 'A sample shop. Change the items, the rates, or delete it.'
+
 export interface SampleCampaign {
   purses: Purse[]
   holdings: Holding[]
@@ -56,7 +59,7 @@ export function sampleCampaign(newId: () => string): SampleCampaign {
         name: 'Hearth & Nail',
         keeper: 'Nedda Pell',
         place: 'Lower market',
-        notes: 'A sample shop. Change the items, the rates, or delete it.',
+        notes: sampleShopNotes,
         sellRate: 1,
         buyRate: 0.5,
         wealth: 'modest',

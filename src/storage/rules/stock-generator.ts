@@ -4,6 +4,7 @@ import type { Shop, ShopWealth } from '#model/records/shops/shop.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import type { RandomSource } from '#model/rules/names/random-source.ts'
 import { rarityWithinCap } from '#model/rules/settlements/settlement-limits.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import type { CatalogItem } from './catalog-item.ts'
 import { stockLineFromCatalog } from './stock-line-from-catalog.ts'
 
@@ -34,8 +35,6 @@ export interface StockWish extends Pick<Shop, 'category' | 'wealth' | 'priceScal
 }
 
 export type PlannedLine = Omit<StockLine, 'id' | 'shopId'>
-
-const names = new Intl.Collator()
 
 /** The goods that a shop could have. */
 export function matchingGoods(
@@ -77,7 +76,7 @@ export function generateStock(catalog: readonly CatalogItem[], wish: StockWish, 
           return goods.slice(0, typesToCarry(goods.length, stockCountsByWealth[wealth][rarity], random)).map(lineOf)
         })
       : pool.slice(0, selection === 'all' ? undefined : itemCount).map(lineOf)
-  return lines.toSorted((a, b) => names.compare(a.name, b.name))
+  return lines.toSorted((a, b) => compareNames(a.name, b.name))
 }
 
 /** No shop has everything: of two kinds or more, one or two are missing. */

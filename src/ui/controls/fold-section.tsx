@@ -1,8 +1,15 @@
 import { ChevronDown } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react'
 import { useAddressed } from '../use-addressed.ts'
 
+/** For a button elsewhere on the screen that leads to the section. */
+export interface FoldHandle {
+  /** Opens it, and brings it into view with the focus. */
+  show: () => void
+}
+
 interface FoldSectionProps {
+  ref?: Ref<FoldHandle>
   title: ReactNode
   /** One line that tells what is inside while it is closed. */
   hint?: ReactNode
@@ -20,6 +27,14 @@ export function FoldSection(props: FoldSectionProps) {
   const [isOpen, setOpen] = useState(defaultOpen)
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (isOpen && !wasOpen) setWasOpen(true)
+  const summary = useRef<HTMLButtonElement>(null)
+  useImperativeHandle(props.ref, () => ({
+    show: () => {
+      setOpen(true)
+      summary.current?.focus({ preventScroll: true })
+      requestAnimationFrame(() => summary.current?.closest('section')?.scrollIntoView({ block: 'start' }))
+    },
+  }))
   const isAddressed = useAddressed(anchorId)
   const isWanted = reveal || isAddressed
   const [wasWanted, setWasWanted] = useState(false)
@@ -30,7 +45,13 @@ export function FoldSection(props: FoldSectionProps) {
   return (
     <section id={anchorId} className="disclosure disclosure-section scroll-mt-24">
       <div className="flex items-center gap-2">
-        <button type="button" className="disclosure-summary" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <button
+          ref={summary}
+          type="button"
+          className="disclosure-summary"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
           <span className="disclosure-title">
             {title}
             {hint && !isOpen && <span className="disclosure-hint">{hint}</span>}

@@ -1,9 +1,9 @@
-import type { ComponentPropsWithoutRef } from 'react'
+import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 
 /** A native select: the caller brings its options. */
-export function Select({ tone, className, ...rest }: ComponentPropsWithoutRef<'select'> & { tone?: Tone }) {
+export function Select({ tone, className, ...rest }: ComponentPropsWithRef<'select'> & { tone?: Tone }) {
   return (
     <span className="select" data-tone={tone}>
       <select className={clsx('input', className)} {...rest} />

@@ -6,6 +6,9 @@ import { shopScheduleSchema } from './shop-schedule.ts'
 export const shopWealths = ['poor', 'modest', 'rich', 'princely'] as const
 export const shopCategories = ['mixed', ...marketCategories] as const
 
+/** The longest name that forms take. */
+export const longestShopName = 120
+
 export type ShopWealth = (typeof shopWealths)[number]
 export type ShopCategory = (typeof shopCategories)[number]
 

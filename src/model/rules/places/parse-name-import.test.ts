@@ -22,6 +22,7 @@ describe('a list of names', () => {
 
   test.each<[string, string, NameImportFormat?]>([
     ['CSV', 'Shop,"TOWN",Region\r\n"The ""Full"" Sack, Ltd",Reef,Coast\r,,\n,Reef,"Coast"  \n'],
+    ['CSV with semicolons', 'shop;town;region\n"The ""Full"" Sack, Ltd";Reef;Coast\n;Reef;Coast'],
     ['TSV', 'shop\ttown\tregion\n"The ""Full"" Sack, Ltd"\tReef\tCoast\n\tReef\tCoast'],
     [
       'JSON',
@@ -51,7 +52,7 @@ describe('a list of names', () => {
     ['Row 3: expected 5 columns.', `${header}\nCoast,,,,\nCoast,Harbour`],
     ['Use column headers region', 'name,parent\nReef,Coast', 'csv'],
     ['Column headers must be unique.', 'town,Town\nReef,Cove'],
-    ['A quote must start a field.', `${header}\nThe "Coast",,,,`],
+    ['Row 4: A quote must start a field.', `${header}\r\n,,,,\r\nCoast,,,,\r\nThe "Coast",,,,`],
     ['Unexpected text after a quoted field.', `${header}\n"Coast" line,,,,`],
     ['A quoted field is unfinished.', `${header}\n"Coast"",,,,`],
   ])('that can’t be read is refused: %s', (sentence, text, format) => {

@@ -2,7 +2,7 @@ import { isRecord } from '../../base/is-record.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type NameImportRow, nameImportRowSchema } from '../../records/places/name-import-row.ts'
-import { splitDelimitedText } from './split-delimited-text.ts'
+import { type Delimiter, splitDelimitedText } from './split-delimited-text.ts'
 
 /** From the outermost place inwards. */
 export const nameImportColumns = ['region', 'city', 'town', 'area', 'shop'] as const
@@ -13,6 +13,8 @@ export type NameImportFormat = 'auto' | (typeof nameImportFormats)[number]
 
 /** The most characters that are read at a time. */
 export const longestNameImport = 128_000
+
+const delimiters: readonly Delimiter[] = ['\t', ',', ';']
 
 const rowsSchema = z.array(nameImportRowSchema).min(1).max(500)
 
@@ -75,7 +77,8 @@ function jsonArray(text: string): unknown[] {
 function tableRows(text: string, format: NameImportFormat): NameImportRow[] | undefined {
   must(!text.startsWith('{'), 'Use a JSON array of names or location rows.')
   const [firstLine = ''] = text.split(/[\r\n]/, 1)
-  const delimiter = firstLine.includes('\t') ? '\t' : ','
+  // Where the comma belongs to numbers, spreadsheets put a semicolon between the fields.
+  const delimiter = delimiters.find((sign) => firstLine.includes(sign)) ?? ','
   const headers = firstLine.split(delimiter).map((header) =>
     header
       .trim()
@@ -92,9 +95,8 @@ function tableRows(text: string, format: NameImportFormat): NameImportRow[] | un
   must(new Set(headers).size === headers.length, 'Column headers must be unique.')
   return splitDelimitedText(text, delimiter)
     .slice(1)
-    .map((fields, index) => {
-      const rowNumber = index + 2
-      must(fields.length === headers.length, `Row ${rowNumber}: expected ${headers.length} columns.`)
-      return nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), rowNumber)
+    .map(({ number, fields }) => {
+      must(fields.length === headers.length, `Row ${number}: expected ${headers.length} columns.`)
+      return nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), number)
     })
 }

@@ -1,34 +1,46 @@
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
+
+export type Delimiter = ',' | ';' | '\t'
+
+interface TableRow {
+  /** As spreadsheets count, blank rows too: the first one is 1. */
+  number: number
+  fields: string[]
+}
 
 /** The next part of a table's text: a quoted field, or what stands up to the next sign that means something. */
-const parts = /"([^"]*(?:""[^"]*)*)"(?!")|[,\t\r\n"]|[^,\t\r\n"]+/g
+const parts = /"([^"]*(?:""[^"]*)*)"(?!")|\r?\n|[,;\t\r"]|[^,;\t\r\n"]+/g
 
-/** The rows of a CSV or TSV text, with their fields trimmed; a row of empty fields is none. */
-export function splitDelimitedText(text: string, delimiter: ',' | '\t'): string[][] {
-  const rows: string[][] = []
-  let row: string[] = []
+/** The rows of a CSV or TSV text, with their fields trimmed; a row of empty fields is left out. */
+export function splitDelimitedText(text: string, delimiter: Delimiter): TableRow[] {
+  const rows: TableRow[] = []
+  let number = 1
+  let fields: string[] = []
   let field = ''
   let isQuoted = false
+  const check = (isSound: boolean, sentence: string) => must(isSound, `Row ${number}: ${sentence}`)
   const endField = () => {
-    row.push(field.trim())
+    fields.push(field.trim())
     field = ''
     isQuoted = false
   }
   const endRow = () => {
     endField()
-    if (row.some(Boolean)) rows.push(row)
-    row = []
+    if (fields.some(Boolean)) rows.push({ number, fields })
+    fields = []
+    number += 1
   }
   for (const [part, quoted] of text.matchAll(parts)) {
     if (part === delimiter) endField()
-    else if (part === '\n' || part === '\r') endRow()
+    else if (/^[\r\n]/.test(part)) endRow()
     else if (quoted === undefined && part !== '"') {
-      must(!isQuoted || part.trim() === '', 'Unexpected text after a quoted field.')
+      check(!isQuoted || part.trim() === '', 'Unexpected text after a quoted field.')
       field += part
     } else {
-      must(!isQuoted, 'Unexpected text after a quoted field.')
-      must(field.trim() === '', 'A quote must start a field. Use doubled quotes inside a quoted name.')
-      field = quoted?.replaceAll('""', '"') ?? refuse('A quoted field is unfinished.')
+      check(!isQuoted, 'Unexpected text after a quoted field.')
+      check(field.trim() === '', 'A quote must start a field. Use doubled quotes inside a quoted name.')
+      check(quoted !== undefined, 'A quoted field is unfinished.')
+      field = quoted?.replaceAll('""', '"') ?? ''
       isQuoted = true
     }
   }
