@@ -14,6 +14,7 @@ import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { tabletopCommands } from '../commands/tabletop/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
 
 /** Every command there is, domain by domain. */
@@ -32,6 +33,7 @@ const definitions = [
   ...propertyCommands,
   ...libraryCommands,
   ...treasureCommands,
+  ...tabletopCommands,
   ...patchCommands,
 ] as const
 

@@ -8,14 +8,16 @@ import { assertDistinct } from './distinct.ts'
 import { assertEncounterScene } from './encounter-scene.ts'
 import { assertMaps } from './maps.ts'
 import { assertNonPartyPurses, assertNpcs } from './npcs.ts'
+import { validateTabletop } from './tabletop.ts'
 import { assertTrades } from './trades.ts'
 import { assertPartyGroups } from './validate-party-groups.ts'
 
 /**
  * The world's rules in their fixed order: of several that are broken, the first one's sentence reaches the user.
- * The rules of the tabletop stand before all others, those of the connections between maps after the distinct ids.
+ * Those of the connections between maps stand after the distinct ids.
  */
 const rules: readonly WorldRule[] = [
+  validateTabletop,
   assertCharacterPositions,
   ({ world }) => assertDistinctIds(world),
   assertEncounterScene,
