@@ -4,6 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { WorldState } from '../../records/world/world-state.ts'
 import { type CampaignIndex, indexCampaign, type WorldRule } from './campaign-index.ts'
 import { assertCharacterPositions } from './character-positions.ts'
+import { validateConnectedMaps } from './connected-maps.ts'
 import { assertDistinct } from './distinct.ts'
 import { assertEncounterScene } from './encounter-scene.ts'
 import { assertMaps } from './maps.ts'
@@ -12,14 +13,12 @@ import { validateTabletop } from './tabletop.ts'
 import { assertTrades } from './trades.ts'
 import { assertPartyGroups } from './validate-party-groups.ts'
 
-/**
- * The world's rules in their fixed order: of several that are broken, the first one's sentence reaches the user.
- * Those of the connections between maps stand after the distinct ids.
- */
+/** The world's rules in their fixed order: of several that are broken, the first one's sentence reaches the user. */
 const rules: readonly WorldRule[] = [
   validateTabletop,
   assertCharacterPositions,
   ({ world }) => assertDistinctIds(world),
+  validateConnectedMaps,
   assertEncounterScene,
   assertMaps,
   assertPartyPosition,
