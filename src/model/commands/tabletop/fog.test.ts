@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { Refusal } from '../../base/refusal.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FogShape, FogState } from '../../records/world/fog.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
@@ -28,12 +29,7 @@ const caveWith = (tabletop?: object) =>
 
 const settingsOf = ({ journal }: CampaignTable) => mapTabletopSettings(readWorld(journal.world).maps[0] ?? {})
 
-const paint = (
-  table: CampaignTable,
-  action: string,
-  fields: object = {},
-  actor: typeof dm | ReturnType<typeof player> = dm,
-) =>
+const paint = (table: CampaignTable, action: string, fields: object = {}, actor: Actor = dm) =>
   applyCommand(table, actor, { id: 'c', kind: 'map-fog', mapId: 'm', before: settingsOf(table).fog, action, ...fields })
 
 const box = (id: string, reveal: boolean, [x0, y0, x1, y1]: readonly [number, number, number, number]): FogShape => ({
@@ -187,7 +183,13 @@ const lost = { kind: 'fog-diff', keep: 2, add: [], enabled: true, base: 'conceal
 const many = Array.from({ length: 499 }, (_, index) => box(`s${index}`, true, [0, 0, 0.5, 1]))
 const full = 'Choose a new valid exploration shape; consolidate or reset a full fog history.'
 
-test.each<[string, object, object, string]>([
+interface FogCommand {
+  action: string
+  actor?: Actor
+  [field: string]: unknown
+}
+
+test.each<[string, object, FogCommand, string]>([
   ['by players', {}, { action: 'reveal-all', actor: player('ana') }, 'Only the DM can configure tabletop scenes.'],
   [
     'after somebody else',
@@ -219,9 +221,6 @@ test.each<[string, object, object, string]>([
     { action: 'consolidate', result: {} },
     'Refresh before consolidating fog.',
   ],
-])(
-  'a change of the fog %s is refused',
-  (_, tabletop, { action, actor, ...fields }: Record<string, never>, sentence) => {
-    expect(() => paint(caveWith(tabletop), action, fields, actor)).toThrow(sentence)
-  },
-)
+])('a change of the fog %s is refused', (_, tabletop, { action, actor, ...fields }, sentence) => {
+  expect(() => paint(caveWith(tabletop), action, fields, actor)).toThrow(sentence)
+})
