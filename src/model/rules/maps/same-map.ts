@@ -21,8 +21,9 @@ export function sameRecord(a: unknown, b: unknown): boolean {
   return sameParts(a ?? null, b ?? null) || sameCanonical(a, b)
 }
 
-function asSet({ frames, revision, ...settings }: TabletopSettings): Partial<TabletopSettings> {
-  return settings
+/** What somebody chose. Who may move is told twice, the second time for older clients. */
+function asSet({ frames, revision, playerMovement, ...settings }: TabletopSettings): Partial<TabletopSettings> {
+  return settings.movement ? settings : { ...settings, playerMovement }
 }
 
 function mapAsSet({ tabletop, ...map }: MapRecord): object {

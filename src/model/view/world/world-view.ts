@@ -5,14 +5,14 @@ import { partyCharacters } from '../people/purses.ts'
 import { shownPositions } from '../people/positions.ts'
 import type { ViewPart } from '../viewing.ts'
 import { shownGroupRequests, shownGroups, shownPartyPosition } from './groups.ts'
-import { shownMaps } from './maps.ts'
+import { shownMaps, shownSession } from './maps.ts'
 import { metNpcs, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
 import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
 
 /** What a player sees of each part of the world. */
 const world = assemble<WorldState>({
   combat: dmOnly,
-  tabletop: notYet,
+  tabletop: shownSession,
   characterPositions: shownPositions,
   partyCharacters,
   maps: shownMaps,
