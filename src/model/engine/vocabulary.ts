@@ -7,6 +7,7 @@ import { groupCommands } from '../commands/groups/index.ts'
 import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { libraryCommands } from '../commands/library/index.ts'
+import { mapCommands } from '../commands/maps/index.ts'
 import { moneyCommands } from '../commands/money/index.ts'
 import { npcCommands } from '../commands/npcs/index.ts'
 import { patchCommands } from '../commands/patch/index.ts'
@@ -33,6 +34,7 @@ const definitions = [
   ...propertyCommands,
   ...libraryCommands,
   ...treasureCommands,
+  ...mapCommands,
   ...tabletopCommands,
   ...patchCommands,
 ] as const

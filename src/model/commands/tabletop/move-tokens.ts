@@ -68,7 +68,7 @@ export const mapTokenMove = defineCommand({
 })
 
 /** Whoever is aboard a ship goes where it goes. */
-function carryCrews(
+export function carryCrews(
   { before }: CommandContext,
   { map, grid, moved }: { map: MapRecord; grid: MapGrid; moved: Map<string, MapToken> },
 ): void {

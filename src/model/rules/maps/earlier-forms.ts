@@ -1,5 +1,6 @@
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { playerGridForm } from '../../records/world/player-grid-form.ts'
 import { tokenFootprint } from '../../records/world/token-size.ts'
 import { expandedFogHistories } from './fog.ts'
 import { millionths, tokenBox } from './tokens.ts'
@@ -45,4 +46,12 @@ export function mapWithoutConnected({ connected, ...map }: MapRecord): MapRecord
 
 export function mapWithoutTabletop({ connected, tabletop, tokens, ...map }: MapRecord): MapRecord {
   return { ...map, ...(tokens && { tokens: tokens.map(tokenWithoutTabletopFields) }) }
+}
+
+/** A map as clients of each earlier version hold it, the newest first. */
+export function earlierMapForms(map: MapRecord): MapRecord[] {
+  const unscaled = mapWithoutScale(map)
+  const plain = mapWithoutPlacementStyles(unscaled)
+  const whole = playerGridForm(mapWithExpandedFog(plain))
+  return [unscaled, plain, whole, mapWithoutConnected(whole), playerGridForm(mapWithoutTabletop(plain))]
 }
