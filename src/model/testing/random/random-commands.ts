@@ -7,6 +7,7 @@ import { randomItemCommands } from './item-commands.ts'
 import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomTabletopCommands } from './tabletop-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
 import { randomQuestCommands } from './quest-commands.ts'
 
@@ -22,4 +23,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFactionCommands,
   ...randomTreasureCommands,
   ...randomQuestCommands,
+  ...randomTabletopCommands,
 ]

@@ -6,6 +6,7 @@ import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isSceneOpen } from '../../rules/maps/movement.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
+import { anyOf } from '../any-of.ts'
 import { seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 import { playerMapView } from './player-map-view.ts'
@@ -23,21 +24,22 @@ const shownFigures = viewPart(
 const playerMap = viewPart(
   (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), viewing.options],
   (figures, table, actor, { tabletopProjected = false }) =>
-    remembered(({ encounterId: _, connected, tokens, ...map }: MapRecord): MapRecord => {
+    remembered((map: MapRecord): MapRecord => {
+      const { tokens: seen, ...shown } = tabletopProjected ? map : withoutConnections(playerMapView(table, map, actor))
+      const { encounterId: _, markers, ...rest } = shown
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
         ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))
-      const uncovered = {
-        ...map,
-        markers: map.markers.filter((marker) => marker.visibility === 'party'),
-        ...(tokens && { tokens: tokens.filter(isShown) }),
-      }
-      // Connections name records and maps of their own: until their rules are here, only a copy that has them keeps them.
-      return tabletopProjected
-        ? { ...uncovered, ...(connected && { connected }) }
-        : playerMapView(table, uncovered, actor)
+      // An empty list would tell that there is something on the map.
+      const tokens = anyOf(seen?.filter(isShown))
+      return { ...rest, markers: markers.filter((marker) => marker.visibility === 'party'), ...(tokens && { tokens }) }
     }),
 )
+
+/** They name records and other maps: their rules aren't part of this version yet. */
+function withoutConnections({ connected: _, ...map }: MapRecord): MapRecord {
+  return map
+}
 
 const session = ({ table }: Viewing) => readWorld(table.journal.world).tabletop
 
