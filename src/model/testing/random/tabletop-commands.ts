@@ -12,7 +12,7 @@ import type { CommandMaker } from './command-maker.ts'
 import { someFogShape } from './fog-shapes.ts'
 
 /** Maps without secrets: what the DM uncovers there tells nobody anything. */
-const playedMaps = ['field', 'tower']
+export const playedMaps = ['field', 'tower']
 
 const someMap = (table: CampaignTable, chance: Chance, ids = playedMaps) => {
   const map = chance.pick(readWorld(table.journal.world).maps.filter(({ id }) => ids.includes(id)))
