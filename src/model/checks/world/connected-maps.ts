@@ -4,7 +4,7 @@ import { allDistinct } from '../../records/fields.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { recordReferenceKey } from '../../records/world/record-reference.ts'
-import { missingRecordKeys } from '../../rules/maps/placed-records.ts'
+import { lostRecordKeys } from '../../rules/maps/placed-records.ts'
 import type { CampaignIndex } from './campaign-index.ts'
 
 const assertOnce = remembered(({ links, placements }: ConnectedMap) =>
@@ -23,8 +23,7 @@ export function validateConnectedMaps({ table, world, maps }: CampaignIndex, rel
   const connected = world.maps.filter((map) => map.connected !== undefined)
   if (connected.length === 0) return
   const defaults = connected.map(defaultKey)
-  const pins = relaxed ? [] : connected.flatMap((map) => map.connected?.placements.map(({ record }) => record) ?? [])
-  const missing = missingRecordKeys(table, pins)
+  const lost = relaxed ? undefined : lostRecordKeys(table)
 
   for (const map of connected) {
     if (!map.connected) continue
@@ -43,7 +42,7 @@ export function validateConnectedMaps({ table, world, maps }: CampaignIndex, rel
       'A linked destination is missing or refers to this map. Update its connected maps first.',
     )
     must(
-      missing.size === 0 || !placements.some(({ record }) => missing.has(recordReferenceKey(record))),
+      !lost?.size || !placements.some(({ record }) => lost.has(recordReferenceKey(record))),
       'A placed record is missing. Remove its map placement before deleting the record.',
     )
   }

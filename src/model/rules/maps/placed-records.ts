@@ -39,12 +39,15 @@ export function findPlacedRecord(table: CampaignTable, { kind, id }: RecordRefer
   return record && isOfKind(record, kind) ? record : undefined
 }
 
-/** The keys of those records that the campaign lacks. However many are asked for, each list is read once. */
-export function missingRecordKeys(table: CampaignTable, references: readonly RecordReference[]): ReadonlySet<string> {
-  const missing = new Set(references.map(recordReferenceKey))
-  for (const kind of new Set(references.map((reference) => reference.kind)))
-    for (const record of lists[kind](table)) if (isOfKind(record, kind)) missing.delete(`${kind}:${record.id}`)
-  return missing
+/** The keys of records that are pinned to maps although the campaign lacks them. */
+export function lostRecordKeys(table: CampaignTable): ReadonlySet<string> {
+  const { maps } = readWorld(table.journal.world)
+  const pinned = maps.flatMap(({ connected }) => connected?.placements.map(({ record }) => record) ?? [])
+  const lost = new Set(pinned.map(recordReferenceKey))
+  // However many are pinned, each list is read once.
+  for (const kind of new Set(pinned.map((reference) => reference.kind)))
+    for (const record of lists[kind](table)) if (isOfKind(record, kind)) lost.delete(`${kind}:${record.id}`)
+  return lost
 }
 
 export function mapRecordName(table: CampaignTable, reference: RecordReference): string | undefined {
