@@ -13,7 +13,7 @@ import { someFogShape } from './fog-shapes.ts'
 import { someCharacters } from './some-characters.ts'
 
 /** Maps without secrets: what the DM uncovers there tells nobody anything. */
-const playedMaps = ['field', 'tower']
+export const playedMaps = ['field', 'tower']
 
 const someMap = (table: CampaignTable, chance: Chance, ids = playedMaps) => {
   const map = chance.pick(readWorld(table.journal.world).maps.filter(({ id }) => ids.includes(id)))

@@ -1,3 +1,4 @@
+import { mapConnectionsSchema } from '../../records/world/connected-map.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
@@ -30,6 +31,32 @@ export const hiddenMaps: Secret = ({ journal: { world } }, { text, extra }) => {
   ]
   world?.maps.push({ ...map, markers, tokens }, { ...map, id: 'm2', name: text, visible: false })
   if (extra) world?.maps.push({ ...map, id: 'm9', name: text, visible: false })
+}
+
+/**
+ * What connects the city's map to maps and people that players don't know, and where the DM alone knows the smith to be.
+ * Its place is one that they haven't heard of.
+ */
+export const hiddenConnections: Secret = ({ journal: { world } }, { text, copper, extra }) => {
+  const city = world?.maps.find(({ id }) => id === 'm1')
+  if (!world || !city) return
+  const pin = (id: string, kind: string, visibility: string) => {
+    return { id: `${kind}-${id}`, x: (copper % 9) / 9, y: 0, record: { kind, id }, label: text, visibility }
+  }
+  const door = (targetMapId: string, visibility: string) => {
+    return { id: targetMapId, x: 0, y: 0, targetMapId, label: text, visibility }
+  }
+  city.connected = mapConnectionsSchema.parse({
+    ...(extra && { parentMapId: 'm2' }),
+    links: [door('m2', 'party'), ...(extra ? [door('tower', 'dm')] : [])],
+    placements: [
+      pin('smith', 'shop', 'dm'),
+      ...(extra ? [pin('spy', 'npc', 'party'), pin('den', 'shop', 'party'), pin('shade', 'character', 'dm')] : []),
+    ],
+  })
+  world.zones = [
+    { id: 'lair', name: text, kind: 'custom', mapIds: ['m2'], locationIds: [], settings: { travel: 'free' } },
+  ]
 }
 
 /** The left half of the cellar is explored, and at night Ana sees two squares far. All else is covered. */

@@ -1,4 +1,4 @@
-import { coveredMaps, hiddenMaps } from './map-secrets.ts'
+import { coveredMaps, hiddenConnections, hiddenMaps } from './map-secrets.ts'
 import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
 import { unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
@@ -37,6 +37,7 @@ export const secrets: readonly Secret[] = [
   closedSheets,
   privateNotes,
   hiddenMaps,
+  hiddenConnections,
   coveredMaps,
   propertySecrets,
   serviceSecrets,

@@ -25,7 +25,7 @@ const playerMap = viewPart(
   (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), viewing.options],
   (figures, table, actor, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
-      const { tokens: seen, ...shown } = tabletopProjected ? map : withoutConnections(playerMapView(table, map, actor))
+      const { tokens: seen, ...shown } = tabletopProjected ? map : playerMapView(table, map, actor)
       const { encounterId: _, markers, ...rest } = shown
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
@@ -36,15 +36,10 @@ const playerMap = viewPart(
     }),
 )
 
-/** They name records and other maps: their rules aren't part of this version yet. */
-function withoutConnections({ connected: _, ...map }: MapRecord): MapRecord {
-  return map
-}
-
 const session = ({ table }: Viewing) => readWorld(table.journal.world).tabletop
 
-/** The maps that players may open now, each as the viewer sees it. */
-export const shownMaps = viewPart(
+/** The maps that players may open now, each as the viewer sees it but for its connections. */
+export const openMaps = viewPart(
   (viewing) => [readWorld(viewing.table.journal.world).maps, session(viewing), playerMap(viewing)],
   (maps, tabletop, shown) => {
     const scene = tabletopSessionOf({ tabletop })
@@ -53,7 +48,7 @@ export const shownMaps = viewPart(
 )
 
 export const shownMapIds = viewPart(
-  (viewing) => [shownMaps(viewing)],
+  (viewing) => [openMaps(viewing)],
   (maps): ReadonlySet<string> => new Set(maps.map(({ id }) => id)),
 )
 
