@@ -1,3 +1,5 @@
+import { mapTokenClaim } from './claim-token.ts'
+import { mapTokenFollow } from './follow-view.ts'
 import { mapFog } from './fog.ts'
 import { mapGridSnap, mapTokenMove } from './move-tokens.ts'
 import { mapRender, mapTabletop, tabletopSession } from './scene-settings.ts'
@@ -11,5 +13,7 @@ export const tabletopCommands = [
   mapFog,
   mapTemplate,
   mapTokenMove,
+  mapTokenClaim,
+  mapTokenFollow,
   mapGridSnap,
 ] as const

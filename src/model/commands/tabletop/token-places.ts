@@ -26,3 +26,8 @@ export function assertMayStand(map: MapRecord, grid: MapGrid, token: MapToken): 
     'This map requires movement snapped to the grid.',
   )
 }
+
+/** A character's token on a map. */
+export function tokenOf({ tokens = [] }: MapRecord, purseId: string): MapToken | undefined {
+  return tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
+}

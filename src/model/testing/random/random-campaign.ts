@@ -1,4 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Zone } from '../../records/party/zone.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
@@ -28,6 +29,16 @@ const field: MapRecord = {
 }
 
 const tower: MapRecord = { ...field, id: 'tower', name: 'Tower', tokens: [], tabletop: undefined }
+
+/** Both maps show one place, so that characters go from one to the other. */
+const camp: Zone = {
+  id: 'camp',
+  name: 'Camp',
+  kind: 'custom',
+  mapIds: ['field', 'tower'],
+  locationIds: [],
+  settings: { travel: 'free' },
+}
 
 /** A small campaign in which every kind of command finds something to do. */
 export function randomCampaign(): CampaignTable {
@@ -65,7 +76,7 @@ export function randomCampaign(): CampaignTable {
       stockLine({ id: 'nail', name: 'Nail', shopId: 'smith', copper: 3, quantity: 500 }),
       stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
     ],
-    journal: { world: { ...emptyWorld(), maps: [field, tower] } },
+    journal: { world: { ...emptyWorld(), maps: [field, tower], zones: [camp] } },
     listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
   })
 }

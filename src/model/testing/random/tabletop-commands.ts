@@ -10,6 +10,7 @@ import { tokenFootprint } from '../../records/world/token-size.ts'
 import type { Chance } from './chance.ts'
 import type { CommandMaker } from './command-maker.ts'
 import { someFogShape } from './fog-shapes.ts'
+import { someCharacters } from './some-characters.ts'
 
 /** Maps without secrets: what the DM uncovers there tells nobody anything. */
 export const playedMaps = ['field', 'tower']
@@ -116,5 +117,28 @@ export const randomTabletopCommands: readonly CommandMaker[] = [
     const session = { ...tabletopSessionOf({ tabletop }), activeMapId, followView: chance.below(4) > 0 }
     const isOpen = chance.below(3) > 0
     return { kind: 'tabletop-session', before: tabletop ?? null, session: { ...session, playerBrowsing: isOpen } }
+  },
+  (table, chance) => {
+    const { mapId, grid } = someMap(table, chance)
+    const at = { column: chance.below(12), row: chance.below(12) }
+    const [purseId] = someCharacters(table.purses, 1, chance)
+    return { kind: 'map-token-claim', mapId, grid, purseId, tokenId: `claim-${chance.below(1_000_000)}`, at }
+  },
+  (table, chance) => {
+    const { map, mapId, grid } = someMap(table, chance)
+    const { map: from } = someMap(table, chance)
+    const [purseId] = someCharacters(table.purses, 1, chance)
+    const [left, known] = [from, map].map((each) => each?.tokens?.find(({ entityId }) => entityId === purseId))
+    return {
+      kind: 'map-token-follow',
+      mapId,
+      grid,
+      purseId,
+      fromMapId: from?.id ?? null,
+      beforeFrom: left ?? null,
+      beforeTo: known ?? null,
+      tokenId: known?.id ?? left?.id ?? `follow-${chance.below(1_000_000)}`,
+      at: { column: chance.below(12), row: chance.below(12) },
+    }
   },
 ]

@@ -109,7 +109,7 @@ function shownConnections(
 }
 
 /** Who else may move a token, and what others' eyes can do, is nobody's business. */
-function shownToken({ controllerPurseIds, vision, ...token }: MapToken, purseIds: readonly string[]): MapToken {
+export function shownToken({ controllerPurseIds, vision, ...token }: MapToken, purseIds: readonly string[]): MapToken {
   const controllers = anyOf(controllerPurseIds?.filter((id) => purseIds.includes(id)))
   const isOwn = token.kind === 'character' && token.entityId !== undefined && purseIds.includes(token.entityId)
   return { ...token, ...(controllers && { controllerPurseIds: controllers }), ...(isOwn && vision && { vision }) }
