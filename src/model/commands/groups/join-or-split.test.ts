@@ -3,6 +3,7 @@ import { z } from '../../base/schema.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { runCommand } from '../../engine/apply-command.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
+import type { Zone } from '../../records/party/zone.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
@@ -17,12 +18,13 @@ const place = { description: '' }
 const locations = [
   { ...place, id: 'coast', kind: 'region' as const, parentId: null, name: 'Coast' },
   { ...place, id: 'city', kind: 'city' as const, parentId: 'coast', name: 'City' },
+  { ...place, id: 'mine', kind: 'town' as const, parentId: 'coast', name: 'Mine' },
 ]
 const plain = { image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] }
 const entrance = { id: 'door', x: 0, y: 0, targetMapId: 'cave', label: 'Door', visibility: 'party' }
 const maps = [
   mapRecordSchema.parse({ ...plain, id: 'city', name: 'City', locationId: 'city', connected: { links: [entrance] } }),
-  mapRecordSchema.parse({ ...plain, id: 'cave', name: 'Cave', grid: { columns: 10, rows: 5 } }),
+  mapRecordSchema.parse({ ...plain, id: 'cave', name: 'Cave', type: 'dungeon', grid: { columns: 10, rows: 5 } }),
 ]
 
 /** Ana and Ben in the city; others as the test needs them. */
@@ -79,6 +81,15 @@ test('whoever leaves the others makes a group of its own, where the token stands
   expect(table.journal.world?.groups?.[0]).toMatchObject({ name: 'ana — Cave', colour: 'blue', letter: 'B' })
   expect(groupPlace(table, 'split-w')).toEqual({ locationId: null, position: cavern })
   expect(told(table)).toBe('ana split off: Cave.')
+  const back = go(table, 'ana', 'city')
+  expect([groupsOf(back), told(back)]).toEqual([[['main', 'ana', 'ben']], 'ana rejoined Main group in City.'])
+  expect(back.journal.world?.mainGroup).toBeUndefined()
+})
+
+test('a map of no location still leads to one if its place has any', () => {
+  const deep = { id: 'deep', name: 'Deep', kind: 'dungeon' } as const
+  const zones: Zone[] = [{ ...deep, mapIds: ['cave'], locationIds: ['mine'], settings: { travel: 'free' } }]
+  expect(groupPlace(go(party([], {}, { zones }), 'ana', 'cave'), 'split-w')).toEqual({ locationId: 'mine' })
 })
 
 test('the last one of the main group keeps it, and whoever is met joins it', () => {

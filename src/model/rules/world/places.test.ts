@@ -118,7 +118,7 @@ describe('a character who goes to another map', () => {
   const ana = { id: 'ana', name: 'Ana' }
   const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 0 } as const
   const onMap = (mapId: string) => ({ mapId, x: 0, y: 0, environment: 'Other', description: '' }) as const
-  const road = world({ partyPosition: onMap('cave') }, null)
+  const outOn = (mapId: string) => world({ partyPosition: onMap(mapId) }, null)
 
   test.each([
     ['stays with the party where the place is the same', world(), 'cellar', { kind: 'same' }],
@@ -130,13 +130,14 @@ describe('a character who goes to another map', () => {
       { kind: 'join', group: 'scouts' },
     ],
     ['needs a journey to what isn’t next to it', world(), 'loop', { kind: 'far', miles: 45, days: 2 }],
-    ['follows the party’s marker on the road', road, 'cave', { kind: 'same' }],
+    ['follows the party’s marker on the road', outOn('loop'), 'loop', { kind: 'same' }],
     [
       'goes nowhere else from there',
-      road,
+      outOn('loop'),
       'cellar',
       { kind: 'refused', message: expect.stringContaining('on the road') },
     ],
+    ['comes back out of a cave', outOn('cave'), 'cellar', { kind: 'split', from: 'map:cave', to: 'loc:town' }],
     [
       'needs a place to come from',
       world({}, null),

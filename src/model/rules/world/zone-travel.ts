@@ -1,6 +1,10 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
+import type { PartyPosition } from '../../records/party/party-position.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { effectiveMapType } from '../maps/place-maps.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
 import { openGroupJourney } from '../places/open-group-journey.ts'
 import { locationPlaceKey, mapPlaceKey } from './place-keys.ts'
@@ -20,9 +24,17 @@ type CharacterPlace =
 export function characterPlace(table: CampaignTable, purseId: string, fromMapId?: string | null): CharacterPlace {
   const group = activeGroupId(table, purseGroupId(table, purseId) ?? mainGroupId)
   const { locationId, position } = groupPlace(table, group)
-  if (position || openGroupJourney(table, group)) return { kind: 'travel', mapId: position?.mapId }
-  const zone = locationPlaceKey(table, locationId) ?? (fromMapId ? mapPlaceKey(table, fromMapId) : undefined)
+  if (openGroupJourney(table, group) || (position && isOnTheRoad(table, position)))
+    return { kind: 'travel', mapId: position?.mapId }
+  const mapId = position?.mapId ?? fromMapId
+  const zone = locationPlaceKey(table, locationId) ?? (mapId ? mapPlaceKey(table, mapId) : undefined)
   return zone === undefined ? { kind: 'unknown' } : { kind: 'zone', zone, group }
+}
+
+/** Out in the land one travels by journeys. Whoever went into a cave that belongs to no location can come back out. */
+function isOnTheRoad(table: CampaignTable, { mapId = '' }: PartyPosition): boolean {
+  const map = findById(readWorld(table.journal.world).maps, mapId)
+  return !map || ['regional', 'wilderness'].includes(effectiveMapType(map, table))
 }
 
 /** The first group that stands at a place. */
