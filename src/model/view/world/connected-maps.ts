@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -39,11 +40,8 @@ const knownRecords = viewPart(
     viewing.table.handouts,
   ],
   (maps, places, shops, npcs, purses, visible, land, listings, exchanges, { facilities }, entries, handouts) => {
-    type Records = readonly { readonly id: string; readonly quantity?: number | null }[]
-    const isAmong =
-      (records: Records = []) =>
-      (id: string) =>
-        records.some((record) => record.id === id)
+    const isAmong = (records: readonly { readonly id: string }[] | undefined) => (id: string) =>
+      findById(records ?? [], id) !== undefined
     const isKnown: Record<RecordReference['kind'], (id: string) => boolean> = {
       location: (id) => places.has(id),
       shop: (id) => shops.has(id),
