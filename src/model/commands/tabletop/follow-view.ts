@@ -10,6 +10,7 @@ import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { activeCombatOnMap, mapMovementMode } from '../../rules/maps/movement.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
+import { moveTokenTo } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
 import { checkZoneTravel, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
@@ -20,7 +21,7 @@ import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { newToken } from './claim-token.ts'
 import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
-import { assertMayStand, tokenAt, tokenOf } from './token-places.ts'
+import { assertMayStand, tokenOf } from './token-places.ts'
 
 const schema = z.strictObject({
   mapId: id,
@@ -84,7 +85,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   const isSeen = (token: MapToken) => sightOn(context, map)(tokenImagePoint(grid, token))
   if (!known || !isSeen(known)) {
     must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
-    const token = tokenAt(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
+    const token = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
     assertMayStand(map, grid, token)
     must(isSeen(token), 'Choose a visible square.')
     const others = map.tokens ?? []

@@ -14,11 +14,12 @@ import { tokenInsideGrid } from '../../records/world/token-inside-grid.ts'
 import { assertPlayersTurn, canPlayerMoveToken } from '../../rules/maps/movement.ts'
 import { sameSettings } from '../../rules/maps/same-map.ts'
 import { crossesWall } from '../../rules/maps/sight.ts'
+import { moveTokenTo } from '../../rules/maps/token-squares.ts'
 import { shiftToken, tokenBox, tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertSetsScenes, draftMap, openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
-import { assertMayStand, isAt, tokenAt } from './token-places.ts'
+import { assertMayStand, isAt } from './token-places.ts'
 
 const move = z.strictObject({ tokenId: id, before: squarePositionSchema, after: squarePositionSchema })
 
@@ -50,7 +51,7 @@ export const mapTokenMove = defineCommand({
       const token = findById(map.tokens ?? [], tokenId)
       must(token && canPlayerMoveToken(before, map, token, actor), 'You cannot move one of these tokens.')
       must(isAt(token, from), 'A selected token moved or changed. Refresh before moving it.')
-      const next = tokenAt(token, to)
+      const next = moveTokenTo(token, to)
       assertMayStand(map, grid, next)
       const [start, end] = [tokenImagePoint(grid, token), tokenImagePoint(grid, next)]
       must(isSeen(end), 'Choose a visible destination.')
@@ -82,7 +83,7 @@ export function carryCrews(
     for (const token of tokens) {
       if (token.kind !== 'character' || token.entityId === undefined || !crew.has(token.entityId)) continue
       const { offsetX, offsetY, ...square } = shiftToken(token, to.left - from.left, to.top - from.top)
-      const carried = tokenAt(token, { ...square, ...(offsetX && { offsetX }), ...(offsetY && { offsetY }) })
+      const carried = moveTokenTo(token, { ...square, ...(offsetX && { offsetX }), ...(offsetY && { offsetY }) })
       const own = moved.get(token.id)
       must(!own || isAt(own, carried), 'An aboard character must retain its relative ship position.')
       must(tokenInsideGrid(grid, carried), 'Moving this ship would place an aboard character outside the grid.')
@@ -112,7 +113,7 @@ export const mapGridSnap = defineCommand({
     for (const { tokenId, before: from, after: to } of moves) {
       const token = findById(map.tokens ?? [], tokenId)
       must(token && isAt(token, from), 'A token moved or changed. Refresh before changing grid mode.')
-      const next = tokenAt(token, to)
+      const next = moveTokenTo(token, to)
       must(tokenInsideGrid(grid, next), 'Keep tokens inside the combat grid.')
       must(!snap || tokenOffsetsCanonical(next), 'Grid mode needs every moved token on a square.')
       moved.set(tokenId, next)

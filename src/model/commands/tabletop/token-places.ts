@@ -12,12 +12,6 @@ export function isAt(token: SquarePosition, { column, row, offsetX = 0, offsetY 
   return token.column === column && token.row === row && dx === offsetX && dy === offsetY
 }
 
-/** A token where somebody puts it. */
-export function tokenAt(token: MapToken, { column, row, offsetX, offsetY }: SquarePosition): MapToken {
-  const { offsetX: _, offsetY: _y, ...rest } = token
-  return { ...rest, column, row, ...(offsetX !== undefined && { offsetX }), ...(offsetY !== undefined && { offsetY }) }
-}
-
 /** Refuses a place that the grid doesn't have, or that isn't on a square in grid mode. */
 export function assertMayStand(map: MapRecord, grid: MapGrid, token: MapToken): void {
   must(tokenInsideGrid(grid, token), 'Keep tokens inside the combat grid.')
