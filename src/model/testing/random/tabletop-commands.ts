@@ -10,10 +10,12 @@ import { tokenFootprint } from '../../records/world/token-size.ts'
 import type { Chance } from './chance.ts'
 import type { CommandMaker } from './command-maker.ts'
 import { someFogShape } from './fog-shapes.ts'
-import { someCharacters } from './some-characters.ts'
 
 /** Maps without secrets: what the DM uncovers there tells nobody anything. */
 export const playedMaps = ['field', 'tower']
+
+/** Others may be secret, and their tokens tell their names. */
+const heroes = ['ana', 'ben', 'cleo']
 
 const someMap = (table: CampaignTable, chance: Chance, ids = playedMaps) => {
   const map = chance.pick(readWorld(table.journal.world).maps.filter(({ id }) => ids.includes(id)))
@@ -121,13 +123,13 @@ export const randomTabletopCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const { mapId, grid } = someMap(table, chance)
     const at = { column: chance.below(12), row: chance.below(12) }
-    const [purseId] = someCharacters(table.purses, 1, chance)
+    const purseId = chance.pick(heroes)
     return { kind: 'map-token-claim', mapId, grid, purseId, tokenId: `claim-${chance.below(1_000_000)}`, at }
   },
   (table, chance) => {
     const { map, mapId, grid } = someMap(table, chance)
     const { map: from } = someMap(table, chance)
-    const [purseId] = someCharacters(table.purses, 1, chance)
+    const purseId = chance.pick(heroes)
     const [left, known] = [from, map].map((each) => each?.tokens?.find(({ entityId }) => entityId === purseId))
     return {
       kind: 'map-token-follow',
