@@ -34,6 +34,8 @@ const played = (() => {
   for (let round = 0; round < 400; round += 1) {
     try {
       const command = randomCommands[round % randomCommands.length]?.(table, chance)
+      // Pictures come with their bytes, which these don't have.
+      if (command?.kind === 'map-render') continue
       table = applyCommand(table, dm, { ...command, id: `r${round}` }, { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
@@ -75,7 +77,8 @@ function withMap(journal: CampaignTable['journal'], sha256: string): CampaignTab
   const media = { id: 'm', sha256, mime: 'image/png', width: 40, height: 30 }
   const map = { id: 'map', name: 'Map', image: '/art/map.webp', locationId: null, visible: true }
   const maps = [{ ...map, anchors: [], markers: [], tabletop: tabletopSettingsSchema.parse({ media }) }]
-  return { ...journal, world: { ...emptyWorld(), ...journal.world, maps } }
+  const world = { ...emptyWorld(), ...journal.world }
+  return { ...journal, world: { ...world, maps: [...world.maps, ...maps] } }
 }
 
 test('a map’s picture comes along, whole or not at all', async () => {
