@@ -75,7 +75,7 @@ export const mapRender = defineCommand({
     revision: z.int().min(0),
     /** The picture that it replaces. */
     beforeFrameId: z.uuid().nullable(),
-    frame: playerViewFrameSchema,
+    frame: playerViewFrameSchema.extend({ id: z.uuid() }),
   }),
   run(context, { mapId, revision, beforeFrameId, frame }) {
     const map = openMap(context, mapId)
