@@ -18,3 +18,8 @@ export const partyPositionSchema = z
   .refine((position) => !hasStrayBiome(position), 'Biomes apply to wilderness positions.')
 
 export type PartyPosition = z.infer<typeof partyPositionSchema>
+
+/** "Wilderness · Forest · By the old mill". */
+export function partyPositionLabel(position: PartyPosition | undefined): string {
+  return [position?.environment, position?.biome, position?.description].filter(Boolean).join(' · ')
+}

@@ -3,7 +3,7 @@ import { parseOrRefuse } from '../../base/refusal.ts'
 import { characterPositionSchema } from './character-position.ts'
 import { journeySchema } from './journey.ts'
 import { partyGroupSchema } from './party-group.ts'
-import { partyPositionSchema } from './party-position.ts'
+import { partyPositionLabel, partyPositionSchema } from './party-position.ts'
 import { defaultSplitRule, splitRuleSchema } from './split-rule.ts'
 import { defaultTravelSettings, travelSettings } from './travel-settings.ts'
 import { zoneSchema } from './zone.ts'
@@ -88,4 +88,13 @@ test('travel rules that a campaign leaves open are as usual', () => {
   expect(travelSettings(undefined)).toEqual(defaultTravelSettings())
   expect(travelSettings(own)).toEqual({ ...defaultTravelSettings(), ...own })
   expect(() => travelSettings({ ...own, paces: {} })).toThrow('"paces.slow" is missing.')
+})
+
+test('a place on the road is told by all that is known of it', () => {
+  const wood = { environment: 'Wilderness', biome: 'Forest', description: 'By the mill' } as const
+  expect([wood, { ...wood, biome: undefined, description: '' }, undefined].map(partyPositionLabel)).toEqual([
+    'Wilderness · Forest · By the mill',
+    'Wilderness',
+    '',
+  ])
 })
