@@ -4,6 +4,7 @@ import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import type { Seat } from './room.ts'
 import { roomAnswer, viewOf } from './room-answer.ts'
+import { newestRoll } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
 import type { StoredRoom } from './store/stored-room.ts'
@@ -30,9 +31,10 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
 export async function pollRoom(service: RoomService, input: Input<'poll'>): Promise<RoomResponse | UnchangedResponse> {
   const caller = await admitSeat(service, input)
   const { code, id, userId, sessionId, revision, encounterActive } = caller
+  const dice = input.watchRolls && { rollSeq: await newestRoll(service, caller) }
   if (input.knownRevision !== revision || input.knownSeatId !== id) {
     const { room, seat } = await roomOf(service, caller)
-    return roomAnswer(service, room, seat, input)
+    return { ...(await roomAnswer(service, room, seat, input)), ...dice }
   }
   return {
     unchanged: true,
@@ -43,6 +45,7 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
     sessionId,
     revision,
     encounterActive: encounterActive === 1,
+    ...dice,
   }
 }
 

@@ -13,6 +13,7 @@ import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
 import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
+import { readNewRolls } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
@@ -59,6 +60,7 @@ export function roomOperations(
     skipCloudTurn: (input) => skipTurn(service, input),
     actOnCloudSeat: (input) => actOnSeat(service, input),
     closeCloudRoom: (input) => endPlay(service, input),
+    readCloudRolls: (input) => readNewRolls(service, input),
     rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
   }
 }

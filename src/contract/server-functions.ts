@@ -3,6 +3,7 @@ import { type Operations, takes } from './operation.ts'
 import type {
   CreatedRoom,
   JoinedRoom,
+  RollNews,
   RollPolicy,
   RoomLookup,
   RoomResponse,
@@ -29,6 +30,7 @@ export const serverFunctions = {
   skipCloudTurn: takes(roomInputs.skip).answers<RoomResponse>(),
   actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
   closeCloudRoom: takes(roomInputs.close).answers<null>(),
+  readCloudRolls: takes(roomInputs.rolls).answers<RollNews>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
 } satisfies Operations
 
