@@ -73,6 +73,7 @@ export const sectionedSeatAction = withPreviewGuard(roomWrite(askSectioned('actO
 
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')
+export const askForNewRolls = ask('readCloudRolls')
 export const guardedRoomCreate = withPreviewGuard(ask('createCloudRoom'))
 export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom'))
 export const guardedRoomClose = withPreviewGuard(ask('closeCloudRoom'))
