@@ -7,7 +7,7 @@ import { continueLargeLoad } from '#platform/large-load.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { selectAccountCampaign } from '#storage/device/campaign-registry.ts'
-import { accountRecoveryPrefix } from '#storage/device/room/recovery-copies.ts'
+import { archivedTurn } from '#storage/device/room/device-copies.ts'
 import {
   forgetRoomSeat,
   readRoomSeat,
@@ -138,13 +138,4 @@ export function mergeSavedTurn(
     revision: pending.length > 0 ? -1 : 0,
     needsRecovery,
   }
-}
-
-/** What a seat did and its room never took, as it is kept when this device goes over to another state of the seat. */
-function archivedTurn(
-  { code, seatId, batchId, pending: commands }: RoomSeat,
-  { campaignId, userId }: { campaignId: string; userId: string },
-): [key: string, text: string] {
-  const copy = { userId, code, seatId, batchId, commands, exportedAt: Date.now(), separateSeat: true }
-  return [`${accountRecoveryPrefix}${campaignId}.${batchId}.${randomId()}`, JSON.stringify(copy)]
 }
