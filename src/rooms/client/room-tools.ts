@@ -6,6 +6,7 @@ export { endSession, seatAction, skipTurn, syncRoomName } from './manage-room.ts
 export { discardPendingOnServer, exportPendingActions, importRecoveryFile } from './pending-actions.ts'
 export { discardRecoveryCopy, exportRecoveryCopy, verifyLegacyRecoveries } from './recoveries.ts'
 export { resumeAccountCampaign } from './resume-membership.ts'
+export { isAccessEnded } from './refresh-room.ts'
 export { setRoomMode } from './room-mode.ts'
 export { saveMembershipLink } from './save-membership.ts'
 export { endTurn, isRefusedByRoom, submitPending } from './submit.ts'
