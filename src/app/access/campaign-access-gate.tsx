@@ -30,12 +30,11 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   if (dismissed && access && !access.unchecked) setDismissed(false)
 
   if (firstPage === path) return publicPage
-  if (!access) return <AccessCheck />
-  const passes = kind !== 'campaign' || mayProceed || isHub || isLeaving
+  const passes = access && (kind !== 'campaign' || mayProceed || isHub || isLeaving)
   if (!passes)
     return (
-      <Suspense fallback={<AccessCheck />}>
-        <CampaignChooser access={access} onRetry={recheck} onOwn={own} />
+      <Suspense fallback={<CheckingLine />}>
+        {access ? <CampaignChooser access={access} onRetry={recheck} onOwn={own} /> : <AccessCheck />}
       </Suspense>
     )
   return (
@@ -57,18 +56,16 @@ function AccessCheck() {
     const timer = setTimeout(setLate, patience, true)
     return () => clearTimeout(timer)
   }, [])
-  const text = 'Checking campaign access…'
-  const plain = (
+  return isLate ? <ShutGate text={checkingText} /> : <CheckingLine />
+}
+
+const checkingText = 'Checking campaign access…'
+
+function CheckingLine() {
+  return (
     <div className="opening" role="status">
-      {text}
+      {checkingText}
     </div>
-  )
-  return isLate ? (
-    <Suspense fallback={plain}>
-      <ShutGate text={text} />
-    </Suspense>
-  ) : (
-    plain
   )
 }
 
