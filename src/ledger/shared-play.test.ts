@@ -53,7 +53,11 @@ test.each([
     await resumeAccountCampaign(seat)
   })
   await window.reload()
-  if (!isReached) window.line = 'cut'
+  window.line = async () => {
+    // The device is quicker than any answer.
+    await new Promise((done) => setTimeout(done, 100))
+    return isReached ? 'up' : 'cut'
+  }
   const shown = await window.run(async () => {
     const { followCampaign, getSnapshot, subscribeSnapshot } = await import('./snapshot.ts')
     const table = await new Promise((done) => {
