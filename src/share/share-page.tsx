@@ -32,7 +32,7 @@ export function SharePage() {
         <Support />
       </div>
       {tab === 'rolls' && (
-        <div className="content max-w-3xl" {...tabPanel('hub', 'rolls')}>
+        <div className="content" {...tabPanel('hub', 'rolls')}>
           <SharedRolls />
         </div>
       )}

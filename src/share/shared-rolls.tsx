@@ -10,7 +10,12 @@ export function SharedRolls() {
   const { joined, code } = useRoomState()
   const [count, countRoll] = useReducer((rolls: number) => rolls + 1, 0)
   useEffect(() => subscribeRolls(countRoll), [])
-  if (joined) return <RollLog code={code} refresh={count} />
+  if (joined)
+    return (
+      <div className="max-w-3xl">
+        <RollLog code={code} refresh={count} />
+      </div>
+    )
   return (
     <EmptyState
       title="Join an online campaign to see shared rolls."

@@ -147,12 +147,10 @@ interface EntryProps {
 
 function Entry({ title, preview, children }: EntryProps) {
   return (
-    <li className="flex flex-wrap items-start justify-between gap-x-4 border-b border-line py-2">
-      <div className="min-w-0 flex-[1_1_16rem]">
-        <p className="font-semibold">{title}</p>
-        {preview && <RecoveryActionPreview {...preview} />}
-      </div>
+    <li className="flex flex-wrap items-center justify-between gap-x-4 border-b border-line py-2">
+      <p className="flex-[1_1_14rem] font-semibold">{title}</p>
       <div className="actions">{children}</div>
+      {preview && <RecoveryActionPreview {...preview} />}
     </li>
   )
 }
@@ -187,6 +185,7 @@ function RecoveryActionPreview({ seat, capturedAt, commands }: RecoveryPreview) 
   return (
     <Disclosure
       variant="inline"
+      className="basis-full"
       summary={`Review original action scope · ${commands.length} actions`}
       bodyClassName="small grid gap-2 pb-2"
     >
