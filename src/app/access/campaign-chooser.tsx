@@ -1,9 +1,7 @@
 import { useState } from 'react'
-import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { hasScreen } from '../has-screen.ts'
 import type { CampaignAccess } from './check-campaign-access.ts'
 import { GatePage } from './gate-page.tsx'
 import { OwnCampaigns } from './own-campaigns.tsx'
@@ -34,7 +32,6 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
   if (library)
     return (
       <>
-        <RoomLoadingSlot />
         <OwnCampaigns library={library} isNewDevice={isNewDevice} onFault={setFault} onOwn={onOwn}>
           {trouble}
         </OwnCampaigns>
@@ -48,11 +45,9 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
       <AppLink href="/account" className={buttonClass()}>
         Create an account or sign in
       </AppLink>
-      {hasScreen('/share') && (
-        <AppLink href="/share" className={buttonClass('ghost')}>
-          Join with a current session invitation
-        </AppLink>
-      )}
+      <AppLink href="/share" className={buttonClass('ghost')}>
+        Join with a current session invitation
+      </AppLink>
       {trouble}
     </GatePage>
   )

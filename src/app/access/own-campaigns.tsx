@@ -1,6 +1,6 @@
-import { lazy, type ReactNode, Suspense, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useState, useSyncExternalStore } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
-import { failureText } from '#ledger/run.ts'
+import { getLargeLoadState, largeLoadPercent, subscribeLargeLoad } from '#platform/large-load.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
@@ -36,9 +36,9 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
     try {
       await action()
     } catch (error) {
-      onFault(failureText(error, fallback))
+      onFault(error instanceof Error && error.message ? error.message : fallback)
+      setBusy(false)
     }
-    setBusy(false)
   }
   const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
   const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
@@ -98,14 +98,21 @@ interface CampaignRowProps {
 }
 
 function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
+  const { code } = member
   const name = libraryCampaignName(member)
   const { mode, room, play } = roomLabels(member)
   const label = resumeLabel(member)
+  const { loading } = useSyncExternalStore(subscribeLargeLoad, getLargeLoadState)
   return (
     <li className="gate-row">
       <div>
         <h2 className="font-semibold">{name}</h2>
-        <p className="small hint">{[`Campaign ID ${member.code}`, mode, room, play].join(' · ')}</p>
+        <p className="small hint">{[`Campaign ID ${code}`, mode, room, play].join(' · ')}</p>
+        {loading?.code === code && (
+          <p className="small figure" role="status">
+            Loading your campaign… {largeLoadPercent(loading.loadedBytes, loading.totalBytes, false)}%
+          </p>
+        )}
       </div>
       <Button
         variant={isFirst ? 'primary' : 'secondary'}
