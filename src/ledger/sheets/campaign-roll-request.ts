@@ -14,22 +14,16 @@ export async function rollForSheet(purseId: string, request: RollRequest): Promi
 }
 
 export async function readSheetLog(purseId: string, before?: number): Promise<RollLogPage> {
-  return roomLink().joined ? readRoomLog({ purseId, before }) : readDeviceRolls(purseId, before)
+  return roomLink().joined ? readRoomLog(purseId, before) : readDeviceRolls(purseId, before)
 }
 
 /** What everybody whom this seat knows has rolled in the shared campaign. */
 export async function readCampaignLog(before?: number): Promise<RollLogPage> {
   assertNotPreviewing()
-  return readRoomLog({ before })
+  return readRoomLog(undefined, before)
 }
 
-async function readRoomLog({
-  purseId,
-  before,
-}: {
-  purseId?: string
-  before?: number | undefined
-}): Promise<RollLogPage> {
+async function readRoomLog(purseId: string | undefined, before: number | undefined): Promise<RollLogPage> {
   const { requestCampaignRoll } = await loadRoomClient()
   return requestCampaignRoll({ log: true, ...(purseId && { purseId }), ...(before !== undefined && { before }) })
 }
