@@ -30,7 +30,8 @@ export function useCampaignAccess(): CurrentAccess {
 
   useEffect(() => {
     let isCurrent = true
-    void checkCampaignAccess(() => isCurrent).then((found) => {
+    const checkAgain = () => isCurrent && recheck()
+    void checkCampaignAccess(() => isCurrent, checkAgain).then((found) => {
       // The gate stays in sight until what comes after it is there.
       if (found && isCurrent) startTransition(() => setAccess(found))
     })
