@@ -18,10 +18,14 @@ let early: Promise<AccountAnswer> | undefined
 
 /** Asks behind the opening already: on a phone, the answer takes a third of the time until the campaign shows. */
 export function askAccountEarly(): void {
-  const asked = ask()
-  early = asked
+  keepForNext(ask())
+}
+
+/** Has the next check take this answer, as long as it is fresh. */
+function keepForNext(answer: Promise<AccountAnswer>): void {
+  early = answer
   const forget = () => {
-    if (early === asked) early = undefined
+    if (early === answer) early = undefined
     leave()
   }
   // Somebody signs in or out in another window.
@@ -29,12 +33,21 @@ export function askAccountEarly(): void {
   setTimeout(forget, freshTime)
 }
 
-/** Who is signed in, as far as the account service tells in time. */
-export function askAccount(): Promise<AccountAnswer> {
+/** Who is signed in, as far as the account service tells in time. `onLate` hears when it tells after all. */
+export function askAccount(onLate?: () => void): Promise<AccountAnswer> {
   const answer = early ?? ask()
   early = undefined
+  let isLate = false
   const tooLate = new Promise<AccountAnswer>((done) => {
-    setTimeout(done, patience, { check: { result: 'unknown' } })
+    setTimeout(() => {
+      isLate = true
+      done({ check: { result: 'unknown' } })
+    }, patience)
+  })
+  void answer.then(({ check }) => {
+    if (!isLate || !onLate || check.result === 'unknown') return
+    keepForNext(answer)
+    onLate()
   })
   return Promise.race([answer, tooLate])
 }

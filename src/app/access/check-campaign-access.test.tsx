@@ -44,6 +44,21 @@ test('an owner gets in although the connection never answers', async () => {
   expect(await access).toMatchObject({ owned: true, unchecked: true })
 })
 
+test('an answer that comes late counts after all', async () => {
+  vi.useFakeTimers()
+  clearAccountSessionCache()
+  const slowly = () => new Promise((done) => setTimeout(done, 5000, Response.json({ user: { id: 'ann' } })))
+  vi.stubGlobal('fetch', slowly)
+  const onLate = vi.fn()
+  const access = checkCampaignAccess(() => true, onLate)
+  await vi.advanceTimersByTimeAsync(8000)
+  expect([await access, onLate.mock.calls.length]).toEqual([expect.objectContaining({ unchecked: true }), 0])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(onLate).toHaveBeenCalledTimes(1)
+  expect(await checkCampaignAccess(() => true, onLate)).toMatchObject({ owned: true, unchecked: false })
+  vi.useRealTimers()
+})
+
 test('signing out ends a preview and closes the campaign', async () => {
   await check('ann')
   startPlayerPreview({ name: 'Ben', purseIds: ['b'] })

@@ -28,11 +28,15 @@ export function isReconnecting(): boolean {
 
 /**
  * Finds out whether the open campaign belongs to whoever uses this window, and gives the window the seat that follows
- * from it. `isCurrent` is asked after the wait: an answer that came too late changes nothing.
+ * from it. `isCurrent` is asked after the wait: somebody else may be here by then. `onLate` hears when another check would
+ * know more.
  */
-export async function checkCampaignAccess(isCurrent: () => boolean): Promise<CampaignAccess | undefined> {
+export async function checkCampaignAccess(
+  isCurrent: () => boolean,
+  onLate?: () => void,
+): Promise<CampaignAccess | undefined> {
   pinWindowCampaignId()
-  const { check, library } = await askAccount()
+  const { check, library } = await askAccount(onLate)
   if (!isCurrent()) return undefined
   const decision = decideCampaignOwnership(
     check,
