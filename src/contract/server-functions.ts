@@ -29,6 +29,9 @@ export const serverFunctions = {
   skipCloudTurn: takes(roomInputs.skip).answers<RoomResponse>(),
   actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
   closeCloudRoom: takes(roomInputs.close).answers<null>(),
+  /** Whether notices can reach somebody whose page is closed. */
+  readCloudPushConfig: takes(roomInputs.pushConfig).answers<{ available: boolean; publicKey: string }>(),
+  setCloudPushSubscription: takes(roomInputs.pushSubscription).answers<null>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
 } satisfies Operations
 

@@ -1,32 +1,54 @@
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { Tabs } from '#ui/menus/tabs.tsx'
+import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { AlertsPanel } from './alerts-panel.tsx'
+import { ChatPanel } from './chat/chat-panel.tsx'
 import { RoomControls } from './room-controls.tsx'
-import { Support } from './support.tsx'
+import { Support } from './support/support.tsx'
+import { useHubTab } from './use-hub-tab.ts'
 import './share.css'
 
-/** Where the party comes together: the shared room, and the way into it. */
+/** Where the party comes together: the shared room, the way into it, and what is said there. */
 export function SharePage() {
+  const [tab, setTab] = useHubTab()
+  const { count } = useChatUnread()
   return (
     <AppShell>
       <FeatureHeader
         className="hub-head"
         eyebrow="Your party, together"
         title="Campaign"
-        subtitle="Multiplayer · your party"
+        subtitle="Multiplayer · your party, messages and rolls"
       >
         <Tabs
           label="Multiplayer sections"
           prefix="hub"
-          tabs={[{ id: 'room', label: 'Room' }]}
-          current="room"
-          onChange={() => {}}
+          tabs={[
+            { id: 'room', label: 'Room' },
+            { id: 'chat', label: 'Chat', count, ...(count > 0 && { name: `Chat · ${count}` }) },
+            { id: 'notifications', label: 'Alerts' },
+          ]}
+          current={tab}
+          onChange={setTab}
         />
       </FeatureHeader>
-      <div className="content hub">
+      <div className="content hub" hidden={tab !== 'room'}>
         <RoomControls />
         <Support />
       </div>
+      {/* It stays while another tab is open, and with it where the user was. */}
+      <div className="content talk" hidden={tab !== 'chat'} {...tabPanel('hub', 'chat')}>
+        <ChatPanel onOpenRoom={() => setTab('room')} />
+      </div>
+      {tab === 'notifications' && (
+        <div className="content max-w-3xl" {...tabPanel('hub', 'notifications')}>
+          <FoldSection title="Notifications" hint="Turn reminders, messages, and room changes." defaultOpen>
+            <AlertsPanel />
+          </FoldSection>
+        </div>
+      )}
     </AppShell>
   )
 }
