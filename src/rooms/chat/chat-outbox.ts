@@ -93,6 +93,12 @@ export function setChatDraft(scope: ChatScope, thread: string, text: string): vo
   change(scope, { drafts: { ...chatScopeState(scope).drafts, [thread]: text } })
 }
 
+/** Puts a text back to where messages are written, below what stands there. */
+export function addToDraft(scope: ChatScope, thread: string, text: string): void {
+  const draft = chatScopeState(scope).drafts[thread]
+  setChatDraft(scope, thread, draft ? `${draft}\n${text}` : text)
+}
+
 export function saveOutbox(scope: ChatScope, outbox: readonly OutboxEntry[]): void {
   for (const { command } of outbox) ownIds.add(command.id)
   const isStored = !chatScopeState(scope).isKept || writeCopy(scope, outbox)

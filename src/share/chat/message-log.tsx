@@ -7,6 +7,7 @@ import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { ChatScope, OutboxEntry } from '#rooms/chat/chat-outbox.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { readAlong } from '#storage/device/message-notices.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
@@ -44,6 +45,8 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
   useEffect(() => {
     if (isWatched && isAtEnd) markRead(id, messages)
   }, [isWatched, isAtEnd, markRead, id, messages])
+
+  useEffect(() => (isWatched ? readAlong((note) => noteThreadId(note, seat) === id) : undefined), [isWatched, seat, id])
 
   const shown = messages.slice(-most)
   const showMore = () => {

@@ -2,13 +2,7 @@ import { CircleAlert, Clock } from 'lucide-react'
 import { memo } from 'react'
 import { clsx } from 'clsx'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
-import {
-  type ChatScope,
-  chatScopeState,
-  dropFromOutboxes,
-  type OutboxEntry,
-  setChatDraft,
-} from '#rooms/chat/chat-outbox.ts'
+import { addToDraft, type ChatScope, dropFromOutboxes, type OutboxEntry } from '#rooms/chat/chat-outbox.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ChatFace } from './chat-face.tsx'
 import { sendOutboxEntry } from './send-message.ts'
@@ -60,8 +54,7 @@ export function UnsentMessage({ scope, entry, isLocked }: { scope: ChatScope; en
   const isSending = status === 'sending'
   /** What the room has refused is nowhere else: it can be written anew. */
   const takeBack = () => {
-    const draft = chatScopeState(scope).drafts[thread]
-    setChatDraft(scope, thread, draft ? `${command.text}\n${draft}` : command.text)
+    addToDraft(scope, thread, command.text)
     dropFromOutboxes((id) => id === command.id)
   }
   return (
@@ -100,8 +93,7 @@ export function UnsentMessage({ scope, entry, isLocked }: { scope: ChatScope; en
 
 /** Where another day begins. */
 export function DayLine({ at }: { at: number }) {
-  const isToday = new Date(at).toDateString() === new Date().toDateString()
-  return <li className="chat-line hint">{isToday ? 'Today' : day.format(at)}</li>
+  return <li className="chat-line hint">{day.format(at)}</li>
 }
 
 /** Where somebody left off reading. */

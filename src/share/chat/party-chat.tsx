@@ -12,6 +12,7 @@ import { Composer } from './composer.tsx'
 import { type Conversation, listConversations } from './conversations.ts'
 import { exportChat } from './export-chat.ts'
 import { MessageLog } from './message-log.tsx'
+import { OlderMessages } from './older-messages.tsx'
 
 const chatOf = ({ purses, notes }: CampaignTable) => ({ purses, notes })
 const nothing = { purses: [], notes: [] }
@@ -72,6 +73,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           outbox={outbox}
           {...campaign}
         />
+        <OlderMessages scope={scope} thread={conversation.id} />
         <Composer
           key={`composer ${conversation.id}`}
           scope={scope}

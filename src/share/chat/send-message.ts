@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { getSnapshot, showNewest, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { getOnlineStatus } from '#platform/online-status.ts'
@@ -11,6 +12,7 @@ import {
   waitingMessages,
 } from '#rooms/chat/chat-outbox.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
+import { isReadingAlong } from '#storage/device/message-notices.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
 /*
@@ -46,9 +48,13 @@ async function deliver(seat: ChatSeat, command: MessageCommand): Promise<boolean
     return true
   } catch (error) {
     const isRefused = error instanceof Refusal
-    if (isRefused) changeOutboxEntry(command.id, { status: 'refused', error: error.message })
-    else changeOutboxEntry(command.id, { status: 'waiting', error: noConnection })
-    if (!isRefused) resendLater()
+    if (isRefused) {
+      changeOutboxEntry(command.id, { status: 'refused', error: error.message })
+      if (!isReadingAlong()) toast.error(`Your message was not sent. ${error.message}`)
+    } else {
+      changeOutboxEntry(command.id, { status: 'waiting', error: noConnection })
+      resendLater()
+    }
     return isRefused
   }
 }
