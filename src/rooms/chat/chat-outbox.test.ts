@@ -15,18 +15,18 @@ const entry = (id: string, at = 1): OutboxEntry => ({
 })
 
 let isFull = false
+class SmallStorage extends MemoryStorage {
+  override setItem(key: string, value: string): void {
+    if (isFull) throw new DOMException('Full', 'QuotaExceededError')
+    super.setItem(key, value)
+  }
+}
 let asksToStay = false
 
 beforeEach(() => {
   isFull = false
   asksToStay = false
-  const storage = new MemoryStorage()
-  const { setItem } = storage
-  storage.setItem = (key, value) => {
-    if (isFull) throw new DOMException('Full', 'QuotaExceededError')
-    setItem.call(storage, key, value)
-  }
-  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('localStorage', new SmallStorage())
   vi.stubGlobal('window', {
     addEventListener: () => (asksToStay = true),
     removeEventListener: () => (asksToStay = false),

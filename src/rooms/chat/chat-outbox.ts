@@ -127,8 +127,18 @@ export function waitingMessages({ code, seatId }: Pick<ChatScope, 'code' | 'seat
     .flatMap(({ outbox }) => outbox.filter(({ status }) => status === 'waiting'))
 }
 
-export function hasUnsentMessages(): boolean {
-  return Array.from(states.values()).some(({ outbox }) => outbox.length > 0)
+/** The room's own word for what it has of a seat: the end of a session takes messages out of the campaign. */
+let acknowledged: ReadonlySet<string> = new Set()
+
+export function acknowledgeMessages(ids: readonly string[]): void {
+  acknowledged = new Set(ids)
+}
+
+/** Forgets what has arrived, whatever became of the answer. `notes` are the campaign's messages as they are shown. */
+export function confirmDelivered(notes: readonly { id: string }[]): void {
+  if (Array.from(states.values()).every(({ outbox }) => outbox.length === 0)) return
+  const shown = new Set(notes.map(({ id }) => id))
+  dropFromOutboxes((id) => shown.has(id) || acknowledged.has(id))
 }
 
 /*

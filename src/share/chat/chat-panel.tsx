@@ -19,6 +19,7 @@ import { Button } from '#ui/controls/button.tsx'
 import './chat.css'
 import { exportChat } from './export-chat.ts'
 import { PartyChat } from './party-chat.tsx'
+import { confirmShown } from './send-message.ts'
 
 /** The hub's second tab: what the party says to each other, and what of it got stuck elsewhere. */
 export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
@@ -66,6 +67,7 @@ function useStoredOutboxes(scope: ChatScope, joined: boolean, isConfirmed: boole
     } catch {
       toast.error('Could not read unsent messages. Their device copies are preserved.')
     }
+    confirmShown()
   }, [scope, accountId, joined, isConfirmed])
 }
 

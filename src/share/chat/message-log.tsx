@@ -1,5 +1,5 @@
 import { memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { inTalkOrder } from '#model/records/notes/chat-note.ts'
@@ -30,6 +30,7 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
   const { id, name } = conversation
   const seat = useSeat()
   const { viewOnly } = useRoomState()
+  const hasArchives = useLedgerValue(({ journal }) => (journal.reports ?? []).length > 0)
   const { unread, markRead } = useChatUnread()
   const messages = useMemo(
     () => inTalkOrder(notes.filter((note) => canSeeNote(note, seat) && noteThreadId(note, seat) === id)),
@@ -51,7 +52,8 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
   const shown = messages.slice(-most)
   const showMore = () => {
     const top = box.current?.scrollTop ?? Infinity
-    if (top < 600 && most < messages.length) setMost(most + portion)
+    // Whoever has come to the very first one sees all that is fetched from then on.
+    if (top < 600) setMost(most + portion < messages.length ? most + portion : Infinity)
   }
   return (
     <div className="chat-log-frame">
@@ -71,7 +73,12 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
           <EmptyState
             icon={<NavigationEmblem icon="Messages" size={56} />}
             title="No messages yet"
-            body={`Say hello to ${id === 'party' ? 'your party' : name}.`}
+            body={
+              <>
+                Say hello to {id === 'party' ? 'your party' : name}.
+                {hasArchives && <span className="block">Earlier sessions keep what was said there.</span>}
+              </>
+            }
           />
         )}
         <ol>

@@ -23,7 +23,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const campaign = useLedgerValue(chatOf) ?? nothing
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
-  const [chosen, setChosen] = useState('party')
+  const [{ id: chosen, byMouse }, setChosen] = useState({ id: 'party', byMouse: false })
   const written = Object.keys(drafts).filter((id) => drafts[id])
   const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
   const conversations = useMemo(
@@ -79,6 +79,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           scope={scope}
           conversation={conversation}
           purses={campaign.purses}
+          takesFocus={byMouse}
         />
       </div>
     </section>
@@ -98,9 +99,12 @@ function Audience({ id, isPlayer }: { id: string; isPlayer: boolean }) {
 interface ConversationChoiceProps {
   conversations: readonly Conversation[]
   value: string
-  onChange: (id: string) => void
+  onChange: (choice: { id: string; byMouse: boolean }) => void
   unreadIn: (id: string) => number
 }
+
+/** Whoever chooses with a mouse writes next; a finger would bring up the keyboard, and arrow keys have to go on. */
+const isMouse = (event: Event) => event instanceof PointerEvent && event.pointerType === 'mouse'
 
 function ConversationChoice({ conversations, value, onChange, unreadIn }: ConversationChoiceProps) {
   const name = useId()
@@ -112,7 +116,13 @@ function ConversationChoice({ conversations, value, onChange, unreadIn }: Conver
         const unread = unreadIn(id)
         return (
           <label key={id} className="chat-talk">
-            <input type="radio" name={name} value={id} checked={id === value} onChange={() => onChange(id)} />
+            <input
+              type="radio"
+              name={name}
+              value={id}
+              checked={id === value}
+              onChange={({ nativeEvent }) => onChange({ id, byMouse: isMouse(nativeEvent) })}
+            />
             {id === 'party' ? (
               <span className="chat-party">
                 <NavigationEmblem icon="Messages" size={28} />

@@ -5,8 +5,7 @@ import { getOnlineStatus } from '#platform/online-status.ts'
 import {
   changeOutboxEntry,
   type ChatScope,
-  dropFromOutboxes,
-  hasUnsentMessages,
+  confirmDelivered,
   type MessageCommand,
   type OutboxEntry,
   waitingMessages,
@@ -44,7 +43,7 @@ async function deliver(seat: ChatSeat, command: MessageCommand): Promise<boolean
     await room.sendCommandNow(command, seat)
     // From here on it stands among the campaign's messages, and in no outbox any more.
     await showNewest()
-    changeOutboxEntry(command.id, { status: undefined, error: undefined })
+    confirmShown()
     return true
   } catch (error) {
     const isRefused = error instanceof Refusal
@@ -79,12 +78,10 @@ async function resend(pause: number): Promise<void> {
   if (waiting.length > 0) resendLater(isAway ? shortestPause : Math.min(longestPause, pause * 2))
 }
 
-/** A message has arrived when it stands among the campaign's, whatever became of the answer. */
-function confirmDelivered(): void {
-  const notes = hasUnsentMessages() ? getSnapshot().table?.notes : undefined
-  if (!notes) return
-  const delivered = new Set(notes.map(({ id }) => id))
-  dropFromOutboxes((id) => delivered.has(id))
-}
+subscribeSnapshot(confirmShown)
 
-subscribeSnapshot(confirmDelivered)
+/** Clears away what the campaign shows by now. */
+export function confirmShown(): void {
+  const { table } = getSnapshot()
+  if (table) confirmDelivered(table.notes)
+}

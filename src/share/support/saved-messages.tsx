@@ -145,7 +145,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     )
   }
   return (
-    <form className="grid justify-items-start gap-3" onSubmit={(event) => void save(event)}>
+    <form className="hub-saved-form" onSubmit={(event) => void save(event)}>
       <fieldset>
         <legend className="label">Send to</legend>
         {isDm ? (
