@@ -88,7 +88,7 @@ export function Composer({ scope, conversation, purses, takesFocus }: ComposerPr
         {isEnded ? (
           <span role="status">View-only until the DM resumes play</span>
         ) : isOver ? (
-          <span role="status">Nobody plays {name} now, so nobody would read it. Your text stays here.</span>
+          <span role="status">Nobody plays this character now, so nobody would read it. Your text stays here.</span>
         ) : (
           'Send during any turn'
         )}
