@@ -4,6 +4,7 @@ import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
+import { startCleaning } from './cleaning.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
@@ -14,6 +15,8 @@ import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests } from './rooms/admit-request.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
+import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
+import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -41,6 +44,11 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   const rooms = startRooms(database.db, keyedHash(secret))
   const accounts = startAccounts(database, rooms, secret, settings)
   const { readAccount } = accounts
+  const cleaning = startCleaning([
+    accounts.clean,
+    () => deleteGoneRecords(database.db),
+    () => deleteForgottenRooms(database.db),
+  ])
 
   const app = new Hono()
   app.use(
@@ -79,7 +87,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   return {
     app,
     async close() {
-      await accounts.close()
+      await cleaning.close()
       await database.db.destroy()
     },
   }

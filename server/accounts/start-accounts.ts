@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
-import { reportFault } from '../report-fault.ts'
+import type { CleaningStep } from '../cleaning.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import { accountRoutes } from './account-routes.ts'
@@ -12,12 +12,11 @@ import { type AccountReader, accountReader } from './read-account.ts'
 export interface RunningAccounts {
   routes: Hono
   readAccount: AccountReader
-  close(): Promise<void>
+  /** Forgets in time what the privacy page says is forgotten. */
+  clean: CleaningStep
 }
 
-const betweenCleanings = 10 * 60_000
-
-/** Starts the account service, and forgets in time what the privacy page says is forgotten. */
+/** Starts the account service. */
 export function startAccounts(
   database: Database,
   rooms: RoomService,
@@ -26,23 +25,17 @@ export function startAccounts(
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
-  const clean = async () => {
-    await forgetOldCounts(database.db)
-    const { adapter } = await auth.$context
-    await adapter.deleteMany({ model: 'session', where: [{ field: 'expiresAt', operator: 'lte', value: new Date() }] })
-  }
-  const tryCleaning = () => clean().catch((error: unknown) => reportFault('Cleaning up accounts failed', error))
-  let cleaning = tryCleaning()
-  const timer = setInterval(() => {
-    cleaning = tryCleaning()
-  }, betweenCleanings)
-  timer.unref()
   return {
     routes: accountRoutes({ db: database.db, rooms, auth, hash: keyedHash(secret), readAccount, settings }),
     readAccount,
-    close() {
-      clearInterval(timer)
-      return cleaning
+    async clean() {
+      await forgetOldCounts(database.db)
+      const { adapter } = await auth.$context
+      await adapter.deleteMany({
+        model: 'session',
+        where: [{ field: 'expiresAt', operator: 'lte', value: new Date() }],
+      })
+      return false
     },
   }
 }

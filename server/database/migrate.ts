@@ -2,6 +2,8 @@ import type { Kysely } from 'kysely'
 import { type Migration, Migrator } from 'kysely/migration'
 import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
+import * as endedSessions from './migrations/ended-sessions.ts'
+import * as goneRecords from './migrations/gone-records.ts'
 import * as rooms from './migrations/rooms.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
@@ -9,6 +11,8 @@ const migrations: Record<string, Migration> = {
   '001-accounts': accounts,
   '002-rooms': rooms,
   '003-character-rolls': characterRolls,
+  '004-gone-records': goneRecords,
+  '006-ended-sessions': endedSessions,
 }
 
 /** Brings the database up to date before the server answers anybody. */

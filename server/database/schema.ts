@@ -97,10 +97,12 @@ export interface Schema {
   /** What was done is never done again, however late a device asks for it once more. */
   batchReceipt: { seatId: string; batchId: string; hash: string }
   commandReceipt: { code: string; commandId: string; seatId: string; hash: string; revision: number }
-  /** A shared campaign, record by record; the body is empty for what is gone. */
-  campaignRecord: { code: string; store: string; id: string; revision: number; body: string }
-  /** Pictures and archived sessions, which no change of their record writes again. */
+  /** A shared campaign, record by record; the body is empty for what is gone, which has the time of that. */
+  campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
+  /** Pictures, which no change of their record writes again. */
   longText: { code: string; hash: string; text: string }
+  /** The ended sessions of a shared campaign, each a whole campaign as text. */
+  endedSession: { code: string; hash: string; snapshot: string }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */
   rollCount: { code: string; rolls: number }
   /** The request's key tells a repeated request of a seat from a new one. */

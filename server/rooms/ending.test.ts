@@ -4,7 +4,7 @@ import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { deleteAccount } from '../accounts/administration.ts'
 import { connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
-import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const closedRoom = 'This room is closed.'
@@ -17,7 +17,7 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
   })
   afterAll(() => server.close())
 
-  const reportsOf = async (seat: TestSeat) => (await read(server, seat)).table.journal?.reports ?? []
+  const reportsOf = async (seat: TestSeat) => (await readWhole(server, seat)).journal.reports ?? []
 
   test('a session is archived once, for those who were there', async () => {
     const dm = await host(server, randomCampaign())

@@ -7,7 +7,7 @@ import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-re
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { money } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
-import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const give = (copper: number) => ({
@@ -75,7 +75,7 @@ describe.each(testDatabases)('playing on %s', (database) => {
   test('whoever is behind is favoured by what earlier evenings brought, as the DM was shown', async () => {
     const { dm, ana } = await sit(true)
     const resolve = async (holdingId: string, favours: boolean) => {
-      const table = deepFreeze(await tableOf(dm))
+      const table = deepFreeze(await readWhole(server, dm))
       const quantity = table.holdings.find(({ id }) => id === holdingId)?.quantity ?? 0
       const request = { method: 'round-robin', lots: [{ holdingId, quantity }] } as const
       const favour = { basis: 'campaign' } as const

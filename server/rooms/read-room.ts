@@ -3,7 +3,7 @@ import { type RoomResponse, unchangedProtocol, type UnchangedResponse } from '#c
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import type { Seat } from './room.ts'
-import { roomAnswer, viewOf } from './room-answer.ts'
+import { recentViewOf, roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
 import type { StoredRoom } from './store/stored-room.ts'
@@ -48,5 +48,5 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
 
 export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
-  return readSections(seat.id, viewOf(room, seat), input.hashes)
+  return readSections(seat.id, recentViewOf(room, seat).table, input.hashes)
 }

@@ -1,12 +1,15 @@
 import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { playerView } from '#model/view/player-view.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { archiveReaderOf, archiveReadingOf, playerView } from '#model/view/player-view.ts'
 import { invitationTo } from './credentials.ts'
 import { draftOf, isKnown } from './drafts.ts'
+import { recentView } from './recent-view.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
 import { totalBytes } from './store/changed-campaign.ts'
+import { snapshotBytes } from './store/ended-sessions.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { mayAct, seatOnTurn } from './turns.ts'
 import { sectionsOf } from './view-sections.ts'
@@ -25,9 +28,21 @@ export interface AnswerWish {
   viewSections?: readonly string[]
 }
 
+const viewOptions = { directory: true }
+
 /** The campaign as a seat may know it. */
 export function viewOf(room: Room, seat: Seat): CampaignTable {
-  return playerView(room.table, actorOf(room, seat), { directory: true })
+  return playerView(room.table, actorOf(room, seat), viewOptions)
+}
+
+/** The same as answers have it: without what lies longer back. */
+export function recentViewOf(room: Room, seat: Seat) {
+  return recentView(seat.id, viewOf(room, seat), archiveReadingOf(room.table, actorOf(room, seat), viewOptions))
+}
+
+/** Gives an ended session, whose text was kept elsewhere, as a seat may read it. */
+export function archiveReader(room: Room, seat: Seat): (report: CampaignReport) => CampaignReport {
+  return archiveReaderOf(room.table, actorOf(room, seat), viewOptions)
 }
 
 /** The room as one seat sees it. `done` are commands of the request itself that the room has applied. */
@@ -38,7 +53,7 @@ export async function roomAnswer(
   wish: AnswerWish,
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
-  const view = viewOf(room, seat)
+  const { table: view, history } = recentViewOf(room, seat)
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {
@@ -67,12 +82,13 @@ export async function roomAnswer(
     encounterActive: room.encounterActive === 1,
     draft: JSON.stringify(draftOf(room, seat).filter(isKnown)),
     ...(seat.role === 'dm' && forDm(service, room)),
+    ...(history && { history }),
     ...(isCut ? { table: {}, viewSections: sectionsOf(seat.id, view, wish.viewSections) } : { table: view }),
   }
 }
 
 function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'departed' | 'storageWarning'> {
-  const total = totalBytes(room)
+  const total = totalBytes(room) + snapshotBytes(room.table)
   return {
     departed: departed(room).map((seat): DepartedSeat => ({
       id: seat.id,

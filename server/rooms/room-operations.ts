@@ -13,6 +13,7 @@ import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
+import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
@@ -54,6 +55,7 @@ export function roomOperations(
     },
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
+    readCloudRoomHistory: (input) => readHistory(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),
     setCloudRoomMode: (input) => setRoomMode(service, input),
     renameCloudRoom: (input) => renameRoom(service, input),

@@ -3,8 +3,9 @@ import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
-import { areTalliesRead, readArchivedTallies } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { archivedTally, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
 import { refuseBusy } from '../http-refusal.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
@@ -14,6 +15,7 @@ import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand,
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
+import { readSnapshot } from './store/ended-sessions.ts'
 import { assertTurn, passTurn } from './turns.ts'
 
 const mostStaged = 500
@@ -33,7 +35,7 @@ export async function submitBatch(
   const room = await service.rooms.change(caller.code, async (before, transaction) => {
     const seat = seatIn(before, caller)
     // Another process may have ended a session since.
-    if (readsArchives && seat.role === 'dm' && !areTalliesRead(before.table.journal.reports)) refuseBusy()
+    if (readsArchives && seat.role === 'dm' && unreadArchives(before).length > 0) refuseBusy()
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
@@ -59,10 +61,17 @@ export async function submitBatch(
 }
 
 /** Goes through the room's ended sessions one by one: all other rooms have their turn after each. */
-async function readArchives({ rooms }: RoomService, caller: Caller): Promise<void> {
+async function readArchives({ db, rooms }: RoomService, caller: Caller): Promise<void> {
   const room = await rooms.read(caller.code, caller.revision)
   if (seatIn(room, caller).role !== 'dm') return
-  for (const _ of readArchivedTallies(room.table.journal.reports)) await setImmediate()
+  for (const report of unreadArchives(room)) {
+    tallyKeptElsewhere(report, await readSnapshot(db, room.code, report))
+    await setImmediate()
+  }
+}
+
+function unreadArchives({ table }: Room): CampaignReport[] {
+  return table.journal.reports?.filter((report) => archivedTally(report) === 'online') ?? []
 }
 
 /**

@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import type { RoomResponse } from '#contract/rooms/room-answers.ts'
+import {
+  historyProtocol,
+  type RoomResponse,
+  type SeatCredential,
+  tabletopProtocol,
+} from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { TestServer } from './test-server.ts'
 
 /** A device at the table, as far as the server can tell. */
@@ -44,6 +50,34 @@ export async function join(server: TestServer, dm: TestSeat, purseId: string, fi
 /** The room as a seat sees it, in one piece. */
 export function read(server: TestServer, seat: TestSeat): Promise<RoomResponse> {
   return server.call('readCloudRoom', { ...seat, unsectioned: true })
+}
+
+/** The campaign as a seat may read it, with all that lies longer back. */
+export async function readWhole(server: Pick<TestServer, 'call'>, seat: SeatCredential): Promise<CampaignTable> {
+  const { table, history } = await server.call('readCloudRoom', { ...seat, tabletopProtocol, unsectioned: true })
+  const { ledger, notes, journal, ...rest } = table as CampaignTable
+  const ask = { ...seat, tabletopProtocol: historyProtocol }
+  const whole = { ledger: [...ledger] as unknown[], notes: [...notes] as unknown[] }
+  for (const list of ['ledger', 'notes'] as const) {
+    let before = history?.[list] ?? null
+    while (before !== null) {
+      const answer = await server.call('readCloudRoomHistory', { ...ask, list, before, held: [] })
+      const [page] = 'pages' in answer ? answer.pages : []
+      if (!page?.items) throw new Error('A page of earlier history is gone.')
+      whole[list].push(...page.items)
+      before = page.prev
+    }
+  }
+  const reports: CampaignReport[] = []
+  for (const report of journal.reports ?? []) {
+    const answer = report.deferred && (await server.call('readCloudRoomHistory', { ...ask, report: report.id }))
+    reports.push(answer && 'value' in answer ? answer.value : report)
+  }
+  return {
+    ...rest,
+    ...(whole as Pick<CampaignTable, 'ledger' | 'notes'>),
+    journal: { ...journal, ...(journal.reports && { reports }) },
+  }
 }
 
 /** Sends commands, each under an id of its own, as one batch. */

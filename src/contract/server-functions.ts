@@ -2,6 +2,7 @@ import type { CharacterRoll, RollLogPage } from '#model/records/characters/chara
 import { type Operations, takes } from './operation.ts'
 import type {
   CreatedRoom,
+  HistoryAnswer,
   JoinedRoom,
   RollPolicy,
   RoomLookup,
@@ -23,6 +24,7 @@ export const serverFunctions = {
   readCloudRoom: takes(roomInputs.read).answers<RoomResponse>(),
   pollCloudRoom: takes(roomInputs.poll).answers<RoomResponse | UnchangedResponse>(),
   readCloudRoomSections: takes(roomInputs.sections).answers<SectionsAnswer>(),
+  readCloudRoomHistory: takes(roomInputs.history).answers<HistoryAnswer>(),
   submitCloudBatch: takes(roomInputs.submit, 16 * million).answers<RoomResponse>(),
   setCloudRoomMode: takes(roomInputs.mode).answers<RoomResponse>(),
   renameCloudRoom: takes(roomInputs.rename).answers<RoomResponse>(),

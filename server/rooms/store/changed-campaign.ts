@@ -51,7 +51,7 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
   return { campaign: { table, stores, texts: new Map([...(before?.texts ?? []), ...newTexts]), bytes }, rows, newTexts }
 }
 
-/** All that a campaign takes, pictures and archived sessions included. */
+/** All that a campaign takes in memory, pictures included. */
 export function totalBytes({ bytes, texts }: Pick<StoredCampaign, 'bytes' | 'texts'>): number {
   return [...texts.values()].reduce((sum, text) => sum + text.length, bytes)
 }

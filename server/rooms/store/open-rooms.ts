@@ -10,6 +10,9 @@ import type { StoredRoom } from './stored-room.ts'
 /** How much text of campaigns stays in memory. What a campaign takes there with its views is up to three times as much. */
 const memoryBudget = 200_000_000
 
+/** An unused campaign is forgotten after so long. Rows that tell what is gone stay for a day, so no process misses them. */
+const memoryTime = 60 * 60_000
+
 /** Makes a room's next version; the very same one when nothing happens. */
 export type RoomChange = (room: StoredRoom, transaction: Transaction<Schema>) => Room | Promise<Room>
 
@@ -30,7 +33,7 @@ class NothingChanged extends Error {
 export class OpenRooms {
   readonly #db: Kysely<Schema>
   /** Those unused for the longest time come first. */
-  readonly #rooms = new Map<string, StoredRoom>()
+  readonly #rooms = new Map<string, { room: StoredRoom; usedAt: number }>()
   readonly #readings = new Map<string, Promise<StoredRoom>>()
   readonly #writes = new OneAtATime()
 
@@ -40,7 +43,7 @@ export class OpenRooms {
 
   /** The room as it stands at this revision or a later one. */
   async read(code: string, revision: number): Promise<StoredRoom> {
-    const known = this.#rooms.get(code)
+    const known = this.#known(code)
     if (known && known.revision >= revision) return this.#keep(known)
     // The whole table asks at once when something happened: one reading is enough for all.
     const reading = this.#readings.get(code) ?? this.#readNewest(code)
@@ -55,8 +58,8 @@ export class OpenRooms {
       const snapshot = this.#db.transaction().setIsolationLevel('repeatable read')
       return await snapshot.execute(async (transaction) => {
         const row = await transaction.selectFrom('room').selectAll().where('code', '=', code).executeTakeFirstOrThrow()
-        const room = await loadRoom(transaction, row, this.#rooms.get(code))
-        const known = this.#rooms.get(code)
+        const room = await loadRoom(transaction, row, this.#known(code))
+        const known = this.#known(code)
         return this.#keep(known && known.revision > room.revision ? known : room)
       })
     } finally {
@@ -80,7 +83,7 @@ export class OpenRooms {
             .returningAll()
             .executeTakeFirstOrThrow()
           const { revision } = row
-          const known = this.#rooms.get(code)
+          const known = this.#known(code)
           const before = this.#keep(await loadRoom(transaction, { ...row, revision: revision - 1 }, known))
           const next = await change(before, transaction)
           if (next === before) throw new NothingChanged(before)
@@ -98,13 +101,19 @@ export class OpenRooms {
     })
   }
 
-  /** Remembers a room, and forgets others when memory gets tight. */
+  #known(code: string): StoredRoom | undefined {
+    const { room, usedAt = 0 } = this.#rooms.get(code) ?? {}
+    return Date.now() - usedAt < memoryTime ? room : undefined
+  }
+
+  /** Remembers a room, and forgets others that nobody uses, or when memory gets tight. */
   #keep(room: StoredRoom): StoredRoom {
+    const now = Date.now()
     this.#rooms.delete(room.code)
-    this.#rooms.set(room.code, room)
-    let total = [...this.#rooms.values()].reduce((sum, each) => sum + totalBytes(each), 0)
-    for (const [code, each] of this.#rooms) {
-      if (total <= memoryBudget || code === room.code) break
+    this.#rooms.set(room.code, { room, usedAt: now })
+    let total = [...this.#rooms.values()].reduce((sum, each) => sum + totalBytes(each.room), 0)
+    for (const [code, { room: each, usedAt }] of this.#rooms) {
+      if (code === room.code || (total <= memoryBudget && now - usedAt < memoryTime)) break
       this.#rooms.delete(code)
       total -= totalBytes(each)
     }

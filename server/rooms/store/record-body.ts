@@ -11,8 +11,8 @@ const mark = '\0text:'
 const marked = /\\u0000text:([\da-f]{64})/g
 
 /**
- * A record's row. Pictures and archived sessions go to rows of their own: a purse that pays doesn't write its portrait
- * again.
+ * A record's row. Pictures go to rows of their own: a purse that pays doesn't write its portrait again. So did ended
+ * sessions once, and older rooms still have them there.
  */
 export function writeBody(record: unknown, keepText: (hash: string, text: string) => void): string {
   const body = JSON.stringify(record)

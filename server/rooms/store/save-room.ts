@@ -3,6 +3,7 @@ import type { Schema } from '../../database/schema.ts'
 import type { Room } from '../room.ts'
 import { changedCampaign } from './changed-campaign.ts'
 import { cleanRoom } from './clean-room.ts'
+import { saveSnapshots, withoutSnapshots } from './ended-sessions.ts'
 import type { StoredRoom } from './stored-room.ts'
 
 /** Databases take some ten thousand values in one statement. */
@@ -10,7 +11,8 @@ const rowsAtOnce = 1000
 
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
-  const { campaign, rows, newTexts } = changedCampaign(before, next.table)
+  const { table: present, snapshots } = withoutSnapshots(next.table)
+  const { campaign, rows, newTexts } = changedCampaign(before, present)
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
   const room: StoredRoom = { ...next, ...campaign, encounterActive }
   const { seats, drafts, table, stores, texts, ...row } = room
@@ -29,18 +31,23 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     const insert = db.insertInto('seatDraft').values({ seatId, ...draft })
     await insert.onConflict((conflict) => conflict.column('seatId').doUpdateSet(draft)).execute()
   }
+  await saveSnapshots(db, code, snapshots)
   for (const [hash, text] of newTexts) {
     const insert = db.insertInto('longText').values({ code, hash, text })
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
+  const now = Date.now()
   for (let start = 0; start < rows.length; start += rowsAtOnce) {
-    const records = rows.slice(start, start + rowsAtOnce).map((record) => ({ code, revision, ...record }))
+    const records = rows
+      .slice(start, start + rowsAtOnce)
+      .map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))
     const insert = db.insertInto('campaignRecord').values(records)
     await insert
       .onConflict((conflict) =>
         conflict.columns(['code', 'store', 'id']).doUpdateSet((value) => ({
           revision: value.ref('excluded.revision'),
           body: value.ref('excluded.body'),
+          goneSince: value.ref('excluded.goneSince'),
         })),
       )
       .execute()

@@ -1,7 +1,10 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { HistoryPage } from './history-pages.ts'
 
 /** Which maps, dice and records this build can show; the server turns away those that are too old. */
 export const tabletopProtocol = 34
+export const historyProtocol = 12
 
 /** What a device shows that it may act for a seat: the room's code, and the seat's secret. */
 export interface SeatCredential {
@@ -84,7 +87,27 @@ export interface RoomResponse {
   table: Partial<CampaignTable>
   storageWarning?: { totalBytes: number; limit: number }
   viewSections?: ViewSections
+  /** Absent: the table has all lines and messages. */
+  history?: HistoryHeads
 }
+
+/** The lists of which a table may have only the newest part. */
+export type HistoryList = 'ledger' | 'notes'
+
+/** What a table lacks: for each list the cursor of the newest page that isn't in it, or null. */
+export interface HistoryHeads extends Readonly<Record<HistoryList, string | null>> {
+  /** Whoever holds an ended session that was read under another value reads it anew. */
+  projection: string | null
+}
+
+/** Without its items when the device holds them. */
+export type AnsweredPage = Omit<HistoryPage, 'items'> & Partial<Pick<HistoryPage, 'items'>>
+
+/** Earlier pages, or an ended session; or that it isn't there any more. */
+export type HistoryAnswer =
+  | { pages: readonly AnsweredPage[] }
+  | { report: string; hash: string; value: CampaignReport }
+  | { missing: true }
 
 export const unchangedProtocol = 'coinreckon.room.unchanged.v1'
 

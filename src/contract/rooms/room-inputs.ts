@@ -1,7 +1,7 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { id } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
-import { tabletopProtocol } from './room-answers.ts'
+import { historyProtocol, tabletopProtocol } from './room-answers.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
 
@@ -43,6 +43,17 @@ export const roomInputs = {
   read: asked.extend({ tabletopProtocol: protocol(tabletopProtocol, 10, 3), unsectioned: z.boolean().optional() }),
   poll: asked.extend({ knownRevision: z.int(), knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
   sections: seat.extend({ tabletopProtocol: protocol(tabletopProtocol), hashes }),
+  /** A page of earlier lines or messages, with older ones; or an ended session. */
+  history: z.union([
+    seat.extend({
+      tabletopProtocol: protocol(historyProtocol),
+      list: z.enum(['ledger', 'notes']),
+      before: z.string().max(64),
+      held: z.array(z.string().max(64)).max(512),
+      bulk: z.boolean().optional(),
+    }),
+    seat.extend({ tabletopProtocol: protocol(historyProtocol), report: id }),
+  ]),
   submit: asked.extend({ batchId: id, commands, endTurn: z.boolean().optional(), stage: z.literal(true).optional() }),
   mode: asked.extend({ live: z.boolean() }),
   rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),

@@ -13,7 +13,7 @@ import { shownListings, shownShops } from './goods/shops.ts'
 import { shownStock } from './goods/stock.ts'
 import { dmEntries } from './history/entries.ts'
 import { shownLedger } from './history/ledger.ts'
-import { shownReportsBy } from './history/reports.ts'
+import { archiveReading, archivesBy } from './history/reports.ts'
 import { playerSections } from './journal-view.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
@@ -35,7 +35,7 @@ const ownSheets = viewPart(
   (sheets, own, open) => sheets.filter(({ purseId }) => own.has(purseId) && open.has(purseId)),
 )
 
-const shownReports = shownReportsBy((table, actor, options) => playerView(table, actor, options))
+const archives = archivesBy((table, actor, options) => playerView(table, actor, options))
 
 const wholeStores: Omit<PartsOf<CampaignTable>, 'purses' | 'notes' | 'journal'> = {
   holdings: ({ table }) => table.holdings,
@@ -62,7 +62,7 @@ const playerTable = assemble<CampaignTable>({
   handouts: wholeStores.handouts,
   notes: shownNotes,
   realm: wholeStores.realm,
-  journal: assemble<Journal>({ ...coveredEach(playerSections), reports: (viewing) => anyOf(shownReports(viewing)) }),
+  journal: assemble<Journal>({ ...coveredEach(playerSections), reports: (viewing) => anyOf(archives.shown(viewing)) }),
 })
 
 /** The DM reads everything but what players keep to themselves. */
@@ -74,7 +74,7 @@ const dmTable = assemble<CampaignTable>({
   ),
   notes: shownNotes,
   journal: viewPart(
-    (viewing) => [viewing.table.journal, dmEntries(viewing), shownReports(viewing)],
+    (viewing) => [viewing.table.journal, dmEntries(viewing), archives.shown(viewing)],
     (journal, entries, reports): Journal => ({
       ...journal,
       ...(entries && { entries }),
@@ -95,10 +95,23 @@ export function playerView(table: CampaignTable, actor: Viewer, options: ViewOpt
   const key = seatKey(actor, options)
   const earlier = known.get(key)
   if (earlier) return earlier
-  const viewing = viewingOf({ ...table, journal: readJournal(table.journal) }, actor, options)
+  const viewing = wholeViewing(table, actor, options)
   const view = actor.role === 'dm' ? dmTable(viewing) : playerTable(viewing)
   known.set(key, view)
   return view
+}
+
+const wholeViewing = (table: CampaignTable, actor: Viewer, options: ViewOptions) =>
+  viewingOf({ ...table, journal: readJournal(table.journal) }, actor, options)
+
+/** Gives an ended session, whose text was kept elsewhere until now, as one seat may read it. */
+export function archiveReaderOf(table: CampaignTable, actor: Viewer, options: ViewOptions) {
+  return archives.read(wholeViewing(table, actor, options))
+}
+
+/** Another one as soon as this seat would read any ended session in another way. */
+export function archiveReadingOf(table: CampaignTable, actor: Viewer, options: ViewOptions): string {
+  return archiveReading(wholeViewing(table, actor, options))
 }
 
 /**

@@ -1,12 +1,14 @@
 import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
-import { expectRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { readStoredSeat, setSeat } from '#storage/device/seat.ts'
 import { editCampaign } from '#storage/ops/edit-campaign.ts'
@@ -14,6 +16,7 @@ import { appendMessages } from '#storage/ops/message-edits.ts'
 import { replaceDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
 import { acknowledgeMessages } from '../chat/chat-outbox.ts'
+import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
@@ -46,6 +49,8 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   // Before anything is waited for: where browsers have no locks, another window may be at it too.
   saveRoomSeat(next)
 
+  await recordHistory(next, remote)
+  latest = remote
   const conflict = rewrites ? await rewriteOrConflict(next, remote) : undefined
   const { error } = getRoomState()
   const isSolved = rewrites && !conflict && error === standingConflict(seat)
@@ -56,6 +61,32 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   tellLost(unsent, { remote, draft })
   acknowledgeMessages(remote.acknowledged)
   publishAnswer(next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
+}
+
+/** What the DM's device has of the ended sessions is the DM's for good; a player may read them otherwise by now. */
+async function recordHistory(seat: RoomSeat, remote: Remote): Promise<void> {
+  const { ledger, notes, journal } = await readCampaign()
+  recordRoomHistory(seat, remote, { ledger, notes, ...(seat.role === 'dm' && { reports: journal.reports }) })
+}
+
+/** What the room had when this window last heard from it. */
+let latest: Remote | undefined
+
+/** Puts what was loaded of earlier history into the device's copy. */
+export async function rewriteDeviceCopy(): Promise<void> {
+  const seat = readRoomSeat()
+  const isCurrent =
+    latest?.code === seat?.code && latest?.seatId === seat?.seatId && latest?.revision === seat?.revision
+  if (!seat || !latest || !isCurrent) return
+  await replaceDeviceTable(withPending(seat, latest))
+  publishRoomState({ lastSync: Date.now() })
+}
+
+/** The room's campaign with all that this window has loaded, and with the seat's pending actions on top. */
+function withPending(seat: RoomSeat, { table, seats }: Remote): CampaignTable {
+  const actor = previewActor(seat, seats)
+  const perform = (current: CampaignTable, command: Command) => applyCommand(current, actor, command, { preview: true })
+  return seat.pending.reduce(perform, deepFreeze(mergeLoadedHistory(table)))
 }
 
 function assertOwnAnswer(seat: RoomSeat, { code, seatId, userId }: Remote): void {
@@ -97,19 +128,17 @@ export function previewActor({ seatId, role, purseIds }: RoomSeat, seats: readon
 }
 
 /** Gives what stands in the way when the pending actions don't fit any more; they are left to the user then. */
-async function rewriteOrConflict(seat: RoomSeat, { table, seats }: Remote) {
+async function rewriteOrConflict(seat: RoomSeat, remote: Remote) {
   const { pending, batchId } = seat
-  const actor = previewActor(seat, seats)
-  const perform = (current: CampaignTable, command: Command) => applyCommand(current, actor, command, { preview: true })
   try {
-    await replaceDeviceTable(pending.reduce(perform, table))
+    await replaceDeviceTable(withPending(seat, remote))
     return undefined
   } catch (error) {
     // With nothing pending it is no conflict: the device has no room, say, and the answer counts as not taken over.
     if (pending.length === 0) throw error
     const message = markAttention(error)
     // Messages keep coming meanwhile.
-    await editCampaign(appendMessages(table.notes))
+    await editCampaign(appendMessages(remote.table.notes))
     return { batchId, message }
   }
 }

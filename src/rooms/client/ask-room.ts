@@ -1,9 +1,10 @@
 import { callServer } from '#contract/call-server.ts'
 import type { InputOf } from '#contract/operation.ts'
-import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import { historyProtocol, tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
+import type { HistoryReader } from '../history/load-history.ts'
 import { createViewSectionClient } from './view-sections.ts'
 
 /*
@@ -71,6 +72,11 @@ export const sectionedModeChange = withPreviewGuard(roomWrite(askSectioned('setC
 export const sectionedTurnSkip = withPreviewGuard(roomWrite(askSectioned('skipCloudTurn')))
 export const sectionedRoomRename = withPreviewGuard(roomWrite(askSectioned('renameCloudRoom')))
 export const sectionedSeatAction = withPreviewGuard(roomWrite(askSectioned('actOnCloudSeat')))
+
+const readHistory = ask('readCloudRoomHistory')
+export const guardedHistoryRead = withPreviewGuard((question: Parameters<HistoryReader>[0]) =>
+  readHistory({ ...question, tabletopProtocol: historyProtocol }),
+)
 
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')

@@ -4,6 +4,9 @@ import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { hasPendingCommands } from '../room-state-store.ts'
+import { hasUnloadedHistory } from '../history/held-history.ts'
+import { loadAllHistory } from '../history/load-history.ts'
+import { rewriteDeviceCopy } from './apply-answer.ts'
 import { lacksHistory } from './history-notice.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
@@ -11,6 +14,14 @@ import { withRoomWriteLock } from './write-lock.ts'
 /** Makes sure that this device has all that the room has, before a step after which it couldn't be fetched any more. */
 export async function ensureFullHistory(reason: string): Promise<void> {
   if (readRoomSeat()) await refreshRoomState()
+  if (readRoomSeat()) {
+    await loadAllHistory()
+    must(
+      !hasUnloadedHistory(),
+      `Part of this campaign's earlier history could not be loaded, so ${reason}. Check the connection and try again.`,
+    )
+    await rewriteDeviceCopy()
+  }
   must(
     !lacksHistory(await readCampaign()),
     `Part of this campaign's earlier history is not loaded on this device, so ${reason}. Open the shared campaign and try again.`,
@@ -20,11 +31,12 @@ export async function ensureFullHistory(reason: string): Promise<void> {
 /** The campaign as a backup file; a room's is read anew first. */
 export function buildCampaignBackup(): Promise<CampaignBackup> {
   return withRoomWriteLock(async () => {
-    await ensureFullHistory('the copy would be incomplete. Nothing was saved')
+    if (readRoomSeat()) await refreshRoomState()
     must(
       !hasPendingCommands(),
       'Submit or resolve your pending actions before saving a campaign backup. Use Export pending actions to preserve an unfinished turn.',
     )
+    await ensureFullHistory('the copy would be incomplete. Nothing was saved')
     return exportDeviceCampaign()
   })
 }

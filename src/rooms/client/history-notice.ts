@@ -1,5 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { editCampaign } from '#storage/ops/edit-campaign.ts'
+import { hasUnloadedHistory } from '../history/held-history.ts'
 
 const noticeId = 'coinreckoner-history-device-notice'
 const text =
@@ -13,7 +14,8 @@ export function lacksHistory({ journal }: CampaignTable): boolean {
 /** Leaves a message in a copy that outlives the room without everything that the room has. */
 export async function addHistoryDeviceNotice(): Promise<void> {
   await editCampaign(({ before, draft, now }) => {
-    if (!lacksHistory(before) || before.notes.some(({ id }) => id === noticeId)) return
+    const isWhole = !hasUnloadedHistory() && !lacksHistory(before)
+    if (isWhole || before.notes.some(({ id }) => id === noticeId)) return
     const at = before.notes.reduce((newest, note) => Math.max(newest, note.at), 0) || now
     draft.notes.push({ id: noticeId, at, from: 'dm', to: 'party', purseId: '', text })
   })

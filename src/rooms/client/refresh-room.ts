@@ -3,9 +3,11 @@ import { showNotice } from '#platform/notices.ts'
 import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
+import { clearHistory } from '../history/held-history.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse, syncStatus } from './apply-answer.ts'
 import { sectionedRoomPoll, sectionedRoomRead } from './ask-room.ts'
+import './device-history.ts'
 import { createRecoveryCopy } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
 import { addHistoryDeviceNotice } from './history-notice.ts'
@@ -39,6 +41,7 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
   if (!seat) {
     // Another window of this device has left the room, or this one has left the campaign that is played there.
     stopRoomPolling()
+    clearHistory()
     if (getRoomState().joined) publishNoRoom()
     return
   }

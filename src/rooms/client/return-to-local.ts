@@ -2,6 +2,7 @@ import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
 import { forgetRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
+import { clearHistory } from '../history/held-history.ts'
 import { publishNoRoom } from '../room-state-store.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 
@@ -12,6 +13,7 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
     setSeat({ ...defaultSeat, role: 'player', openedAt: Date.now() })
   }
   forgetRoomSeat()
+  clearHistory()
   clearRoomImageCaches()
   stopRoomPolling()
   publishNoRoom()

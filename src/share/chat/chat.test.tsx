@@ -61,7 +61,7 @@ test('what the room refuses stands there with the reason, and can be written ane
 })
 
 test('a text that is too long stays whole, and so does one to somebody who has left', async () => {
-  await openChat(Response.error)
+  await openChat(() => Response.error())
   await userEvent.click(field())
   await userEvent.paste('x'.repeat(502))
   expect(screen.getByText('That is 2 characters too long to send.')).toBeTruthy()

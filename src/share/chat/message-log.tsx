@@ -8,6 +8,7 @@ import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { ChatScope, OutboxEntry } from '#rooms/chat/chat-outbox.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { readAlong } from '#storage/device/message-notices.ts'
+import { EarlierEntriesLoader } from '#shell/history/earlier-entries.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
@@ -80,6 +81,11 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
               </>
             }
           />
+        )}
+        {shown.length === messages.length && (
+          <div className="chat-earlier">
+            <EarlierEntriesLoader list="notes" />
+          </div>
         )}
         <ol>
           {shown.map((note, index) => {

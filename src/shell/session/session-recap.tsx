@@ -2,9 +2,11 @@ import { useMemo } from 'react'
 import { parseArchivedSnapshot } from '#model/checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
 import { nothingRecordedText } from '#model/view/recap/recap-text.ts'
 import { buildSessionRecap, type SessionRecap } from '#model/view/recap/session-recap.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
 
 interface ArchivedRecapProps {
   session: PlaySession
@@ -15,6 +17,7 @@ interface ArchivedRecapProps {
 /** What the DM reads of an ended session. */
 export function ArchivedRecap({ session, report }: ArchivedRecapProps) {
   const recap = useMemo(() => readRecap(session, report), [session, report])
+  if (isDeferredReport(report)) return <ArchivedSessionLoader id={report.id} name={session.name} />
   if (!recap) {
     return <ErrorLine>This archived report cannot be read. Keep its original backup for recovery.</ErrorLine>
   }

@@ -1,13 +1,20 @@
-import { useId } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { lazy, Suspense, useId } from 'react'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { sessionDigest } from './session-digest.ts'
 import { SessionDigestLines } from './session-digest-lines.tsx'
+
+/** Only a room keeps earlier entries for itself. */
+const LedgerCoverageNote = lazy(async () => ({
+  default: (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
+}))
 
 const endTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
 /** What happened since the party last played; nothing before a first session has ended. */
 export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
   const digest = useLedgerValue(sessionDigest)
+  const ledger = useLedgerValue((table) => table.ledger) ?? []
+  const { joined } = useRoomLink()
   const titleId = useId()
   if (!digest) return null
   const { name, endedAt } = digest.last
@@ -20,6 +27,11 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
         Since {name} ended · {new Date(endedAt).toLocaleString(undefined, endTime)}
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
+      {joined && (
+        <Suspense>
+          <LedgerCoverageNote since={endedAt} ledger={ledger} />
+        </Suspense>
+      )}
     </section>
   )
 }

@@ -14,6 +14,8 @@ import {
   wholeCampaign,
 } from '#model/rules/treasure/fairness/standing.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
+import { useWholeHistory } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -34,6 +36,7 @@ export function FairnessSection() {
   const period = useLocation({ select: ({ search }) => (search as { period?: string }).period ?? wholeCampaign })
   const character = useLocation({ select: ({ search }) => (search as { character?: string }).character })
   const changeSearch = useChangeSearch()
+  useWholeHistory()
   if (!fairness) return <p role="status">Loading…</p>
 
   const { table, viewer } = fairness
@@ -65,6 +68,7 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(table, viewer))
     return (
       <>
+        <CampaignHistoryNote what="Fairness totals" />
         <EmptyState
           title="No loot handed out yet"
           body="Coin splits, encounter awards and treasure-pool results will appear here, with each character's total and the gap to the party average."
@@ -81,6 +85,7 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   const greatest = Math.max(...[...rows, ...others].map(({ total }) => Math.abs(total)), 0)
   return (
     <>
+      <CampaignHistoryNote what="Fairness totals" />
       <Sum standing={standing} isDm={viewer.dm} undivided={undivided} />
       <section className="fairness" aria-labelledby="fairness-rows" style={columnsFor(greatest)}>
         <div className="toolbar">

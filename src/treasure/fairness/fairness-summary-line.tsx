@@ -1,6 +1,6 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
 import { computeFairnessStanding, roundFraction } from '#model/rules/treasure/fairness/standing.ts'
+import { useWholeHistory } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { firstName } from '../pool/pool-texts.ts'
 import { fairnessLink } from './fairness-link.ts'
@@ -9,8 +9,9 @@ import { useFairnessTable } from './use-fairness-table.ts'
 /** Who is furthest behind, in one line; nothing where nobody is. */
 export function FairnessSummaryLine() {
   const fairness = useFairnessTable()
+  const isWhole = useWholeHistory(false)
   if (!fairness) return null
-  if (fairness.table.journal.reports?.some(isDeferredReport))
+  if (!isWhole)
     return (
       <p className="small">
         Fairness, campaign to date:{' '}

@@ -9,6 +9,7 @@ import { lotClaims, lotClaimSummary, poolClaimants } from '#model/rules/treasure
 import type { ResolutionPlan } from '#model/rules/treasure/resolution/plan-resolution.ts'
 import { placeAfter } from '#model/rules/treasure/resolution/turn-order.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -202,7 +203,7 @@ function LotBox({ table, lot, checked, onChange }: LotBoxProps) {
 
 /** What comes of the choices, and the button that does it. */
 function Outcome({ table, resolution }: PartProps) {
-  const { plan, choices, hint, fault, isBusy, isByHand, isReadingHistory, canSend, submit } = resolution
+  const { plan, choices, hint, fault, isBusy, isByHand, isReadingHistory, isHistoryWhole, canSend, submit } = resolution
   const isManual = choices.method === 'manual'
   const noPlan = isManual ? 'Choose who receives the item.' : 'Select at least one item with claims.'
   const missing = isByHand && plan ? plan.missing : 0
@@ -212,7 +213,8 @@ function Outcome({ table, resolution }: PartProps) {
   return (
     <div className="sheet resolve-out" data-tone="paper">
       {plan && <ResolutionPreview table={table} resolution={resolution} plan={plan} />}
-      {isReadingHistory && <p role="status">Loading…</p>}
+      {isReadingHistory &&
+        (isHistoryWhole ? <p role="status">Loading…</p> : <CampaignHistoryNote what="Favour totals" />)}
       {plan && !isManual && <Unmarked table={table} resolution={resolution} plan={plan} />}
       {plan && <Confirmation table={table} resolution={resolution} plan={plan} />}
       <div className="resolve-foot">

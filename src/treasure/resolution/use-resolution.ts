@@ -14,6 +14,7 @@ import {
   resolutionExpect,
 } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { useWholeHistory } from '#shell/history/use-history.ts'
 import { useFairnessTable } from '../fairness/use-fairness-table.ts'
 
 export type RollMode = 'server' | 'manual'
@@ -73,7 +74,8 @@ export function useResolution(table: CampaignTable) {
   const basis = isSessionRunning ? choices.basis : 'campaign'
   const isFavoured = choices.isFavoured && method !== 'manual'
   const favour = useFavour(table, isFavoured ? basis : undefined)
-  const isReadingHistory = isFavoured && !favour
+  const isHistoryWhole = useWholeHistory(isFavoured)
+  const isReadingHistory = isFavoured && (!favour || !isHistoryWhole)
 
   const isByHand = method === 'random' && choices.rollMode === 'manual'
   const entries = requested.flatMap(({ holdingId }) =>
@@ -150,6 +152,7 @@ export function useResolution(table: CampaignTable) {
     canSend,
     isBusy,
     isByHand,
+    isHistoryWhole,
     isReadingHistory,
     fault,
     setFault,

@@ -4,6 +4,7 @@ import { remembered } from '../../base/remembered.ts'
 import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { fieldsOf, textOf } from '../../records/lists/stored-list.ts'
+import { extractOf } from '../../rules/journal/deferred-report.ts'
 import { voidedLineId } from '../../rules/ledger/voided-line.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -41,9 +42,11 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
 }
 
 /** The lines of an ended session that belong to trades. A report that can't be read tells of none. */
-const archivedLegs = remembered(({ snapshot }: CampaignReport): ReadonlySet<string> => {
+const archivedLegs = remembered((report: CampaignReport): ReadonlySet<string> => {
+  const extract = extractOf(report)
+  if (extract) return new Set(extract.tradeLineIds)
   try {
-    return new Set(parseArchivedSnapshot(snapshot).ledger.flatMap((line) => (line.trade ? [line.id] : [])))
+    return new Set(parseArchivedSnapshot(report.snapshot).ledger.flatMap((line) => (line.trade ? [line.id] : [])))
   } catch {
     return new Set()
   }

@@ -7,6 +7,7 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { type LedgerLine, ledgerLineSchema } from '../../records/ledger/ledger-line.ts'
 import type { QuestRewardLink } from '../../records/quests/quest.ts'
+import { extractOf } from '../journal/deferred-report.ts'
 
 export type ReceiptLink = Pick<QuestRewardLink, 'kind' | 'id'>
 
@@ -88,6 +89,8 @@ const knownReceipts = remembered((_report: CampaignReport) => new Map<string, re
  * stands in it, and once for each receipt.
  */
 function archivedReceipts(report: CampaignReport, links: readonly ReceiptLink[]): QuestReceipts {
+  const extract = extractOf(report)
+  if (extract) return receiptsIn(extract, links)
   const known = knownReceipts(report)
   const unknown = links.filter((link) => !known.has(receiptKey(link)))
   const named = unknown.filter(({ id }) => report.snapshot.includes(JSON.stringify(id)))

@@ -1,7 +1,9 @@
+import { hashText } from '../../base/canonical-hash.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { settledWhole } from '../../base/settled.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
+import { extractOf } from '../../rules/journal/deferred-report.ts'
 import { identities } from '../covers.ts'
 import { unknownFactions } from '../goods/factions.ts'
 import { ownPurses, seat } from '../setting.ts'
@@ -9,11 +11,56 @@ import { fellows } from '../treasure/fairness.ts'
 import { viewPart, type ViewPart } from '../viewing.ts'
 import { archivedReportFor, type View } from './archived-report.ts'
 
+/** Whether players know by now what an item is. */
+const identified = viewPart(
+  (viewing) => [identities(viewing), viewing.table.journal.reports?.length ? viewing.table.holdings : undefined],
+  (index, holdings = []) =>
+    (id: string) =>
+      !index.has(id) && findById(holdings, id) !== undefined,
+)
+
+const openReports = viewPart(
+  (viewing) => [viewing.table.journal.reports, seat(viewing), viewing.options],
+  (reports, actor, { ownedDevice }) =>
+    reports?.filter(({ seatIds }) => !seatIds || (actor.role === 'dm' && ownedDevice) || seatIds.includes(actor.id)),
+  (reports, before) => reports && settledWhole(reports, before),
+)
+
 /**
- * The ended sessions that a seat may read, each gone through once: an archived campaign is as large as the campaign
- * itself. `view` is the view of a whole campaign, which this is a part of.
+ * Changes when this seat would read an ended session in another way: whoever keeps one that is told by an earlier value
+ * reads it anew.
  */
-export function shownReportsBy(view: View): ViewPart<CampaignReport[] | undefined> {
+export const archiveReading = viewPart(
+  (viewing) => [
+    seat(viewing),
+    openReports(viewing),
+    identified(viewing),
+    viewing.table.journal.factions,
+    unknownFactions(viewing),
+    ownPurses(viewing),
+    fellows(viewing),
+  ],
+  ({ role }, reports, isIdentified, factions, unknown, own, party) => {
+    if (role === 'dm') return role
+    const since = reports?.flatMap((report) => extractOf(report)?.unidentifiedIds.filter(isIdentified) ?? [])
+    // Of those that are hidden, not even their number may show.
+    const known = factions?.flatMap(({ id, deleted }) => (deleted || unknown.has(id) ? [] : id))
+    return hashText(JSON.stringify([[...own], party, known, [...new Set(since)]]))
+  },
+)
+
+interface Archives {
+  /** The ended sessions that a seat may read. */
+  shown: ViewPart<CampaignReport[] | undefined>
+  /** One of them as this seat reads it, whose text was kept elsewhere. */
+  read: ViewPart<(report: CampaignReport) => CampaignReport>
+}
+
+/**
+ * Ended sessions, each gone through once: an archived campaign is as large as the campaign itself. `view` is the view of
+ * a whole campaign, which this is a part of.
+ */
+export function archivesBy(view: View): Archives {
   const shownReport = viewPart(
     (viewing) => [
       seat(viewing),
@@ -33,21 +80,16 @@ export function shownReportsBy(view: View): ViewPart<CampaignReport[] | undefine
       return remembered((report: CampaignReport) => archivedReportFor(view, report, reader))
     },
   )
-  return viewPart(
-    (viewing) => [
-      viewing.table.journal.reports,
-      seat(viewing),
-      viewing.options,
-      shownReport(viewing),
-      identities(viewing),
-      viewing.table.journal.reports?.length ? viewing.table.holdings : undefined,
-    ],
-    (reports, actor, { ownedDevice }, shown, index, holdings = []) => {
-      const isOpen = ({ seatIds }: CampaignReport) =>
-        !seatIds || (actor.role === 'dm' && ownedDevice) || seatIds.includes(actor.id)
-      const isIdentified = (id: string) => !index.has(id) && findById(holdings, id) !== undefined
-      return reports?.filter(isOpen).map((report) => shown(report)(isIdentified))
-    },
-    (reports, before) => reports && settledWhole(reports, before),
-  )
+  const read: Archives['read'] = (viewing) => {
+    const [shown, isIdentified] = [shownReport(viewing), identified(viewing)]
+    return (report) => shown(report)(isIdentified)
+  }
+  return {
+    read,
+    shown: viewPart(
+      (viewing) => [openReports(viewing), shownReport(viewing), identified(viewing)],
+      (reports, shown, isIdentified) => reports?.map((report) => shown(report)(isIdentified)),
+      (reports, before) => reports && settledWhole(reports, before),
+    ),
+  }
 }

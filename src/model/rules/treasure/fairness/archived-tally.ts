@@ -36,6 +36,12 @@ export function archivedTally(report: CampaignReport): ArchivedTally {
   return tally
 }
 
+/** Tells what an ended session came to whose text is kept elsewhere: from then on, it counts as if it were here. */
+export function tallyKeptElsewhere(report: CampaignReport, snapshot: string): void {
+  const { deferred: _, ...whole } = report
+  tallies.set(report, readTally({ ...whole, snapshot }))
+}
+
 function readTally(report: CampaignReport): ArchivedTally {
   if (isDeferredReport(report)) return 'online'
   if (report.error !== undefined) return 'unreadable'

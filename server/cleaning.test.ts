@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { type Database, connectDatabase } from './database/connect.ts'
+import type { CleaningStep } from './cleaning.ts'
+import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
+import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { OpenRooms } from './rooms/store/open-rooms.ts'
+import { readSettings } from './settings.ts'
+import { host, join, read, send, signUp, type TestSeat } from './testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from './testing/test-server.ts'
+
+const day = 24 * 60 * 60_000
+
+async function finish(step: CleaningStep): Promise<void> {
+  while (await step());
+}
+
+describe.each(testDatabases)('cleaning up on %s', (database) => {
+  let server: TestServer
+  let db: Database['db']
+  beforeAll(async () => {
+    server = await startTestServer(database)
+    db = (await connectDatabase(readSettings(server.settings).databaseUrl)).db
+  })
+  afterAll(async () => {
+    await db.destroy()
+    await server.close()
+  })
+
+  test('what is gone comes back to no server, also when its row is gone a day later', async () => {
+    const { code } = await host(server, randomCampaign())
+    const [writer, sleeper] = [new OpenRooms(db), new OpenRooms(db)]
+    await sleeper.read(code, 0)
+    const removed = () => db.selectFrom('campaignRecord').select('id').where('code', '=', code).where('body', '=', '')
+    const { revision } = await writer.change(code, (room) => ({
+      ...room,
+      table: deepFreeze({ ...room.table, holdings: [] }),
+    }))
+    await finish(() => deleteGoneRecords(db))
+    expect((await removed().execute()).length).toBeGreaterThan(0)
+
+    vi.setSystemTime(Date.now() + day + 1000)
+    onTestFinished(() => void vi.useRealTimers())
+    await finish(() => deleteGoneRecords(db))
+    expect(await removed().execute()).toEqual([])
+    expect((await sleeper.read(code, revision)).table.holdings).toEqual([])
+  })
+
+  test('a closed room goes when nobody has it in a library any more, and its code with nobody', async () => {
+    const [dmAccount, playerAccount] = [await signUp(server), await signUp(server, 'Kim')]
+    const dm = await host(server, randomCampaign(), { token: dmAccount })
+    const kept = await host(server, randomCampaign())
+    const ana = await join(server, dm, 'ana', {}, playerAccount)
+    await send(server, ana, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' }])
+    const rowsOf = async ({ code }: TestSeat) => {
+      const tables = ['seat', 'campaignRecord', 'commandReceipt', 'longText'] as const
+      const counts = tables.map((name) => db.selectFrom(name).select('code').where('code', '=', code).execute())
+      return (await Promise.all(counts)).flat().length
+    }
+    const unlist = (member: string) => {
+      const own = db.selectFrom('seat').select('userId').where('id', '=', member)
+      return db.deleteFrom('membership').where('userId', 'in', own).execute()
+    }
+    const clean = () => finish(() => deleteForgottenRooms(db))
+
+    await unlist(dm.seatId)
+    await clean()
+    expect((await read(server, dm)).seats).toHaveLength(2)
+    await server.call('closeCloudRoom', dm)
+    await clean()
+    const rows = await rowsOf(dm)
+    expect(rows).toBeGreaterThan(10)
+    await unlist(ana.seatId)
+    await clean()
+    expect(await rowsOf(dm)).toBe(0)
+    expect(await db.selectFrom('room').select('bytes').where('code', '=', dm.code).execute()).toEqual([{ bytes: 0 }])
+    await expect(read(server, ana)).rejects.toThrow('This browser is not seated at that table.')
+    expect((await read(server, kept)).seats).toHaveLength(1)
+  })
+})

@@ -1,0 +1,67 @@
+import type { HistoryPage } from '#contract/rooms/history-pages.ts'
+import type { AnsweredPage, HistoryAnswer } from '#contract/rooms/room-answers.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { hashText } from '#model/base/canonical-hash.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { z } from '#model/base/schema.ts'
+import { admitSeat } from './admit-seat.ts'
+import { roomOf } from './read-room.ts'
+import { earlierPages } from './recent-view.ts'
+import type { Seat } from './room.ts'
+import { archiveReader, viewOf } from './room-answer.ts'
+import type { RoomService } from './room-service.ts'
+import { readSnapshot } from './store/ended-sessions.ts'
+import { OneAtATime } from './store/one-at-a-time.ts'
+import type { StoredRoom } from './store/stored-room.ts'
+
+type Input = z.output<typeof roomInputs.history>
+
+/** So much text of pages that the device lacks goes into one answer. */
+const mostAtOnce = 2_000_000
+
+/**
+ * What a seat's view left out for being old. A cursor or an ended session that isn't this seat's to read is as good as
+ * one that never was.
+ */
+export async function readHistory(service: RoomService, input: Input): Promise<HistoryAnswer> {
+  const { room, seat } = await roomOf(service, await admitSeat(service, input))
+  if ('report' in input) return readReport(service, { room, seat, id: input.report })
+  const view = viewOf(room, seat)
+  return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)
+}
+
+function readPages(
+  pages: readonly HistoryPage[],
+  { before, held, bulk }: Extract<Input, { before: string }>,
+): HistoryAnswer {
+  const holds = new Set(held)
+  const answered: AnsweredPage[] = []
+  let length = 0
+  for (const page of pages.slice(0, pages.findIndex(({ cursor }) => cursor === before) + 1).toReversed()) {
+    const { items, ...rest } = page
+    // Pages that the device holds cost nothing: they come along, and connect it with them again.
+    if (holds.has(page.hash)) answered.push(rest)
+    else if (answered.length === 0 || (bulk && length < mostAtOnce)) {
+      answered.push(page)
+      length += JSON.stringify(items).length
+    } else break
+  }
+  return answered.length > 0 ? { pages: answered } : { missing: true }
+}
+
+/** Each is a whole campaign that is read, checked and written: one at a time for each room. */
+const readings = new OneAtATime()
+
+async function readReport(
+  { db }: RoomService,
+  { room, seat, id }: { room: StoredRoom; seat: Seat; id: string },
+): Promise<HistoryAnswer> {
+  const report = findById(room.table.journal.reports ?? [], id)
+  if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
+  return readings.run(room.code, async () => {
+    const snapshot = await readSnapshot(db, room.code, report)
+    const { id: _, ...value } = archiveReader(room, seat)(deepFreeze({ ...report, snapshot }))
+    return { report: id, hash: hashText(value.snapshot), value: { id, ...value } }
+  })
+}

@@ -1,0 +1,56 @@
+import { type ExpressionBuilder, type Kysely, sql } from 'kysely'
+import type { Schema } from '../../database/schema.ts'
+
+/**
+ * What a room leaves behind, by the column that tells the rows of a seat or a room apart. A text may be as large as a
+ * campaign: one of them is enough for one step.
+ */
+const leftovers = [
+  { table: 'endedSession', key: 'hash', owner: 'code', most: 1 },
+  { table: 'longText', key: 'hash', owner: 'code', most: 1 },
+  { table: 'campaignRecord', key: 'id', owner: 'code', most: 1000 },
+  { table: 'commandReceipt', key: 'commandId', owner: 'code', most: 1000 },
+  { table: 'batchReceipt', key: 'batchId', owner: 'seatId', most: 1000 },
+  { table: 'characterRoll', key: 'seq', owner: 'code', most: 1000 },
+  { table: 'rollCount', key: 'code', owner: 'code', most: 1 },
+  { table: 'seatDraft', key: 'seatId', owner: 'code', most: 1000 },
+  { table: 'unsentTurn', key: 'id', owner: 'seatId', most: 1000 },
+  { table: 'seat', key: 'id', owner: 'code', most: 1000 },
+] as const
+
+function isForgotten(is: ExpressionBuilder<Schema, 'room'>) {
+  const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
+  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed))])
+}
+
+/**
+ * Deletes a little of a room that is closed and in nobody's library. Its own row stays, since no code is ever given
+ * twice.
+ */
+export async function deleteForgottenRooms(db: Kysely<Schema>): Promise<boolean> {
+  const found = await db.selectFrom('room').select('code').where(isForgotten).limit(1).executeTakeFirst()
+  if (!found) return false
+  const { code } = found
+  await db.transaction().execute(async (transaction) => {
+    const room = transaction.updateTable('room').where('code', '=', code)
+    // Whoever opens it again at this moment is either faster, or finds no seat any more.
+    const next = room.set(({ eb }) => ({ revision: eb('revision', '+', 1) })).where(isForgotten)
+    if (!(await next.returning('code').executeTakeFirst())) return
+    await transaction.updateTable('seat').set({ status: 'ended', userId: null }).where('code', '=', code).execute()
+    if (await deleteSome(transaction, code)) return
+    await room.set({ bytes: 0, campaignName: '', origin: '' }).execute()
+  })
+  return true
+}
+
+async function deleteSome(db: Kysely<Schema>, code: string): Promise<boolean> {
+  for (const { table, key, owner, most } of leftovers) {
+    const isIts =
+      owner === 'code' ? sql`"code" = ${code}` : sql`"seatId" in (select "id" from "seat" where "code" = ${code})`
+    const some = sql`select ${sql.ref(key)} from ${sql.table(table)} where ${isIts} limit ${most}`
+    const { numAffectedRows = 0n } =
+      await sql`delete from ${sql.table(table)} where ${isIts} and ${sql.ref(key)} in (${some})`.execute(db)
+    if (numAffectedRows > 0n) return true
+  }
+  return false
+}

@@ -1,0 +1,164 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { readWhole, signUp } from '../../../server/testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from '../../../server/testing/test-server.ts'
+import { openWindow, type TestWindow } from '../testing/open-window.ts'
+
+const line = (index: number): LedgerLine => ({
+  // In no order: ids say nothing of the time.
+  id: `line-${(index * 7919) % 100_003}`,
+  purseId: index % 2 ? 'ana' : 'ben',
+  shopId: null,
+  summary: `Bought a torch, the ${index}th`,
+  copper: -1,
+  at: 1_700_000_000_000 + index,
+})
+
+const party = [purse({ copper: 2000 }), purse({ id: 'ben', name: 'Ben' })]
+
+/** Thirty evenings have ended, and a long ledger goes on. */
+function yearsOfPlay(): CampaignTable {
+  const evening = JSON.stringify(
+    campaign({ purses: party, ledger: Array.from({ length: 1000 }, (_, index) => line(50_000 + index)) }),
+  )
+  const reports = Array.from({ length: 30 }, (_, index): CampaignReport => ({
+    id: `evening-${index}`,
+    name: `Evening ${index}`,
+    at: index,
+    snapshot: evening.replace('Bought a torch', `Bought a torch on evening ${index}`),
+  }))
+  return campaign({
+    purses: party,
+    holdings: [holding()],
+    ledger: Array.from({ length: 20_000 }, (_, index) => line(index)),
+    journal: { reports },
+  })
+}
+
+describe.each(testDatabases)('years of play on %s', (database) => {
+  let server: TestServer
+  beforeAll(async () => {
+    server = await startTestServer(database)
+  })
+  afterAll(() => server.close())
+  beforeEach(() => {
+    vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
+  })
+
+  const open = async (table: CampaignTable, account: string) => {
+    const dm = await openWindow(server.app, account)
+    await dm.run(async ({ changeCampaign, setRoomMode }) => {
+      await changeCampaign(() => table)
+      await setRoomMode('live')
+    })
+    return dm
+  }
+  const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
+
+  test('putting a campaign online takes nothing from the DM’s device, and fetches nothing', async () => {
+    const dm = await openWindow(server.app, await signUp(server))
+    const asked: string[] = []
+    dm.line = (operation) => {
+      asked.push(operation)
+      return 'up'
+    }
+    const before = yearsOfPlay()
+    await dm.run(async ({ changeCampaign, setRoomMode }) => {
+      await changeCampaign(() => before)
+      await setRoomMode('live')
+    })
+    const isWhole = async () => {
+      const { ledger, journal } = await tableOf(dm)
+      expect([ledger.length, journal.reports?.filter(({ snapshot }) => snapshot).length]).toEqual([20_000, 30])
+    }
+    await isWhole()
+    await dm.reload()
+    await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await isWhole()
+    expect(asked).not.toContain('readCloudRoomHistory')
+  })
+  test('a new browser shows the party after little, then gets every line once, and saves all of it', async () => {
+    const account = await signUp(server)
+    const home = await open(yearsOfPlay(), account)
+    const { code } = home.run(({ getRoomState }) => getRoomState())
+    let bytes = 0
+    const away = await openWindow(
+      {
+        async request(...given: Parameters<typeof server.app.request>) {
+          const response = await server.app.request(...given)
+          bytes += (await response.clone().arrayBuffer()).byteLength
+          return response
+        },
+      },
+      account,
+    )
+    await away.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+      const seat = await accountRequest('resume', { code })
+      keepVerifiedAccount(seat.userId)
+      await resumeAccountCampaign(seat)
+    })
+    await away.reload()
+    await away.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    expect((await tableOf(away)).purses).toHaveLength(2)
+    expect(bytes).toBeLessThan(1_000_000)
+
+    const loaded = async () => (await tableOf(away)).ledger.map(({ id }) => id)
+    await away.run(({ loadEarlierHistory }) => loadEarlierHistory('ledger'))
+    await vi.waitFor(async () => expect((await loaded()).length).toBe(1000))
+    const backup = await away.run(({ buildCampaignBackup }) => buildCampaignBackup())
+    expect(new Set(await loaded()).size).toBe(20_000)
+
+    const seat = home.run(({ roomCredentials }) => roomCredentials())
+    const room = await readWhole(server, seat)
+    const byId = (a: { id: string }, b: { id: string }) => (a.id < b.id ? -1 : 1)
+    expect(canonicalJson(backup.journal)).toBe(canonicalJson(room.journal))
+    expect(canonicalJson(backup.ledger)).toBe(canonicalJson(room.ledger.toSorted(byId)))
+  })
+
+  test('a player reads a session that it sat in, and nothing of what was there before it or is another’s', async () => {
+    const { ledger } = yearsOfPlay()
+    const dm = await open(campaign({ purses: party, ledger }), await signUp(server))
+    const join = async (purseId: string) => {
+      const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
+      const player = await openWindow(server.app)
+      await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId, name: purseId }))
+      return player
+    }
+    const seatOf = (window: TestWindow) => window.run(({ roomCredentials }) => roomCredentials())
+    const ana = await join('ana')
+    const { history } = await server.call('readCloudRoom', { ...seatOf(dm), tabletopProtocol: 34 })
+    const pageOf = (window: TestWindow) => {
+      const ask = { ...seatOf(window), tabletopProtocol: 12, held: [] }
+      return server.call('readCloudRoomHistory', { ...ask, list: 'ledger', before: history?.ledger ?? '' })
+    }
+    expect([await pageOf(dm), await pageOf(ana)]).toEqual([{ pages: [expect.anything()] }, { missing: true }])
+
+    const play = (id: string) =>
+      dm.run(async ({ queueRoomCommand }) => {
+        await queueRoomCommand({ id, kind: 'session', name: id, end: false })
+        await queueRoomCommand({ id: `${id}-end`, kind: 'session', name: id, end: true })
+      })
+    await play('first')
+    const ben = await join('ben')
+    await play('second')
+    for (const player of [ana, ben]) await player.run(({ pollRoom }) => pollRoom())
+    const sessions = async (window: TestWindow) => (await tableOf(window)).journal.reports?.map(({ name }) => name)
+    expect([await sessions(ana), await sessions(ben)]).toEqual([['first', 'second'], ['second']])
+
+    const before = await tableOf(ben)
+    const [first] = (await tableOf(ana)).journal.reports ?? []
+    await expect(ben.run(({ loadArchivedReport }) => loadArchivedReport(first?.id ?? ''))).rejects.toThrow(
+      'The campaign changed while earlier history was loading.',
+    )
+    expect(await tableOf(ben)).toBe(before)
+    await ben.run(({ loadAllHistory }) => loadAllHistory())
+    await vi.waitFor(async () => {
+      const [second] = (await tableOf(ben)).journal.reports ?? []
+      expect(second?.snapshot).toContain('"name":"Ben"')
+    })
+  })
+})

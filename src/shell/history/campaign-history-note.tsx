@@ -1,0 +1,22 @@
+import { hasUnloadedHistory } from '#rooms/history/held-history.ts'
+import { loadAllHistory } from '#rooms/history/load-history.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { LoadButton } from './load-button.tsx'
+import { useHistoryState } from './use-history.ts'
+
+/** Stands beside figures that would be others with the whole history; `what` names them. */
+export function CampaignHistoryNote({ what = 'These figures' }: { what?: string }) {
+  const { all, ledger, notes, reportError } = useHistoryState()
+  if (!all && !hasUnloadedHistory()) return null
+  return (
+    <div role="group" aria-label="Campaign history" className="banner">
+      <p role="status">
+        {all
+          ? `Loading the campaign's history… ${all.done} of ${Math.max(all.total, all.done)} steps`
+          : `${what} include the history loaded on this device. Earlier entries and archived sessions are kept online.`}
+      </p>
+      {!all && <LoadButton label="Load all history" load={loadAllHistory} />}
+      <ErrorLine>{ledger.error ?? notes.error ?? reportError}</ErrorLine>
+    </div>
+  )
+}
