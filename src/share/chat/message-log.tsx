@@ -1,4 +1,4 @@
-import { memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { Fragment, memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -95,19 +95,20 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
               !isNewDay && before.from === note.from && before.purseId === note.purseId && note.at - before.at < breath
             const author = purses.find((purse) => purse.id === note.purseId)
             const recipient = purses.find((purse) => purse.id === note.recipientId)
-            return [
-              isNewDay && <DayLine key={`day ${note.id}`} at={note.at} />,
-              note.id === firstNew && index > 0 && <NewLine key="new" />,
-              <Message
-                key={note.id}
-                note={note}
-                author={note.from === 'dm' ? 'Dungeon master' : (author?.name ?? 'Player')}
-                portrait={author?.portrait}
-                recipient={seat.role === 'dm' ? recipient?.name : undefined}
-                isOwn={isOwnNote(note, seat)}
-                isAgain={isAgain}
-              />,
-            ]
+            return (
+              <Fragment key={note.id}>
+                {isNewDay && <DayLine at={note.at} />}
+                {note.id === firstNew && index > 0 && <NewLine />}
+                <Message
+                  note={note}
+                  author={note.from === 'dm' ? 'Dungeon master' : (author?.name ?? 'Player')}
+                  portrait={author?.portrait}
+                  recipient={seat.role === 'dm' ? recipient?.name : undefined}
+                  isOwn={isOwnNote(note, seat)}
+                  isAgain={isAgain}
+                />
+              </Fragment>
+            )
           })}
           {unsent.map((entry) => (
             <UnsentMessage
