@@ -42,7 +42,7 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
   )
   const unreadHere = inTalkOrder(unread.filter((note) => noteThreadId(note, seat) === id))
   const [most, setMost] = useState(portion)
-  const { box, isAtEnd, onScroll, goToEnd } = useLogScroll(unsent.at(-1)?.at ?? 0)
+  const { box, isAtEnd, followScroll, goToEnd } = useLogScroll(unsent.at(-1)?.at ?? 0)
   const { isWatched, firstNew } = useWatch(box, unreadHere[0]?.id)
   useEffect(() => {
     if (isWatched && isAtEnd) markRead(id, messages)
@@ -51,10 +51,10 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
   useEffect(() => (isWatched ? readAlong((note) => noteThreadId(note, seat) === id) : undefined), [isWatched, seat, id])
 
   const shown = messages.slice(-most)
-  const showMore = () => {
-    const top = box.current?.scrollTop ?? Infinity
-    // Whoever has come to the very first one sees all that is fetched from then on.
-    if (top < 600) setMost(most + portion < messages.length ? most + portion : Infinity)
+  /** Who has come to the very first one sees all that is fetched from then on; who is back at the end needs little. */
+  const drawAround = (place: 'top' | 'end' | undefined) => {
+    if (place === 'end') setMost(portion)
+    else if (place === 'top') setMost(most + portion < messages.length ? most + portion : Infinity)
   }
   return (
     <div className="chat-log-frame">
@@ -65,10 +65,7 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
         className="chat-log"
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it is scrolled with the keyboard, too
         tabIndex={0}
-        onScroll={() => {
-          onScroll()
-          showMore()
-        }}
+        onScroll={() => drawAround(followScroll())}
       >
         {messages.length + unsent.length === 0 && (
           <EmptyState
@@ -153,12 +150,14 @@ function useLogScroll(lastWritten: number) {
     setAtEnd(true)
     stick()
   }
-  const onScroll = () => {
+  /** Gives which end of the log its reader is close to. */
+  const followScroll = () => {
     const log = box.current
     // While another tab is open, the log has no height.
-    if (!log?.clientHeight) return
+    if (!log?.clientHeight) return undefined
     sticks.current = log.scrollHeight - log.scrollTop - log.clientHeight < 60
     setAtEnd(sticks.current)
+    return sticks.current ? 'end' : log.scrollTop < 600 ? 'top' : undefined
   }
   useLayoutEffect(() => {
     if (lastWritten > followed.current) sticks.current = true
@@ -179,7 +178,7 @@ function useLogScroll(lastWritten: number) {
     if (box.current) observer.observe(box.current)
     return () => observer.disconnect()
   }, [])
-  return { box, isAtEnd, onScroll, goToEnd }
+  return { box, isAtEnd, followScroll, goToEnd }
 }
 
 /** Whether somebody looks at the log, and the first message that was new when they began to. */
