@@ -195,9 +195,12 @@ export function loadStoredOutbox(scope: ChatScope): void {
 
 const inOrder = (outbox: readonly OutboxEntry[]) => outbox.toSorted((a, b) => a.at - b.at)
 
-/** Takes up all that the device keeps for an account, and gives how many copies can't be read. */
+/** Copies that can't be read. They are left as they are, and told of once. */
+const unreadable = new Set<string>()
+
+/** Takes up all that the device keeps for an account, and gives how many more copies can't be read. */
 export function restoreAccountOutboxes(accountId: string): number {
-  let unreadable = 0
+  const before = unreadable.size
   for (const key of accountId ? valueKeys(prefix) : []) {
     try {
       const parts: unknown = JSON.parse(decodeURIComponent(key.slice(prefix.length)))
@@ -205,10 +208,10 @@ export function restoreAccountOutboxes(accountId: string): number {
       const [owner = '', code = '', seatId = '', sessionId = ''] = parts
       if (owner === accountId) loadStoredOutbox({ accountId, code, seatId, sessionId })
     } catch {
-      unreadable += 1
+      unreadable.add(key)
     }
   }
-  return unreadable
+  return unreadable.size - before
 }
 
 /*

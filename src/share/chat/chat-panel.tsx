@@ -65,7 +65,7 @@ function useStoredOutboxes(scope: ChatScope, joined: boolean, isConfirmed: boole
     try {
       loadStoredOutbox(scope)
     } catch {
-      toast.error('Could not read unsent messages. Their device copies are preserved.')
+      // Told with all others. What is written now ends with the window, which asks before it closes.
     }
     confirmShown()
   }, [scope, accountId, joined, isConfirmed])
