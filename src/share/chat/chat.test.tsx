@@ -53,6 +53,7 @@ test('what the room refuses stands there with the reason, and can be written ane
   expect(field().value).toBe('')
   await userEvent.click(screen.getByRole('button', { name: 'Edit' }))
   expect(field().value).toBe('Who is there?')
+  expect(document.activeElement).toBe(field())
   expect(screen.queryByText(/Failed/)).toBeNull()
   // One that nobody has judged may have arrived: it is only sent again.
   await userEvent.click(send())

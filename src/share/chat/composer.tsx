@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -24,20 +24,20 @@ interface ComposerProps {
   scope: ChatScope
   conversation: Conversation
   purses: readonly Purse[]
+  field: RefObject<HTMLTextAreaElement | null>
   takesFocus: boolean
 }
 
 /** Where a message is written. What can't be sent stays there, with the reason. */
-export function Composer({ scope, conversation, purses, takesFocus }: ComposerProps) {
+export function Composer({ scope, conversation, purses, field, takesFocus }: ComposerProps) {
   const { id, name, isOver = false } = conversation
   const { role, purseIds } = useSeat()
   const isEnded = useRoomState().viewOnly && role === 'player'
   const { drafts, outbox } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const [fault, setFault] = useState('')
-  const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (takesFocus) field.current?.focus()
-  }, [takesFocus])
+  }, [field, takesFocus])
   const draft = drafts[id] ?? ''
   const text = draft.trim()
   const tooLong = lengthFault(text)

@@ -1,8 +1,18 @@
-import { Fragment, memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  Fragment,
+  memo,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { inTalkOrder } from '#model/records/notes/chat-note.ts'
+import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { ChatScope, OutboxEntry } from '#rooms/chat/chat-outbox.ts'
@@ -20,14 +30,20 @@ const portion = 100
 /** A reply that comes this soon after the last one needs no name again. */
 const breath = 5 * 60_000
 
+const isSameTalk = (a: ChatNote, b: ChatNote) =>
+  a.from === b.from && a.purseId === b.purseId && a.recipientId === b.recipientId
+
 interface MessageLogProps extends Pick<CampaignTable, 'purses' | 'notes'> {
   scope: ChatScope
   conversation: Conversation
   outbox: readonly OutboxEntry[]
+  /** Where messages are written. */
+  field: RefObject<HTMLTextAreaElement | null>
 }
 
 /** What was said in a conversation, from the latest message upwards. */
-export const MessageLog = memo(function MessageLog({ scope, conversation, purses, notes, outbox }: MessageLogProps) {
+export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
+  const { scope, conversation, purses, notes, outbox, field } = props
   const { id, name } = conversation
   const seat = useSeat()
   const { viewOnly } = useRoomState()
@@ -88,8 +104,7 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
           {shown.map((note, index) => {
             const before = shown[index - 1]
             const isNewDay = !before || new Date(before.at).toDateString() !== new Date(note.at).toDateString()
-            const isAgain =
-              !isNewDay && before.from === note.from && before.purseId === note.purseId && note.at - before.at < breath
+            const isAgain = !isNewDay && note.at - before.at < breath && isSameTalk(before, note)
             const author = purses.find((purse) => purse.id === note.purseId)
             const recipient = purses.find((purse) => purse.id === note.recipientId)
             return (
@@ -113,6 +128,8 @@ export const MessageLog = memo(function MessageLog({ scope, conversation, purses
               scope={scope}
               entry={entry}
               isLocked={viewOnly && seat.role === 'player'}
+              onRetry={() => box.current?.focus({ preventScroll: true })}
+              onEdit={() => field.current?.focus()}
             />
           ))}
         </ol>
@@ -146,6 +163,8 @@ function useLogScroll(lastWritten: number) {
     if (log && sticks.current) log.scrollTop = log.scrollHeight
   }
   const goToEnd = () => {
+    // The button that leads here is gone now.
+    box.current?.focus({ preventScroll: true })
     sticks.current = true
     setAtEnd(true)
     stick()
@@ -182,7 +201,7 @@ function useLogScroll(lastWritten: number) {
 }
 
 /** Whether somebody looks at the log, and the first message that was new when they began to. */
-function useWatch(box: React.RefObject<HTMLElement | null>, firstUnread: string | undefined) {
+function useWatch(box: RefObject<HTMLElement | null>, firstUnread: string | undefined) {
   const [watch, setWatch] = useState<{ isWatched: boolean; firstNew?: string | undefined }>({ isWatched: false })
   const tell = useEffectEvent((isWatched: boolean) => {
     if (isWatched !== watch.isWatched) setWatch({ isWatched, firstNew: isWatched ? firstUnread : watch.firstNew })

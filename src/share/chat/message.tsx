@@ -11,10 +11,14 @@ const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-d
 const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeStyle: 'short' })
 const day = new Intl.DateTimeFormat(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
 
+/** A time from a file may lie beyond all calendars. */
+const dateOf = (at: number) => new Date(Math.min(at, 8.64e15))
+
 function Time({ at }: { at: number }) {
+  const date = dateOf(at)
   return (
-    <time dateTime={new Date(at).toISOString()} title={moment.format(at)}>
-      {clock.format(at)}
+    <time dateTime={date.toISOString()} title={moment.format(date)}>
+      {clock.format(date)}
     </time>
   )
 }
@@ -48,14 +52,28 @@ export const Message = memo(function Message(props: MessageProps) {
   )
 })
 
+interface UnsentMessageProps {
+  scope: ChatScope
+  entry: OutboxEntry
+  isLocked: boolean
+  /** Both take the button away, and with it the place of whoever uses the keyboard. */
+  onRetry: () => void
+  onEdit: () => void
+}
+
 /** Still a slip of paper: the room doesn't have it yet. */
-export function UnsentMessage({ scope, entry, isLocked }: { scope: ChatScope; entry: OutboxEntry; isLocked: boolean }) {
+export function UnsentMessage({ scope, entry, isLocked, onRetry, onEdit }: UnsentMessageProps) {
   const { command, status, error, thread } = entry
   const isSending = status === 'sending'
   /** What the room has refused is nowhere else: it can be written anew. */
   const takeBack = () => {
     addToDraft(scope, thread, command.text)
     dropFromOutboxes((id) => id === command.id)
+    onEdit()
+  }
+  const retry = () => {
+    void sendOutboxEntry(scope, entry)
+    onRetry()
   }
   return (
     <li className={clsx('chat-note chat-note--own chat-note--slip', !isSending && 'chat-note--failed')}>
@@ -81,7 +99,7 @@ export function UnsentMessage({ scope, entry, isLocked }: { scope: ChatScope; en
                 Edit
               </Button>
             )}
-            <Button variant="secondary" disabled={isLocked} onClick={() => void sendOutboxEntry(scope, entry)}>
+            <Button variant="secondary" disabled={isLocked} onClick={retry}>
               Retry
             </Button>
           </span>
@@ -93,7 +111,7 @@ export function UnsentMessage({ scope, entry, isLocked }: { scope: ChatScope; en
 
 /** Where another day begins. */
 export function DayLine({ at }: { at: number }) {
-  return <li className="chat-line hint">{day.format(at)}</li>
+  return <li className="chat-line hint">{day.format(dateOf(at))}</li>
 }
 
 /** Where somebody left off reading. */

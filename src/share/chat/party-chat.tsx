@@ -1,5 +1,5 @@
 import { Download, Lock, MessageCircle } from 'lucide-react'
-import { useId, useMemo, useState, useSyncExternalStore } from 'react'
+import { useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
@@ -24,6 +24,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
   const [{ id: chosen, byMouse }, setChosen] = useState({ id: 'party', byMouse: false })
+  const field = useRef<HTMLTextAreaElement>(null)
   const written = Object.keys(drafts).filter((id) => drafts[id])
   const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
   const conversations = useMemo(
@@ -71,6 +72,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           scope={scope}
           conversation={conversation}
           outbox={outbox}
+          field={field}
           {...campaign}
         />
         <OlderMessages scope={scope} thread={conversation.id} />
@@ -79,6 +81,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           scope={scope}
           conversation={conversation}
           purses={campaign.purses}
+          field={field}
           takesFocus={byMouse}
         />
       </div>
