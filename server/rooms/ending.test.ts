@@ -53,7 +53,7 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     const dm = await host(server, { ...table, journal: { ...table.journal, quests } })
     const ana = await join(server, dm, 'ana')
     const link = async (id: string) => {
-      const [{ revision = 0 } = {}] = (await read(server, dm)).table.journal?.quests?.quests ?? []
+      const [{ revision } = {}] = (await read(server, dm)).table.journal?.quests?.quests ?? []
       await send(server, dm, [{ kind: 'quest-link-reward', questId: 'ledger', revision, link: { kind: 'ledger', id } }])
     }
     const found = { kind: 'post', purseId: 'ana', copper: 5, summary: 'Found' }
