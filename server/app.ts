@@ -13,10 +13,12 @@ import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests } from './rooms/admit-request.ts'
+import { readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -48,6 +50,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     accounts.clean,
     () => deleteGoneRecords(database.db),
     () => deleteForgottenRooms(database.db),
+    () => deleteUnusedImage(database.db),
   ])
 
   const app = new Hono()
@@ -70,14 +73,15 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
-  app.route(
-    '/',
-    answerServerFunctions(
-      serverFunctions,
-      roomOperations(rooms, readAccount, settings),
-      admitRequests(readAccount, settings),
-    ),
-  )
+  const admit = admitRequests(readAccount, settings)
+  app.route('/', answerServerFunctions(serverFunctions, roomOperations(rooms, readAccount, settings), admit))
+  app.use('/api/room-image/*', compress(), admit)
+  app.get('/api/room-image/:code/:fingerprint', async (context) => {
+    const token = context.req.header('x-coinreckon-seat') ?? ''
+    const image = await readRoomImage(rooms, { ...context.req.param(), token })
+    // A guest leaves nothing on the device, and others keep pictures themselves.
+    return context.text(image, 200, { 'cache-control': 'no-store' })
+  })
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {

@@ -4,6 +4,7 @@ import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
+import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
@@ -12,6 +13,7 @@ const migrations: Record<string, Migration> = {
   '002-rooms': rooms,
   '003-character-rolls': characterRolls,
   '004-gone-records': goneRecords,
+  '005-room-images': roomImages,
   '006-ended-sessions': endedSessions,
 }
 

@@ -101,6 +101,17 @@ export interface Schema {
   campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
   /** Pictures, which no change of their record writes again. */
   longText: { code: string; hash: string; text: string }
+  /** The pictures of a shared campaign's maps, and since when no map has one any more; 0: one does. */
+  roomImage: {
+    code: string
+    /** The SHA-256 of its text. */
+    fingerprint: string
+    /** A data URL. */
+    text: string
+    goneSince: number
+    /** An ended session names it. */
+    archived: Flag
+  }
   /** The ended sessions of a shared campaign, each a whole campaign as text. */
   endedSession: { code: string; hash: string; snapshot: string }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */

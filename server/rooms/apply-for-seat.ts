@@ -5,10 +5,12 @@ import { applyCommands } from '#model/engine/apply-commands.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { parseJournalPath } from '#model/rules/patch/journal-path.ts'
 import { archivedFor } from './archives.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { actorOf, pursesOf, seated } from './seats.ts'
+import { withoutImages } from './store/room-images.ts'
 
 /** The campaign after a seat's commands, all or none of them. */
 export function applyForSeat(
@@ -25,24 +27,31 @@ export function applyForSeat(
     playerSeats: players.map((player) => ({ id: player.id, purseIds: pursesOf(room, player) })),
     ...options,
   }
-  const complete = commands.map(({ command }) => withEditBaseline(room.table, command))
+  const complete = commands.map(({ command }) => asStored(room.table, command))
   return archivedFor(
     room,
     applyCommands(room.table, actorOf(room, seat), complete, () => applied),
   )
 }
 
-/** No view has a character's sheet from before its editing was opened, so a purse that is changed by hand comes without. */
-function withEditBaseline({ purses }: CampaignTable, command: Command): Command {
+/**
+ * A change by hand names what its device saw, and the room has two things otherwise: views leave out a character's sheet
+ * from before its editing was opened, and devices hold the pictures that the room's maps only name.
+ */
+function asStored({ purses }: CampaignTable, command: Command): Command {
   if (command.kind !== 'patch') return command
   const complete = (purse: unknown, { editBaseline }: Partial<Purse>) =>
     purse && editBaseline ? { editBaseline, ...purse } : purse
   return {
     ...command,
     changes: command.changes.map((change) => {
-      const stored = change.store === 'purses' ? findById(purses, change.id) : undefined
-      if (!stored?.editBaseline) return change
-      return { ...change, before: complete(change.before, stored), after: complete(change.after, stored) }
+      const { store, id, before, after } = change
+      if (store === 'journal')
+        return { ...change, before: withoutImages(before, ['journal', ...(parseJournalPath(id) ?? [])]).value }
+      const stored = store === 'purses' ? findById(purses, id) : undefined
+      return stored?.editBaseline
+        ? { ...change, before: complete(before, stored), after: complete(after, stored) }
+        : change
     }),
   }
 }

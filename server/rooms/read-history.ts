@@ -13,6 +13,7 @@ import { archiveReader, viewOf } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
 import { readSnapshot } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
+import { withImagesInText } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 
 type Input = z.output<typeof roomInputs.history>
@@ -62,6 +63,7 @@ async function readReport(
   return readings.run(room.code, async () => {
     const snapshot = await readSnapshot(db, room.code, report)
     const { id: _, ...value } = archiveReader(room, seat)(deepFreeze({ ...report, snapshot }))
-    return { report: id, hash: hashText(value.snapshot), value: { id, ...value } }
+    const whole = await withImagesInText(db, room.code, value.snapshot)
+    return { report: id, hash: hashText(value.snapshot), value: { id, ...value, snapshot: whole } }
   })
 }

@@ -1,13 +1,25 @@
 import type { z } from '#model/base/schema.ts'
-import { type RoomResponse, unchangedProtocol, type UnchangedResponse } from '#contract/rooms/room-answers.ts'
+import {
+  type RoomResponse,
+  type SeatCredential,
+  unchangedProtocol,
+  type UnchangedResponse,
+} from '#contract/rooms/room-answers.ts'
+import { roomImageRef } from '#contract/rooms/room-images.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { HttpRefusal } from '../http-refusal.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import type { Seat } from './room.ts'
-import { recentViewOf, roomAnswer } from './room-answer.ts'
+import { recentViewOf, roomAnswer, viewOf } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
+import { shownImages } from './shown-images.ts'
+import { readImage, withImages } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { readSections } from './view-sections.ts'
+
+/** The protocol of a device that asks for the campaign with all map pictures in it, which takes much memory. */
+export const withPictures = 3
 
 type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
 
@@ -23,7 +35,21 @@ export async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ 
 
 export async function readRoom(service: RoomService, input: Input<'read'>): Promise<RoomResponse> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
-  return roomAnswer(service, room, seat, input)
+  const answer = await roomAnswer(service, room, seat, input)
+  if (input.tabletopProtocol !== withPictures) return answer
+  return { ...answer, table: await withImages(service.db, room.code, answer.table) }
+}
+
+/** A map's picture, for a seat that sees the map or did a moment ago. Of any other, nobody hears whether it exists. */
+export async function readRoomImage(
+  service: RoomService,
+  { fingerprint, ...credential }: SeatCredential & { fingerprint: string },
+): Promise<string> {
+  const { room, seat } = await roomOf(service, await admitSeat(service, credential))
+  const ref = roomImageRef(fingerprint)
+  const image = shownImages(seat.id, viewOf(room, seat)).has(ref) && (await readImage(service.db, room.code, ref))
+  if (!image) throw new HttpRefusal(404, 'This picture is on no map that you see.')
+  return image
 }
 
 /** Tells what is new; of an unchanged room, only that it is. */

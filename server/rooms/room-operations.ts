@@ -13,15 +13,14 @@ import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
 import { readHistory } from './read-history.ts'
-import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
+import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
 /** Tries of one network in half an hour to find a room or to join it; a whole table may sit behind one address. */
 const mostTries = 120
 
-/** The protocol of a device that asks for the campaign with all pictures in it, which takes much memory. */
-const withPictures = 3
+/** Whole answers with all map pictures in them take much memory. */
 const mostWhole = 4
 
 /** What the server answers to each question about a shared room. */

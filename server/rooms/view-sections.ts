@@ -9,7 +9,7 @@ const mostAlong = 300_000
 const mostAtOnce = 2_000_000
 
 /** How long a device may fetch what an answer named, though the game goes on meanwhile. */
-const fetchTime = 2 * 60_000
+export const fetchTime = 2 * 60_000
 
 type Served = Map<string, { value: unknown; until: number }>
 

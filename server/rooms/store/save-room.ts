@@ -1,9 +1,11 @@
 import type { Kysely } from 'kysely'
+import { deepFreeze } from '#model/base/frozen.ts'
 import type { Schema } from '../../database/schema.ts'
 import type { Room } from '../room.ts'
 import { changedCampaign } from './changed-campaign.ts'
 import { cleanRoom } from './clean-room.ts'
 import { saveSnapshots, withoutSnapshots } from './ended-sessions.ts'
+import { saveImages, withoutImages } from './room-images.ts'
 import type { StoredRoom } from './stored-room.ts'
 
 /** Databases take some ten thousand values in one statement. */
@@ -11,7 +13,8 @@ const rowsAtOnce = 1000
 
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
-  const { table: present, snapshots } = withoutSnapshots(next.table)
+  const { value, images } = withoutImages(next.table)
+  const { table: present, snapshots } = withoutSnapshots(deepFreeze(value))
   const { campaign, rows, newTexts } = changedCampaign(before, present)
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
   const room: StoredRoom = { ...next, ...campaign, encounterActive }
@@ -32,6 +35,7 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     await insert.onConflict((conflict) => conflict.column('seatId').doUpdateSet(draft)).execute()
   }
   await saveSnapshots(db, code, snapshots)
+  await saveImages(db, code, { before: before?.table, after: table, images, archives: snapshots.values() })
   for (const [hash, text] of newTexts) {
     const insert = db.insertInto('longText').values({ code, hash, text })
     await insert.onConflict((conflict) => conflict.doNothing()).execute()

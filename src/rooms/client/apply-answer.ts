@@ -18,6 +18,7 @@ import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
+import { inlineAnswerImages } from './inline-images.ts'
 import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
 
 type Remote = RoomAnswer['remote']
@@ -27,7 +28,7 @@ type Remote = RoomAnswer['remote']
  * `settled` are those that the room has taken or dropped with this answer, all that were sent.
  */
 export async function applyRoomResponse(answer: unknown, settled?: readonly Command[]): Promise<void> {
-  const { remote, draft } = validateRoomResponse(answer)
+  const { remote, draft } = validateRoomResponse(await inlineAnswerImages(answer))
   const seat = expectRoomSeat()
   assertOwnAnswer(seat, remote)
   const isStale = heldRevision(seat)?.revision !== remote.revision || seat.revision !== remote.revision

@@ -1,6 +1,11 @@
 import { callServer } from '#contract/call-server.ts'
 import type { InputOf } from '#contract/operation.ts'
-import { historyProtocol, tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import {
+  historyProtocol,
+  type RoomResponse,
+  type SeatCredential,
+  tabletopProtocol,
+} from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
@@ -29,7 +34,7 @@ const send: typeof fetch = async (address, init) => {
  */
 const patience = 15_000
 
-const sendInHaste: typeof fetch = async (address, init) => {
+export const sendInHaste: typeof fetch = async (address, init) => {
   const hurry = new AbortController()
   const timer = setTimeout(() => hurry.abort(), patience)
   try {
@@ -57,6 +62,11 @@ function withPreviewGuard<Given, Answer>(operation: (question: Given) => Promise
 }
 
 const readRoom = askSectioned('readCloudRoom', sendInHaste)
+
+/** The room in one piece with its map pictures, for a device that can't get them by themselves. */
+export function readRoomWithImages({ code, token }: SeatCredential): Promise<RoomResponse> {
+  return ask('readCloudRoom', sendInHaste)({ code, token, tabletopProtocol: 3 })
+}
 
 const { roomRead, roomWrite, clearViewSectionCache } = createViewSectionClient({
   readSections: askSectioned('readCloudRoomSections', sendInHaste),

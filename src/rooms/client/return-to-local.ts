@@ -1,7 +1,8 @@
-import { clearRoomImageCaches } from '#storage/device/room/room-images.ts'
-import { forgetRoomSeat } from '#storage/device/room/room-seat.ts'
+import { clearRoomImageCaches, storeRoomImages } from '#storage/device/room/room-images.ts'
+import { forgetRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { writeDeviceTable } from '#storage/ops/whole-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { publishNoRoom } from '../room-state-store.ts'
 import { stopRoomPolling } from './poll-loop.ts'
@@ -12,6 +13,9 @@ export async function resetToLocal(wipe: boolean): Promise<void> {
     await writeDeviceTable(emptyRoomTable())
     setSeat({ ...defaultSeat, role: 'player', openedAt: Date.now() })
   }
+  const seat = readRoomSeat()
+  // A guest's device has none of the room's pictures.
+  if (seat && !isGuestSession()) void storeRoomImages({ campaignKey: roomSeatKey(), code: seat.code }, new Map(), [])
   forgetRoomSeat()
   clearHistory()
   clearRoomImageCaches()

@@ -4,6 +4,8 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, stockLine } from '#model/testing/campaign.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { changeCampaign, readCampaign } from './change-table.ts'
@@ -108,6 +110,67 @@ describe("the journal's sections", () => {
     const other = await otherWindow()
     const { blacksmith: _, ...left } = journal
     expect((await other.readCampaign()).journal).toEqual({ ...left, events: [event, event] })
+    await other.close()
+  })
+})
+
+describe('the pictures of maps', () => {
+  const picture = (letter: string) => `data:image/png;base64,${letter.repeat(4000)}`
+  const withMaps = (table: CampaignTable, maps: Partial<MapRecord>[]): CampaignTable => {
+    const whole = maps.map((map) => ({
+      name: 'Map',
+      locationId: null,
+      visible: true,
+      anchors: [],
+      markers: [],
+      ...map,
+    }))
+    return deepFreeze({
+      ...table,
+      journal: { ...table.journal, world: { ...emptyWorld(), maps: whole as MapRecord[] } },
+    })
+  }
+  const maps: Partial<MapRecord>[] = [
+    { id: 'coast', image: picture('A') },
+    { id: 'docks', image: picture('B') },
+    { id: 'sky', image: '/art/sky.webp' },
+  ]
+  const stored = async () => JSON.stringify(await metaRecords())
+  const count = async (letter: string) => (await stored()).split(picture(letter)).length - 1
+
+  test('are kept beside them, and written once', async () => {
+    await changeCampaign((table) => withMaps(table, maps))
+    const other = await otherWindow()
+    const puts = vi.spyOn(IDBObjectStore.prototype, 'put')
+    const moved = await other.changeCampaign((table) => withMaps(table, maps.with(0, { ...maps[0], name: 'Shore' })))
+    const written = puts.mock.calls.map(([record]) => record as { id: string })
+    puts.mockRestore()
+    expect(written.map(({ id }) => id)).toEqual(['journal:world', 'revision'])
+    expect(JSON.stringify(written)).not.toContain('data:')
+
+    const gets = vi.spyOn(IDBObjectStore.prototype, 'get')
+    expect(await readCampaign()).toEqual(moved)
+    expect(gets.mock.calls.flat().filter((id) => typeof id === 'string' && id.startsWith('picture:'))).toEqual([])
+    gets.mockRestore()
+
+    await changeCampaign((table) => withMaps(table, [{ id: 'coast', image: picture('C') }, maps[2] ?? {}]))
+    expect(await Promise.all(['A', 'B', 'C'].map(count))).toEqual([0, 0, 1])
+    await changeCampaign(() => campaign())
+    expect(await stored()).not.toContain('data:')
+    await other.close()
+  })
+
+  test('survive a change that fails', async () => {
+    const unstorable = { blacksmith: () => 'a function' }
+    const fail = (table: CampaignTable) => {
+      const next = withMaps(table, maps)
+      return deepFreeze({ ...next, journal: { ...next.journal, ...unstorable } })
+    }
+    await changeCampaign((table) => withMaps(table, maps.slice(1)))
+    await expect(changeCampaign(fail as never)).rejects.toThrow()
+    const table = await changeCampaign((before) => withMaps(before, maps))
+    const other = await otherWindow()
+    expect(await other.readCampaign()).toEqual(table)
     await other.close()
   })
 })

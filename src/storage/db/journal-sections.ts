@@ -1,6 +1,7 @@
 import type { Journal } from '#model/records/journal/journal.ts'
 import { idbRequest } from './idb.ts'
 import { type StoredReport, withoutSnapshots, withSnapshots } from './report-snapshots.ts'
+import { withoutPictures, withPictures } from './section-pictures.ts'
 
 /**
  * Each section of the journal has a record of its own: in a single one, a line in the history would write all maps
@@ -34,7 +35,9 @@ export async function readStoredJournal(
   const stored = await Promise.all(
     sections.filter(isRead).map(async (name) => {
       const { value: section } = await readRecord<{ value: unknown }>(meta, recordId(name))
-      return [name, name === 'reports' ? await withSnapshots(meta, section, earlier?.reports) : section] as const
+      const read =
+        name === 'reports' ? withSnapshots(meta, section, earlier?.reports) : withPictures(meta, name, section)
+      return [name, await read] as const
     }),
   )
   const kept = sections.filter((name) => !isRead(name)).map((name) => [name, earlier?.[name]] as const)
@@ -56,8 +59,14 @@ export async function writeJournal(
     written.includes('reports') || removed.includes('reports')
       ? withoutSnapshots(meta, await readStoredReports(meta), before.reports, after.reports)
       : undefined
-  for (const name of written) meta.put({ id: recordId(name), value: name === 'reports' ? reports : after[name] })
-  for (const name of removed) meta.delete(recordId(name))
+  for (const name of written) {
+    const value = name === 'reports' ? reports : await withoutPictures(meta, name, after[name])
+    meta.put({ id: recordId(name), value })
+  }
+  for (const name of removed) {
+    await withoutPictures(meta, name, undefined)
+    meta.delete(recordId(name))
+  }
   if (value || removed.length > 0 || names.length > sections.length) meta.put({ id: 'journal', sections: names })
   return written
 }

@@ -1,5 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { isRecord } from '../../base/is-record.ts'
+import { sameParts } from '../../base/same-parts.ts'
 import type { JournalPath, JournalStep } from './journal-path.ts'
 
 export interface JournalPathChange {
@@ -28,11 +29,8 @@ function compareFields(before: Fields, after: Fields, path: JournalPath, changes
 }
 
 function compare(before: unknown, after: unknown, path: JournalPath, changes: JournalPathChange[]): void {
-  // What no command touched is the same object: the text of a large section is only made when something in it changed.
-  if (Object.is(before, after)) return
-  const [textBefore, textAfter] = [textOf(before), textOf(after)]
-  if (textBefore === textAfter) return
-  if (Math.max(textBefore.length, textAfter.length) > wholeLength) {
+  if (sameParts(before, after)) return
+  if (isLong(before) || isLong(after)) {
     if (isRecord(before) && isRecord(after)) return compareFields(before, after, path, changes)
     const [recordsBefore, recordsAfter] = [recordsById(before), recordsById(after)]
     if (recordsBefore && recordsAfter && keepsOrder([...recordsBefore.keys()], [...recordsAfter.keys()]))
@@ -51,10 +49,8 @@ function compareRecords(
   for (const [id, record] of before) if (!after.has(id)) changes.push({ path: at(id), before: record, after: null })
   for (const [id, record] of after) {
     const earlier = before.get(id)
-    if (earlier === record) continue
-    if (earlier && textOf(earlier).length > wholeLength) compare(earlier, record, at(id), changes)
-    else if (!earlier || textOf(earlier) !== textOf(record))
-      changes.push({ path: at(id), before: earlier ?? null, after: record })
+    if (earlier && isLong(earlier)) compare(earlier, record, at(id), changes)
+    else if (!sameParts(earlier, record)) changes.push({ path: at(id), before: earlier ?? null, after: record })
   }
 }
 
@@ -78,8 +74,17 @@ function keepsOrder(before: readonly string[], after: readonly string[]): boolea
   return surviving.length === kept.length && surviving.every((id, index) => id === kept[index])
 }
 
-function textOf(value: unknown): string {
-  return value === undefined ? '' : canonicalJson(value)
+/** Whether a value's text is too long to travel whole. With pictures it takes megabytes, so only a short one is written. */
+function isLong(value: unknown): boolean {
+  const open = [value]
+  let least = 0
+  for (let next = open.pop(); next !== undefined; next = open.pop()) {
+    least += typeof next === 'string' ? next.length : 1
+    if (least > wholeLength) return true
+    if (typeof next === 'object' && next !== null)
+      for (const part of Object.values(next)) if (part !== undefined) open.push(part)
+  }
+  return value !== undefined && canonicalJson(value).length > wholeLength
 }
 
 function unionOf(first: readonly string[], second: readonly string[]): Set<string> {

@@ -1,27 +1,11 @@
+import { isRoomImageData } from '#contract/rooms/room-images.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { idbRequest, idbTransaction } from '../../db/idb.ts'
 
 /*
- * The map pictures of a room are too large to travel in every answer: its table names them by their fingerprint, and
- * each device fetches a picture once.
+ * The map pictures that a room has and this device has fetched: in this window's memory, and for the next one in a
+ * database of their own.
  */
-
-const reference = /^\/art\/room-image-[\da-f]{64}\.webp$/
-const picture = /^data:image\/(?:png|jpeg|webp);base64,[A-Za-z\d+/]+={0,2}$/
-
-export function isRoomImageRef(value: unknown): value is string {
-  return typeof value === 'string' && reference.test(value)
-}
-
-/** Whether a text is a picture that may be shown. */
-export function isRoomImageData(value: unknown): value is string {
-  return typeof value === 'string' && picture.test(value)
-}
-
-/** The pictures that a table's maps name, each once. */
-export function roomImageRefs({ journal }: { journal: { world?: { maps: readonly { image?: string }[] } } }): string[] {
-  const images = journal.world?.maps.map(({ image }) => image) ?? []
-  return [...new Set(images.filter(isRoomImageRef))]
-}
 
 /** Whose pictures they are: two rooms of a device share none. */
 export interface RoomImageOwner {
@@ -51,6 +35,57 @@ export function openRoomImageDb(): Promise<IDBDatabase | null> {
 
 export function roomImageCacheKey({ campaignKey, code }: RoomImageOwner, ref: string): string {
   return [campaignKey, code, ref].join('\0')
+}
+
+/** Those of the pictures that the device has, by what the table calls them. What can't be read is fetched again. */
+export async function readCachedRoomImages(
+  owner: RoomImageOwner,
+  refs: readonly string[],
+): Promise<Map<string, string>> {
+  const found = new Map<string, string>()
+  await withRoomImages('readonly', async (images) => {
+    const read = async (ref: string) => {
+      const kept = await idbRequest<unknown>(images.get(roomImageCacheKey(owner, ref)))
+      if (isRoomImageData(kept)) found.set(ref, kept)
+    }
+    await Promise.all(refs.map(read))
+  })
+  return found
+}
+
+/** Keeps a room's pictures for the next window: those that are in use, and no others. */
+export function storeRoomImages(
+  owner: RoomImageOwner,
+  pictures: ReadonlyMap<string, string>,
+  inUse: readonly string[],
+): Promise<void> {
+  return withRoomImages('readwrite', async (images) => {
+    const ownKeys = roomImageCacheKey(owner, '')
+    const unused = new Set((await idbRequest(images.getAllKeys())).map(String).filter((key) => key.startsWith(ownKeys)))
+    for (const ref of inUse) {
+      const key = roomImageCacheKey(owner, ref)
+      if (!unused.delete(key) && pictures.has(ref)) images.put(pictures.get(ref), key)
+    }
+    for (const key of unused) images.delete(key)
+  })
+}
+
+/** Trouble with this database only costs time. */
+async function withRoomImages(
+  mode: IDBTransactionMode,
+  work: (images: IDBObjectStore) => Promise<void>,
+): Promise<void> {
+  const db = await openRoomImageDb()
+  if (!db) return
+  try {
+    const transaction = db.transaction('images', mode)
+    const done = idbTransaction(transaction)
+    await Promise.all([work(transaction.objectStore('images')), done])
+  } catch {
+    // What wasn't kept is fetched again.
+  } finally {
+    db.close()
+  }
 }
 
 const caches = new Map<string, Map<string, string>>()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { getDefaultRoomState, sameRoomState } from '../../state/room-state.ts'
 import { isMemberEntry, isPlainRecord, isSeatEntry } from './answer-checks.ts'
-import { isRoomImageData, isRoomImageRef, roomImageRefs } from './room-images.ts'
+import { isRoomImageData, isRoomImageRef, roomImageRefs } from '#contract/rooms/room-images.ts'
 import { sameRoomCommand } from './same-room-command.ts'
 
 test('only a whole fingerprint names a picture, and only pictures are shown', () => {

@@ -1,0 +1,132 @@
+import { createHash } from 'node:crypto'
+import type { Kysely } from 'kysely'
+import {
+  changeMapImages,
+  isRoomImageData,
+  roomImageFingerprint,
+  roomImageRef,
+  roomImageRefs,
+} from '#contract/rooms/room-images.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Schema } from '../../database/schema.ts'
+
+const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
+
+/** Map pictures by their fingerprints. */
+export type RoomImages = ReadonlyMap<string, string>
+
+/**
+ * Devices hold campaigns with the map pictures in them; a room only names them. Gives the same with the pictures taken
+ * out. Of a part of a campaign, `path` tells where it stands.
+ */
+export function withoutImages<T>(
+  value: T,
+  path?: Parameters<typeof changeMapImages>[2],
+): { value: T; images: RoomImages } {
+  const images = new Map<string, string>()
+  const takeOut = (image: string) => {
+    if (!isRoomImageData(image)) return image
+    const fingerprint = createHash('sha256').update(image).digest('hex')
+    images.set(fingerprint, image)
+    return roomImageRef(fingerprint)
+  }
+  return { value: changeMapImages(value, takeOut, path), images }
+}
+
+/** The campaign with its map pictures in their places. */
+export async function withImages<Table extends Partial<CampaignTable>>(
+  db: Kysely<Schema>,
+  code: string,
+  table: Table,
+): Promise<Table> {
+  const images = new Map<string, string>()
+  for (const ref of roomImageRefs(table)) images.set(ref, (await readImage(db, code, ref)) ?? ref)
+  return changeMapImages(table, (image) => images.get(image) ?? image)
+}
+
+/** The text of an ended session, as a device keeps it. */
+export async function withImagesInText(db: Kysely<Schema>, code: string, snapshot: string): Promise<string> {
+  if (snapshot.search(anyRef) < 0) return snapshot
+  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable))
+}
+
+export async function readImage(db: Kysely<Schema>, code: string, ref: string): Promise<string | undefined> {
+  const image = await db
+    .selectFrom('roomImage')
+    .select('text')
+    .where('code', '=', code)
+    .where('fingerprint', '=', roomImageFingerprint(ref))
+    .executeTakeFirst()
+  return image?.text
+}
+
+const fingerprintsIn = (table: CampaignTable) => new Set(roomImageRefs(table).map(roomImageFingerprint))
+
+interface ChangedImages {
+  before: CampaignTable | undefined
+  after: CampaignTable
+  /** Those that came with the change. */
+  images: RoomImages
+  /** The texts of sessions that have just ended. */
+  archives: Iterable<string>
+}
+
+/** Stores the pictures that a campaign's maps have from now on, and notes those that they have no longer. */
+export async function saveImages(
+  db: Kysely<Schema>,
+  code: string,
+  { before, after, images, archives }: ChangedImages,
+): Promise<void> {
+  const [was, is] = [before ? fingerprintsIn(before) : new Set<string>(), fingerprintsIn(after)]
+  const change = (fingerprints: Iterable<string>, fields: Partial<Schema['roomImage']>) =>
+    db
+      .updateTable('roomImage')
+      .set(fields)
+      .where('code', '=', code)
+      .where('fingerprint', 'in', [...fingerprints])
+      .executeTakeFirst()
+
+  for (const fingerprint of is) {
+    if (was.has(fingerprint)) continue
+    const text = images.get(fingerprint)
+    if (text === undefined) {
+      const { numUpdatedRows } = await change([fingerprint], { goneSince: 0 })
+      must(numUpdatedRows > 0n, 'The picture of a map is missing. Choose it again; nothing was changed.')
+    } else {
+      const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: 0, archived: 0 })
+      await insert
+        .onConflict((conflict) => conflict.columns(['code', 'fingerprint']).doUpdateSet({ goneSince: 0 }))
+        .execute()
+    }
+  }
+  const gone = [...was].filter((fingerprint) => !is.has(fingerprint))
+  if (gone.length > 0) await change(gone, { goneSince: Date.now() })
+  for (const archive of archives) {
+    const named = new Set(Array.from(archive.matchAll(anyRef), ([, fingerprint = '']) => fingerprint))
+    if (named.size > 0) await change(named, { archived: 1 })
+  }
+}
+
+/** A device may still fetch what an earlier answer named. */
+const fetchTime = 10 * 60_000
+
+/** Deletes a picture that neither a map nor an ended session names. */
+export async function deleteUnusedImage(db: Kysely<Schema>): Promise<boolean> {
+  const unused = db
+    .selectFrom('roomImage')
+    .select(['code', 'fingerprint'])
+    .where('goneSince', '>', 0)
+    .where('goneSince', '<', Date.now() - fetchTime)
+    .where('archived', '=', 0)
+  const image = await unused.limit(1).executeTakeFirst()
+  if (!image) return false
+  await db
+    .deleteFrom('roomImage')
+    .where('code', '=', image.code)
+    .where('fingerprint', '=', image.fingerprint)
+    // A map may have got it back at this moment.
+    .where('goneSince', '>', 0)
+    .execute()
+  return true
+}
