@@ -66,7 +66,7 @@ export interface Schema {
     origin: string
     /** What the campaign's rows hold together. */
     bytes: number
-    /** Rows of what was gone by this revision are gone too. */
+    /** Long texts that nothing named by this revision are gone. */
     cleanedAt: number
   }
   /** A seat keeps its row when it is left. */

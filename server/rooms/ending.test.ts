@@ -1,10 +1,13 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { quest } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { deleteAccount } from '../accounts/administration.ts'
 import { connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
+import { viewOf } from './room-answer.ts'
+import { OpenRooms } from './store/open-rooms.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const closedRoom = 'This room is closed.'
@@ -41,6 +44,38 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
     expect((await read(server, dm)).table).toMatchObject({ notes: [], ledger: [] })
     expect((await reportsOf(ben)).map(({ name }) => name)).toEqual(['Play session'])
     await server.call('closeCloudRoom', dm)
+  })
+
+  test('a quest shows the receipts of ended sessions, linked before or after, whichever server remembers the room', async () => {
+    const audience = { kind: 'party' } as const
+    const table = randomCampaign()
+    const quests = { quests: [quest({ audience, revealedAt: 1 })] }
+    const dm = await host(server, { ...table, journal: { ...table.journal, quests } })
+    const ana = await join(server, dm, 'ana')
+    const link = async (id: string) => {
+      const [{ revision } = {}] = (await read(server, dm)).table.journal?.quests?.quests ?? []
+      await send(server, dm, [{ kind: 'quest-link-reward', questId: 'ledger', revision, link: { kind: 'ledger', id } }])
+    }
+    const found = { kind: 'post', purseId: 'ana', copper: 5, summary: 'Found' }
+    await send(
+      server,
+      dm,
+      ['early', 'late'].map((id) => ({ ...found, id })),
+    )
+    await link('early')
+    await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+    await link('late')
+    await expect(link('never')).rejects.toThrow('That receipt is not in this campaign.')
+
+    const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
+    const room = await new OpenRooms(db).read(dm.code, 0)
+    const seat = room.seats.find(({ id }) => id === ana.seatId)
+    const [shown] = seat ? (viewOf(room, seat).journal.quests?.quests ?? []) : []
+    expect(shown?.rewardLinks.map(({ id, label }) => [id, label?.includes('Found')])).toEqual([
+      ['early', true],
+      ['late', true],
+    ])
+    await db.destroy()
   })
 
   test('a closed room is closed for all, and opens again for its DM alone', async () => {

@@ -1,21 +1,18 @@
-import { setImmediate } from 'node:timers/promises'
 import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
-import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
-import { archivedTally, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
 import { refuseBusy } from '../http-refusal.ts'
-import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
+import { admitSeat, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
 import { draftOf, withDraft, withoutCommands, withoutUnknown } from './drafts.ts'
+import { findLinkedSessions, readArchives, unreadArchives, withSessions } from './read-archives.ts'
 import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand, writeReceipts } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
-import { readSnapshot } from './store/ended-sessions.ts'
 import { assertTurn, passTurn } from './turns.ts'
 
 const mostStaged = 500
@@ -31,6 +28,7 @@ export async function submitBatch(
   let done = commands
   const readsArchives = commands.some(({ command }) => commandDefinition(command)?.readsArchives?.(command))
   if (readsArchives) await readArchives(service, caller)
+  const sessions = await findLinkedSessions(service, caller, commands)
 
   const room = await service.rooms.change(caller.code, async (before, transaction) => {
     const seat = seatIn(before, caller)
@@ -44,7 +42,7 @@ export async function submitBatch(
       'The session has ended. This room is view-only until the DM resumes play.',
     )
     assertTurn(before, seat, open, input.endTurn)
-    const room = await withoutUnknown(transaction, before, seat)
+    const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     // The DM may just have let everybody act at once: a draft would wait for ever then.
     if (input.stage && !room.live) {
       done = commands.filter((command) => !open.includes(command))
@@ -58,20 +56,6 @@ export async function submitBatch(
   })
   const ids = done.map(({ id }) => id)
   return roomAnswer(service, room, seatIn(room, caller), input, ids)
-}
-
-/** Goes through the room's ended sessions one by one: all other rooms have their turn after each. */
-async function readArchives({ db, rooms }: RoomService, caller: Caller): Promise<void> {
-  const room = await rooms.read(caller.code, caller.revision)
-  if (seatIn(room, caller).role !== 'dm') return
-  for (const report of unreadArchives(room)) {
-    tallyKeptElsewhere(report, await readSnapshot(db, room.code, report))
-    await setImmediate()
-  }
-}
-
-function unreadArchives({ table }: Room): CampaignReport[] {
-  return table.journal.reports?.filter((report) => archivedTally(report) === 'online') ?? []
 }
 
 /**

@@ -4,8 +4,8 @@ import { writeBody } from './record-body.ts'
 import type { StoredRoom } from './stored-room.ts'
 
 /**
- * Deletes what no version of a campaign needs any longer: texts that nothing names, and the rows that tell of records
- * that are gone. Processes that know an earlier version read this one as a whole.
+ * Deletes the long texts that nothing in a campaign names any longer. Processes that know an earlier version read this
+ * one as a whole: they would take such a text for stored.
  */
 export async function cleanRoom(db: Kysely<Schema>, room: StoredRoom): Promise<StoredRoom> {
   const { code, stores } = room
@@ -14,6 +14,5 @@ export async function cleanRoom(db: Kysely<Schema>, room: StoredRoom): Promise<S
   const texts = new Map([...room.texts].filter(([hash]) => named.has(hash)))
   const unused = [...room.texts.keys()].filter((hash) => !named.has(hash))
   if (unused.length > 0) await db.deleteFrom('longText').where('code', '=', code).where('hash', 'in', unused).execute()
-  await db.deleteFrom('campaignRecord').where('code', '=', code).where('body', '=', '').execute()
   return { ...room, texts }
 }

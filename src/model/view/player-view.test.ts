@@ -1,15 +1,18 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
+import { deepFreeze } from '../base/frozen.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { Holding } from '../records/items/holding.ts'
 import type { ZoneRequest } from '../records/party/zone-request.ts'
 import type { MarketState } from '../records/places/market-state.ts'
 import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
 import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
-import { deferredReportMark } from '../rules/journal/deferred-report.ts'
+import { deferredReportMark, keptElsewhere } from '../rules/journal/deferred-report.ts'
+import { extractSession } from '../rules/journal/extract-session.ts'
 import { merchantSummary } from './history/hidden-shops.ts'
-import { isDirectoryVisible, playerView } from './player-view.ts'
+import { archiveReaderOf, archiveReadingOf, isDirectoryVisible, playerView } from './player-view.ts'
 
 const ana = player('ana', 'fund')
 const fund = purse({ id: 'fund', name: 'Fund', kind: 'party' })
@@ -121,6 +124,18 @@ describe('archived reports', () => {
     const identified = { ...covered, holdings: [holding({ name: 'Crown' })] }
     expect(shown(Object.freeze(identified))?.[0]?.snapshot).toMatch(/Crown/)
     expect(shown(covered, dm)?.[0]?.snapshot).toMatch(/Crown/)
+  })
+
+  test('whose text is kept elsewhere tell a player when to read them anew, and nobody else', () => {
+    const crown = holding({ name: 'Crown', unidentified: { name: 'Hat' } })
+    const away = keptElsewhere(report, 'there', extractSession(snapshot, []))
+    const at = (holdings: Holding[]) => deepFreeze(campaign({ purses, holdings, journal: { reports: [away] } }))
+    const reading = (table: CampaignTable, actor: typeof dm | typeof ana = ana) => archiveReadingOf(table, actor, {})
+    const before = at([crown])
+    expect(reading(at([crown, { ...crown, id: 'new' }]))).toBe(reading(before))
+    expect(reading(at([holding({ name: 'Crown' })]))).not.toBe(reading(before))
+    expect(reading(at([holding({ name: 'Crown' })]), dm)).toBe(reading(before, dm))
+    expect(archiveReaderOf(before, ana, {})(deepFreeze({ ...report })).snapshot).toMatch(/Hat/)
   })
 
   test('are gone through once, whatever else happens in the campaign', () => {

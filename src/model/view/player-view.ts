@@ -101,8 +101,10 @@ export function playerView(table: CampaignTable, actor: Viewer, options: ViewOpt
   return view
 }
 
+const completed = remembered((table: CampaignTable) => ({ ...table, journal: readJournal(table.journal) }))
+
 const wholeViewing = (table: CampaignTable, actor: Viewer, options: ViewOptions) =>
-  viewingOf({ ...table, journal: readJournal(table.journal) }, actor, options)
+  viewingOf(completed(table), actor, options)
 
 /** Gives an ended session, whose text was kept elsewhere until now, as one seat may read it. */
 export function archiveReaderOf(table: CampaignTable, actor: Viewer, options: ViewOptions) {

@@ -57,6 +57,18 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     })
     return dm
   }
+  /** The same seat in a browser that has never seen the campaign. */
+  const resume = async (account: string, code: string, app: Pick<TestServer['app'], 'request'> = server.app) => {
+    const away = await openWindow(app, account)
+    await away.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+      const seat = await accountRequest('resume', { code })
+      keepVerifiedAccount(seat.userId)
+      await resumeAccountCampaign(seat)
+    })
+    await away.reload()
+    await away.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    return away
+  }
   const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
 
   test('putting a campaign online takes nothing from the DM’s device, and fetches nothing', async () => {
@@ -86,23 +98,14 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     const home = await open(yearsOfPlay(), account)
     const { code } = home.run(({ getRoomState }) => getRoomState())
     let bytes = 0
-    const away = await openWindow(
-      {
-        async request(...given: Parameters<typeof server.app.request>) {
-          const response = await server.app.request(...given)
-          bytes += (await response.clone().arrayBuffer()).byteLength
-          return response
-        },
+    const counted: Pick<TestServer['app'], 'request'> = {
+      async request(...given) {
+        const response = await server.app.request(...given)
+        bytes += (await response.clone().arrayBuffer()).byteLength
+        return response
       },
-      account,
-    )
-    await away.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
-      const seat = await accountRequest('resume', { code })
-      keepVerifiedAccount(seat.userId)
-      await resumeAccountCampaign(seat)
-    })
-    await away.reload()
-    await away.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    }
+    const away = await resume(account, code, counted)
     expect((await tableOf(away)).purses).toHaveLength(2)
     expect(bytes).toBeLessThan(1_000_000)
 
@@ -117,6 +120,22 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     const byId = (a: { id: string }, b: { id: string }) => (a.id < b.id ? -1 : 1)
     expect(canonicalJson(backup.journal)).toBe(canonicalJson(room.journal))
     expect(canonicalJson(backup.ledger)).toBe(canonicalJson(room.ledger.toSorted(byId)))
+  })
+
+  test('a session that ends on a device with few of its lines is kept whole', async () => {
+    const account = await signUp(server)
+    const home = await open(campaign({ purses: party, ledger: yearsOfPlay().ledger.slice(0, 2000) }), account)
+    const away = await resume(account, home.run(({ getRoomState }) => getRoomState()).code)
+    expect((await tableOf(away)).ledger).toHaveLength(500)
+    await away.run(async ({ queueRoomCommand, loadAllHistory }) => {
+      await queueRoomCommand({ id: 's', kind: 'session', name: 'Evening', end: false })
+      await queueRoomCommand({ id: 'e', kind: 'session', name: 'Evening', end: true })
+      await loadAllHistory()
+    })
+    await vi.waitFor(async () => {
+      const [evening] = (await tableOf(away)).journal.reports ?? []
+      expect((JSON.parse(evening?.snapshot ?? '') as CampaignTable).ledger).toHaveLength(2000)
+    })
   })
 
   test('a player reads a session that it sat in, and nothing of what was there before it or is another’s', async () => {

@@ -23,11 +23,14 @@ interface Device extends Pick<CampaignTable, HistoryList> {
  * fetched again.
  */
 export function recordRoomHistory(seat: SeatCredential, answer: RoomAnswer, device?: Device): void {
+  const last = historyOf()
   const history = historyOf(seat)
+  // Later, the device may show an ended session by itself, with no more in it than it has.
+  const onDevice = history === last ? [] : (device?.reports ?? [])
   const { projection = null, ...heads } = answer.history ?? { ledger: null, notes: null }
   if (projection !== history.projection) forgetLoaded(history)
   history.projection = projection
-  takeReports(history, answer.table.journal.reports ?? [], device?.reports ?? [])
+  takeReports(history, answer.table.journal.reports ?? [], onDevice)
   for (const name of historyLists) {
     const list = history[name]
     const head = heads[name]
@@ -61,7 +64,7 @@ function takeReports(history: History, named: readonly CampaignReport[], onDevic
   history.deferred = named.filter(isDeferredReport).map(({ id }) => id)
   for (const { deferred, ...report } of named) {
     const own = deferred && !reports.has(report.id) ? findById(onDevice, report.id) : undefined
-    if (own && !isDeferredReport(own) && own.error === undefined)
+    if (own?.at === report.at && !isDeferredReport(own) && own.error === undefined)
       reports.set(report.id, { ...report, snapshot: own.snapshot })
   }
 }

@@ -9,7 +9,7 @@ export function CampaignHistoryNote({ what = 'These figures' }: { what?: string 
   const { all, ledger, notes, reportError } = useHistoryState()
   if (!all && !hasUnloadedHistory()) return null
   return (
-    <div role="group" aria-label="Campaign history" className="banner">
+    <div role="group" aria-label="Campaign history" className="banner mb-4">
       <p role="status">
         {all
           ? `Loading the campaign's history… ${all.done} of ${Math.max(all.total, all.done)} steps`

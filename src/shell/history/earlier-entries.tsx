@@ -70,7 +70,7 @@ export function LedgerCoverageNote({ since, ledger }: LedgerCoverageNoteProps) {
   const earliest = ledger.reduce((first, { at }) => Math.min(first, at), Infinity)
   if (!more || earliest <= since) return null
   return (
-    <div role="group" aria-label="Ledger coverage" className="grid justify-items-start gap-2">
+    <div role="group" aria-label="Ledger coverage" className="grid justify-items-start gap-2 pt-3">
       {ledger.length > 0 && (
         <p role="status" className="small hint">
           Totals cover entries since {new Date(earliest).toLocaleString(undefined, moment)}. Earlier entries of this

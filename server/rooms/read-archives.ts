@@ -1,0 +1,63 @@
+import { setImmediate } from 'node:timers/promises'
+import { deepFreeze } from '#model/base/frozen.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { findQuestReceipt } from '#model/rules/quests/quest-receipt.ts'
+import { archivedTally, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { type Caller, seatIn } from './admit-seat.ts'
+import type { SentCommand } from './receipts.ts'
+import type { Room } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { readSnapshot } from './store/ended-sessions.ts'
+
+/*
+ * A room has its ended sessions in the database. What a command asks of them is read before it holds up the room, one
+ * after the other: all other rooms have their turn after each.
+ */
+
+/** Learns what the ended sessions came to. */
+export async function readArchives({ db, rooms }: RoomService, caller: Caller): Promise<void> {
+  const room = await rooms.read(caller.code, caller.revision)
+  if (seatIn(room, caller).role !== 'dm') return
+  for (const report of unreadArchives(room)) {
+    tallyKeptElsewhere(report, await readSnapshot(db, room.code, report))
+    await setImmediate()
+  }
+}
+
+export function unreadArchives({ table }: Room): CampaignReport[] {
+  return table.journal.reports?.filter((report) => archivedTally(report) === 'online') ?? []
+}
+
+/** By its id, the text of an ended session. */
+type Snapshots = ReadonlyMap<string, string>
+
+/** Finds the ended sessions with receipts that are to be shown with a quest from now on. */
+export async function findLinkedSessions(
+  { db, rooms }: RoomService,
+  caller: Caller,
+  commands: readonly SentCommand[],
+): Promise<Snapshots> {
+  const found = new Map<string, string>()
+  const links = commands.flatMap(({ command }) => (command.kind === 'quest-link-reward' ? command.link : []))
+  if (links.length === 0) return found
+  const room = await rooms.read(caller.code, caller.revision)
+  const missing = links.filter((link) => findQuestReceipt(room.table, link).length === 0)
+  if (missing.length === 0 || seatIn(room, caller).role !== 'dm') return found
+  for (const report of room.table.journal.reports ?? []) {
+    const snapshot = await readSnapshot(db, room.code, report)
+    if (missing.some(({ id }) => snapshot.includes(JSON.stringify(id)))) found.set(report.id, snapshot)
+    await setImmediate()
+  }
+  return found
+}
+
+/** The room with these sessions whole: when it is saved, their texts go and what quests show of them stays. */
+export function withSessions(room: Room, snapshots: Snapshots): Room {
+  if (snapshots.size === 0) return room
+  const { journal } = room.table
+  const reports = journal.reports?.map((report) => {
+    const snapshot = snapshots.get(report.id)
+    return snapshot === undefined ? report : { ...report, snapshot }
+  })
+  return { ...room, table: deepFreeze({ ...room.table, journal: { ...journal, reports } }) }
+}
