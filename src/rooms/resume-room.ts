@@ -14,6 +14,9 @@ export async function loadRoomTools() {
   return tools
 }
 
+/** What carries the files of maps. */
+export const loadMapTransfer = () => import('./client/map-transfer.ts').catch(refuseUnloaded)
+
 const refuseUnloaded = () => refuse('The shared room could not be loaded. Check your connection and try again.')
 
 export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>

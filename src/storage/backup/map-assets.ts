@@ -2,7 +2,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
-import { fromBase64 } from '#platform/base64.ts'
+import { fromBase64 } from '#contract/base64.ts'
 import { hexText, sha256 } from '#contract/cryptography.ts'
 
 /** The original of a map's picture, cut into numbered pieces. What else the manifest tells belongs to the maps. */

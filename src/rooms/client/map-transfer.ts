@@ -1,0 +1,69 @@
+import {
+  type MapAssetBundle,
+  mapAssetBundleSchema,
+  mapAssetManifestSchema,
+  type MapAssetPart,
+  partCount,
+  partsAtOnce,
+  verifyMapAsset,
+} from '#contract/maps/map-asset.ts'
+import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
+import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import type { MapMediaRef } from '#model/records/world/map-media.ts'
+import { expectRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { readStoredSeat } from '#storage/device/seat.ts'
+import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { assertNotPreviewing, isPreviewing } from '#storage/state/preview.ts'
+import { askForMapAssets } from './ask-room.ts'
+
+/** Asks the room of this moment about a map's file, for as long as the window stays in its campaign. */
+function mapAssetRequests(): (request: MapAssetRequest) => Promise<MapAssetAnswer> {
+  const key = roomSeatKey()
+  const { code, token } = expectRoomSeat()
+  const check = () => must(key === roomSeatKey() && readRoomSeat()?.token === token, 'The campaign changed.')
+  return async (request) => {
+    check()
+    const answer = await askForMapAssets({ code, token, request })
+    check()
+    return answer
+  }
+}
+
+/** Sends a map's file to the room, unless it has it. */
+export async function sendMapAsset(
+  { manifest, parts }: MapAssetBundle,
+  progress?: (text: string) => void,
+): Promise<void> {
+  const ask = mapAssetRequests()
+  const send = (request: MapAssetRequest) => {
+    assertNotPreviewing()
+    return ask(request)
+  }
+  const { complete } = await send({ action: 'begin', manifest })
+  if (complete) return
+  const { id: assetId } = manifest
+  for (let from = 0; from < parts.length; from += partsAtOnce) {
+    progress?.(`Uploading map ${Math.round((from / parts.length) * 100)}%`)
+    await send({ action: 'parts', assetId, parts: parts.slice(from, from + partsAtOnce) })
+  }
+  await send({ action: 'complete', assetId })
+}
+
+/** Gets a map's file from the room; the DM's device keeps it. */
+export async function fetchMapAsset(mapId: string, { id: assetId, sha256 }: MapMediaRef): Promise<MapAssetBundle> {
+  const ask = mapAssetRequests()
+  const answer = await ask({ action: 'manifest', assetId, mapId })
+  const manifest = parseOrRefuse(mapAssetManifestSchema, answer.manifest ?? refuse('The map manifest is unavailable.'))
+  must(manifest.sha256 === sha256, 'The map identity changed. Reload the map.')
+  const parts: MapAssetPart[] = []
+  while (parts.length < partCount(manifest.bytes)) {
+    const next = await ask({ action: 'read', assetId, mapId, from: parts.length, count: partsAtOnce })
+    if (!next.parts?.length) refuse('The map download is incomplete.')
+    parts.push(...next.parts)
+  }
+  const bundle = parseOrRefuse(mapAssetBundleSchema, { manifest, parts })
+  await verifyMapAsset(bundle)
+  if (readStoredSeat().role === 'dm' && !isPreviewing()) await cacheMapAsset(bundle)
+  return bundle
+}
