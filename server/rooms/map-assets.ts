@@ -10,6 +10,7 @@ import { mapFile, shownImages } from './shown-images.ts'
 import {
   beginMapAsset,
   completeMapAsset,
+  missingMapAssets,
   readMapAssetManifest,
   readMapAssetParts,
   saveMapAssetParts,
@@ -34,6 +35,7 @@ export async function answerMapAssets(
     return manifest ? { manifest } : {}
   }
   assertDm(seat)
+  if (request.action === 'missing') return { missing: await missingMapAssets(db, code) }
   if (request.action === 'begin') return beginMapAsset(db, code, request.manifest)
   await (request.action === 'parts'
     ? saveMapAssetParts(db, code, request)

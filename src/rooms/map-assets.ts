@@ -1,7 +1,7 @@
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
-import { readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { loadMapTransfer } from './resume-room.ts'
 import { getRoomState } from './room-state-store.ts'
 

@@ -34,6 +34,7 @@ export async function resumeRoomOnLoad(): Promise<void> {
     const client = await loadRoomClient()
     client.startRoomPolling()
     await client.refreshRoom()
+    void client.shareMaps()
   } catch (error) {
     markAttention(error)
   }

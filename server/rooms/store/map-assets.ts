@@ -4,7 +4,7 @@ import {
   type MapAssetPart,
   mediaOfMap,
   partCount,
-  partSize,
+  partLength,
   verifyMapAsset,
 } from '#contract/maps/map-asset.ts'
 import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
@@ -87,10 +87,6 @@ export async function saveMapAssetParts(
     .execute()
 }
 
-function partLength(bytes: number, index: number): number {
-  return Math.ceil(Math.min(partSize, bytes - index * partSize) / 3) * 4
-}
-
 /** A whole file is in memory while it is looked at: one at a time. */
 const verifications = new OneAtATime()
 
@@ -129,6 +125,13 @@ export async function readMapAssetParts(
     .orderBy('place')
     .execute()
   return parts.map(({ place, text }) => ({ index: place, base64: text }))
+}
+
+/** Those that a map or an ended session names, and no device has sent. */
+export async function missingMapAssets(db: Kysely<Schema>, code: string): Promise<string[]> {
+  const missing = db.selectFrom('mapAsset').select('id').where('code', '=', code).where('complete', '=', 0)
+  const named = missing.where((is) => is.or([is('keptUntil', '=', 0), is('archived', '=', 1)]))
+  return (await named.execute()).map(({ id }) => id)
 }
 
 interface ChangedMaps {

@@ -1,7 +1,6 @@
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { type MapMediaRef, mapMediaRefSchema } from '#model/records/world/map-media.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
 import { fromBase64, toBase64 } from '../base64.ts'
 import { breathe } from '../breathe.ts'
 import { hexText, randomId, sha256 } from '../cryptography.ts'
@@ -25,7 +24,13 @@ export function partCount(bytes: number): number {
   return Math.ceil(bytes / partSize)
 }
 
-export const mapAssetManifestSchema = mapMediaRefSchema.extend({
+/** How long a part is as text. */
+export function partLength(bytes: number, index: number): number {
+  return Math.ceil(Math.min(partSize, bytes - index * partSize) / 3) * 4
+}
+
+export const mapAssetManifestSchema = z.object({
+  ...mapMediaRefSchema.shape,
   /** A file that the DM chose, or a picture of what players see. */
   purpose: z.enum(['original', 'render']),
   bytes: z.int().min(1).max(mostMapBytes),
@@ -56,9 +61,14 @@ export function mapMediaRef({ id, sha256, mime, width, height, animated }: MapAs
   return { id, sha256, mime, width, height, ...(animated && { animated }) }
 }
 
+/** A map as it is, or as an ended session has it: frames came later than files. */
+interface WithMedia {
+  tabletop?: { media?: MapMediaRef; frames?: readonly { media: MapMediaRef }[] }
+}
+
 /** The files that a map names: its own, and those of what players see. */
-export function mediaOfMap({ tabletop }: Pick<MapRecord, 'tabletop'>): MapMediaRef[] {
-  const frames = tabletop?.frames.map(({ media }) => media) ?? []
+export function mediaOfMap({ tabletop }: WithMedia): MapMediaRef[] {
+  const frames = tabletop?.frames?.map(({ media }) => media) ?? []
   return tabletop?.media ? [tabletop.media, ...frames] : frames
 }
 

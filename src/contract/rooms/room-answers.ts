@@ -154,6 +154,7 @@ export interface RollPolicy {
 
 /** Of what this seat may not have, nothing tells whether it exists. */
 export interface MapAssetAnswer {
+  missing?: readonly string[]
   /** The room has the whole file already. */
   complete?: true
   manifest?: MapAssetManifest

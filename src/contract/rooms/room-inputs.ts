@@ -25,6 +25,8 @@ const asked = seat.extend({ tabletopProtocol: protocol(tabletopProtocol), viewSe
 
 const assetId = id
 const mapAssetRequest = z.discriminatedUnion('action', [
+  /** Which files the campaign names and the room lacks. */
+  z.object({ action: z.literal('missing') }),
   z.object({ action: z.literal('begin'), manifest: mapAssetManifestSchema }),
   z.object({ action: z.literal('parts'), assetId, parts: z.array(mapAssetPartSchema).min(1).max(partsAtOnce) }),
   z.object({ action: z.literal('complete'), assetId }),

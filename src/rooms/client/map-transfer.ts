@@ -9,22 +9,28 @@ import {
 } from '#contract/maps/map-asset.ts'
 import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
-import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse, Refusal, refuse } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { expectRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { readStoredSeat } from '#storage/device/seat.ts'
-import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { collectMapMedia } from '#storage/map-assets/collect-map-media.ts'
+import { cacheMapAsset, keptMapAssets, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { assertNotPreviewing, isPreviewing } from '#storage/state/preview.ts'
 import { askForMapAssets } from './ask-room.ts'
 
-/** Asks the room of this moment about a map's file, for as long as the window stays in its campaign. */
+/** Many files in a row would otherwise use up what a seat may ask, and its other questions would be refused. */
+const shortestWait = 45
+
+/** Asks the room of this moment about the files of maps, for as long as the window stays in its campaign. */
 function mapAssetRequests(): (request: MapAssetRequest) => Promise<MapAssetAnswer> {
   const key = roomSeatKey()
   const { code, token } = expectRoomSeat()
   const check = () => must(key === roomSeatKey() && readRoomSeat()?.token === token, 'The campaign changed.')
   return async (request) => {
     check()
-    const answer = await askForMapAssets({ code, token, request })
+    const waited = new Promise((done) => setTimeout(done, shortestWait))
+    const [answer] = await Promise.all([askForMapAssets({ code, token, request }), waited])
     check()
     return answer
   }
@@ -50,11 +56,13 @@ export async function sendMapAsset(
   await send({ action: 'complete', assetId })
 }
 
+const unavailable = 'The map manifest is unavailable.'
+
 /** Gets a map's file from the room; the DM's device keeps it. */
 export async function fetchMapAsset(mapId: string, { id: assetId, sha256 }: MapMediaRef): Promise<MapAssetBundle> {
   const ask = mapAssetRequests()
   const answer = await ask({ action: 'manifest', assetId, mapId })
-  const manifest = parseOrRefuse(mapAssetManifestSchema, answer.manifest ?? refuse('The map manifest is unavailable.'))
+  const manifest = parseOrRefuse(mapAssetManifestSchema, answer.manifest ?? refuse(unavailable))
   must(manifest.sha256 === sha256, 'The map identity changed. Reload the map.')
   const parts: MapAssetPart[] = []
   while (parts.length < partCount(manifest.bytes)) {
@@ -66,4 +74,28 @@ export async function fetchMapAsset(mapId: string, { id: assetId, sha256 }: MapM
   await verifyMapAsset(bundle)
   if (readStoredSeat().role === 'dm' && !isPreviewing()) await cacheMapAsset(bundle)
   return bundle
+}
+
+/** Sends what the room lacks and this device has. */
+export async function sendMissingMapAssets(): Promise<void> {
+  const kept = await keptMapAssets()
+  if (kept.size === 0) return
+  const { missing = [] } = await mapAssetRequests()({ action: 'missing' })
+  for (const id of missing.filter((each) => kept.has(each))) {
+    const bundle = await readCachedMapAsset(id)
+    if (bundle) await sendMapAsset(bundle)
+  }
+}
+
+/** Gets every file that the campaign names and this device lacks. Those that the room lacks too are lost already. */
+export async function fetchMissingMapAssets(): Promise<void> {
+  const { world, reports } = (await readCampaign()).journal
+  const kept = await keptMapAssets()
+  for (const { mapId, media } of await collectMapMedia(world?.maps, reports)) {
+    if (kept.has(media.id)) continue
+    kept.add(media.id)
+    await fetchMapAsset(mapId, media).catch((error: unknown) => {
+      if (!(error instanceof Refusal) || error.message !== unavailable) throw error
+    })
+  }
 }

@@ -5,9 +5,11 @@ import { idbRequest, idbTransaction } from '../db/idb.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 
-/** What the campaign's database keeps a map's file under. */
-export function mapAssetKey(assetId: string): string {
-  return `map-asset:${assetId}`
+const prefix = 'map-asset:'
+
+/** A map's file as the campaign's database keeps it. */
+export function mapAssetRecord(bundle: MapAssetBundle) {
+  return { id: `${prefix}${bundle.manifest.id}`, bundle }
 }
 
 /** Keeps a map's file on the DM's device, for play without a connection. */
@@ -18,7 +20,7 @@ export async function cacheMapAsset(bundle: MapAssetBundle): Promise<void> {
   const db = await openCampaignDb()
   must(campaignId === getActiveCampaignId() && isDm(), 'The campaign changed before the map could be cached.')
   const transaction = db.transaction('meta', 'readwrite')
-  transaction.objectStore('meta').put({ id: mapAssetKey(bundle.manifest.id), bundle })
+  transaction.objectStore('meta').put(mapAssetRecord(bundle))
   await idbTransaction(transaction, 'The map could not be saved for offline play.')
 }
 
@@ -26,9 +28,18 @@ function isDm(): boolean {
   return readStoredSeat().role === 'dm'
 }
 
+export const missingOriginal = "This map's original is missing. Restore a complete backup or reconnect to its campaign."
+
 /** A map's file, if this is the DM's device: whoever has been handed it sees there what the maps name. */
 export async function readCachedMapAsset(assetId: string): Promise<MapAssetBundle | undefined> {
   const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
-  const kept = await idbRequest<{ bundle: MapAssetBundle } | undefined>(meta.get(mapAssetKey(assetId)))
+  const kept = await idbRequest<{ bundle: MapAssetBundle } | undefined>(meta.get(`${prefix}${assetId}`))
   return kept?.bundle
+}
+
+/** The ids of all files that this device keeps, without reading any. */
+export async function keptMapAssets(): Promise<Set<string>> {
+  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  const keys = (await idbRequest(meta.getAllKeys())).map(String)
+  return new Set(keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length)))
 }
