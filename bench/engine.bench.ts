@@ -1,7 +1,10 @@
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { isFogRevealed } from '#model/rules/maps/fog.ts'
 import { dm } from '#model/testing/campaign.ts'
+import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { median, ms, report } from './measure.ts'
 
@@ -44,3 +47,17 @@ report('copying and checking the whole campaign', ms(plain))
 report('so many times quicker is a purchase', (plain / purchase).toFixed(0), plain / purchase >= 20)
 report('checking the whole campaign for the first time', ms(first))
 report('checking it again', ms(again))
+
+/** A token that moves among a thousand walls and five hundred patches of fog, on one of a hundred maps. */
+let dungeon = campaignWithDungeon(table)
+const step = median(100, (round) => {
+  const [column, after] = round % 2 ? [1, 0] : [0, 1]
+  const moves = [{ tokenId: 'hero', before: { column, row: 0 }, after: { column: after, row: 0 } }]
+  dungeon = applyCommand(dungeon, dm, { id: `step-${round}`, kind: 'map-token-move', mapId: 'dungeon', moves })
+})
+report('moving a token in a large dungeon', ms(step), step < 10)
+
+const { fog } = { ...readWorld(dungeon.journal.world).maps.at(-1)?.tabletop }
+const points = Array.from({ length: 1900 }, (_, index) => ({ x: (index % 44) / 44, y: Math.floor(index / 44) / 44 }))
+const looks = median(100, () => points.forEach((point) => fog && isFogRevealed(point, fog)))
+report('seeing which of 1,900 points are explored', ms(looks), looks < 6)

@@ -19,6 +19,11 @@ const give = (copper: number) => ({
   holdingId: null,
   quantity: 1,
 })
+/** Players move their tokens on any turn, the DM only on the own one. */
+const step = (tokenId: string, column: number) => {
+  const moves = [{ tokenId, before: { column, row: 3 }, after: { column, row: 4 } }]
+  return { kind: 'map-token-move', mapId: 'field', moves }
+}
 const say = (text: string) => ({ kind: 'message', to: 'party', purseId: 'ana', text })
 
 describe.each(testDatabases)('playing on %s', (database) => {
@@ -100,15 +105,16 @@ describe.each(testDatabases)('playing on %s', (database) => {
   test('turns go round; what waits for the end of one is kept, and done when it comes', async () => {
     const { dm, ana } = await sit(true)
     await expect(send(server, ana, [give(34)])).rejects.toThrow("It is Dungeon master's turn.")
-    await send(server, ana, [say('Hurry')])
+    await send(server, ana, [say('Hurry'), step('ana-token', 2)])
     const handed = await send(server, dm, [], { endTurn: true })
     expect([handed.who, handed.mine, handed.turn]).toEqual(['Kim', false, 1])
+    await expect(send(server, dm, [step('ben-token', 5)])).rejects.toThrow("It is Kim's turn.")
 
     const stage = { stage: true }
     const staged = await send(server, ana, [give(34)], stage)
     const both = await send(server, ana, [give(200)], stage)
     expect([JSON.parse(staged.draft).length, JSON.parse(both.draft).length, both.acknowledged.length]).toEqual([
-      1, 2, 1,
+      1, 2, 2,
     ])
     await expect(send(server, ana, [give(1001)], stage)).rejects.toThrow('Insufficient funds')
     expect((await read(server, dm)).seats.map(({ pending }) => pending)).toEqual([0, 2])

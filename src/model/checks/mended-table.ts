@@ -1,5 +1,8 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { MapRecord } from '../records/world/map-record.ts'
+import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
+import { lostRecordKeys } from '../rules/maps/placed-records.ts'
 
 /**
  * A stored campaign as today's rules want its money and goods. Whatever reads one passes it through here before the
@@ -15,7 +18,21 @@ export function mendedTable(stored: CampaignTable): CampaignTable {
     holdings: belonging(holdings, purses, ({ purseId }) => purseId),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
+    journal: withoutLostPins(stored),
   }
+}
+
+/** Pins of what was removed before maps held on to it. */
+function withoutLostPins(table: CampaignTable): CampaignTable['journal'] {
+  const { journal } = table
+  const lost = lostRecordKeys(table)
+  if (!journal.world || lost.size === 0) return journal
+  const maps = journal.world.maps.map((map): MapRecord => {
+    const { connected } = map
+    const placements = connected?.placements.filter(({ record }) => !lost.has(recordReferenceKey(record)))
+    return connected && placements ? { ...map, connected: { ...connected, placements } } : map
+  })
+  return { ...journal, world: { ...journal.world, maps } }
 }
 
 function belonging<T>(

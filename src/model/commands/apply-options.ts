@@ -1,3 +1,5 @@
+import type { MapTurnState } from '../rules/maps/movement.ts'
+
 /** How a caller runs a command; on the device all are off but `source`, `random` and, for the DM, `manualRolls`. */
 export interface ApplyOptions {
   /** Where rolls are made; handlers that roll refuse without it and `random`, and store it with each roll. */
@@ -18,6 +20,10 @@ export interface ApplyOptions {
   marketEventsUnsupported?: boolean
   factionsUnsupported?: boolean
   settlementLimitsUnsupported?: boolean
+  /** The client that built the command can neither vote on a split of the party nor ask for one. */
+  zoneRequestsUnsupported?: boolean
   /** The seats of a shared room with their purses. */
   playerSeats?: readonly { id: string; purseIds: readonly string[] }[]
+  /** Whose turn it is in the fight on the command's map. Only a room's server knows. */
+  mapCombat?: MapTurnState
 }

@@ -1,5 +1,6 @@
 import { id } from '../records/fields.ts'
 import { z } from '../base/schema.ts'
+import type { Actor } from '../records/actor.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
 
@@ -14,8 +15,11 @@ interface CommandTraits {
   ringsCoins?: true | ((command: object) => boolean)
   /** The sentence that refuses it on a player's own device: the campaign there is a copy, and the DM's would differ. */
   playerLinkRefusal?: string
-  /** In a shared room it needs no turn, and goes there at once instead of waiting for the end of one. */
-  anyTurn?: true
+  /**
+   * In a shared room it needs no turn, and goes there at once instead of waiting for the end of one; with `players`, only
+   * if one of them sends it.
+   */
+  anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
   goesAlone?: string
   /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
@@ -33,6 +37,12 @@ export interface CommandDefinition<
   schema: Fields
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. */
   run(context: CommandContext, command: z.output<Fields>): void | typeof nothingChanged
+}
+
+/** Whether a seat of a shared room may do this on any turn. */
+export function isForAnyTurn(definition: CommandDefinition | undefined, { role }: Pick<Actor, 'role'>): boolean {
+  const anyTurn = definition?.anyTurn
+  return anyTurn === true || (anyTurn === 'players' && role === 'player')
 }
 
 /**

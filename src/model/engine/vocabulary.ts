@@ -7,6 +7,7 @@ import { groupCommands } from '../commands/groups/index.ts'
 import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
 import { libraryCommands } from '../commands/library/index.ts'
+import { mapCommands } from '../commands/maps/index.ts'
 import { moneyCommands } from '../commands/money/index.ts'
 import { npcCommands } from '../commands/npcs/index.ts'
 import { patchCommands } from '../commands/patch/index.ts'
@@ -14,6 +15,7 @@ import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { tabletopCommands } from '../commands/tabletop/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
 
 /** Every command there is, domain by domain. */
@@ -32,6 +34,8 @@ const definitions = [
   ...propertyCommands,
   ...libraryCommands,
   ...treasureCommands,
+  ...mapCommands,
+  ...tabletopCommands,
   ...patchCommands,
 ] as const
 

@@ -11,10 +11,11 @@ import { ownPurses, setting } from './setting.ts'
 import { shownOrders } from './services.ts'
 import { viewPart } from './viewing.ts'
 import { shownGroups, shownPartyPosition } from './world/groups.ts'
-import { shownMaps } from './world/maps.ts'
+import { openMaps } from './world/maps.ts'
 import { metNpcs } from './world/people.ts'
 
-const properties = viewPart(
+/** The properties that are the viewer's or open to the viewer. */
+export const openLand = viewPart(
   (viewing) => [setting(viewing), ownPurses(viewing), openProperties(viewing)],
   ({ holdings }, own, open) => holdings.filter(({ id, purseId }) => own.has(purseId) || open.has(id)),
 )
@@ -29,8 +30,8 @@ export const shownMarket = viewPart(
   (viewing) => [
     viewing.table.journal.market,
     shownPartyPosition(viewing),
-    properties(viewing),
-    shownMaps(viewing),
+    openLand(viewing),
+    openMaps(viewing),
     metNpcs(viewing),
     ownFleet(viewing),
     visiblePositions(viewing),

@@ -52,11 +52,12 @@ const evenEvents = ({ journal, ...stores }: CampaignTable): CampaignTable => ({
 const news = (before: CampaignTable, after: CampaignTable) => told(diffToPatch(evenEvents(before), evenEvents(after)))
 
 /**
- * The DM may let players know: who trades in secret, what the sheet of a companion says, and how much of the orb is left
- * for them.
+ * The DM may let players know: who trades in secret, what the sheet of a companion says, how much of the orb is left for
+ * them, and every place, by taking them off the map to none in particular.
  */
-const isReveal = ({ kind, purseId, sheetVisible, lots }: ReturnType<CommandMaker>) =>
+const isReveal = ({ kind, purseId, sheetVisible, lots, position }: ReturnType<CommandMaker>) =>
   kind === 'black-market' ||
+  (kind === 'party-map-position' && position === null) ||
   (purseId === 'mira' && sheetVisible === true) ||
   (kind === 'loot-resolve' && JSON.stringify(lots).includes('"orb"'))
 

@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -53,7 +54,9 @@ function assertPlaying({ role }: RoomSeat): void {
 export async function queueRoomCommand(input: DeviceCommand, context?: ActionContext): Promise<CommandOutcome> {
   return act(context, async (check) => {
     const seat = expectRoomSeat()
-    const { anyTurn: isAnyTurn, goesAlone } = commandDefinition(input) ?? {}
+    const definition = commandDefinition(input)
+    const { goesAlone } = definition ?? {}
+    const isAnyTurn = isForAnyTurn(definition, seat)
     assertPlaying(seat)
     if (!isAnyTurn) assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions before adding more.')

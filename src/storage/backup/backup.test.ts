@@ -36,6 +36,8 @@ const played = (() => {
   for (let round = 0; round < 400; round += 1) {
     try {
       const command = randomCommands[round % randomCommands.length]?.(table, chance)
+      // Pictures come with their bytes, which these don't have.
+      if (command?.kind === 'map-render') continue
       table = applyCommand(table, dm, { ...command, id: `r${round}` }, { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
@@ -76,7 +78,8 @@ test('goods whose purse or shop is gone keep no backup from being restored', asy
 function withMap(journal: CampaignTable['journal'], media: MapMediaRef): CampaignTable['journal'] {
   const map = { id: 'map', name: 'Map', image: '/art/map.webp', locationId: null, visible: true }
   const maps = [{ ...map, anchors: [], markers: [], tabletop: tabletopSettingsSchema.parse({ media }) }]
-  return { ...journal, world: { ...emptyWorld(), ...journal.world, maps } }
+  const world = { ...emptyWorld(), ...journal.world }
+  return { ...journal, world: { ...world, maps: [...world.maps, ...maps] } }
 }
 
 test('a map’s picture comes along, whole or not at all', async () => {

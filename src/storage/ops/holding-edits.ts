@@ -1,14 +1,13 @@
 import { cutText } from '#model/base/text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { assertPropertyTransferable } from '#model/rules/estates/property-transfer.ts'
+import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { attunementError } from '#model/rules/items/attunement.ts'
 import { itemDetailsError, usesError } from '#model/rules/items/item-details.ts'
 import { assertItemMovable } from '#model/rules/items/item-movable.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { assertPoolable, dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import { dropProperty } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { withEdited } from '../rules/with-edited.ts'
 
@@ -61,7 +60,7 @@ export function removeHolding(holdingId: string): CampaignEdit {
     assertItemMovable(stored, true)
     if (stored.kind === 'property') {
       assertPropertyTransferable(context.before, holdingId)
-      dropProperty(context, holdingId)
+      removePropertyRecords(context.draft, holdingId)
     } else dropLootClaims(context.draft, { holdingIds: [holdingId] })
     context.remove('holdings', holdingId)
     context.writeEvent({ summary: `Removed holding: ${shownHolding(stored).name}`, purseId: stored.purseId })

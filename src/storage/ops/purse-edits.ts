@@ -3,11 +3,12 @@ import { must, refuse } from '#model/base/refusal.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
+import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
 import { dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import { dropCharacterFromWorld, dropProperty } from '../rules/drop-from-world.ts'
+import { dropCharacterFromWorld } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 
 export function newPurseTemplate(kind: Purse['kind']): Purse {
@@ -54,7 +55,7 @@ export function removePurse(purseId: string): CampaignEdit {
     const { before, draft } = context
     assertPurseRemovable(before, purseId)
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
-    for (const { id, kind } of held) if (kind === 'property') dropProperty(context, id)
+    for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
     dropCharacterFromWorld(context, purseId)
     dropLootClaims(draft, { purseId, holdingIds: held.map(({ id }) => id) })
     if (held.length > 0) draft.holdings = before.holdings.filter((holding) => holding.purseId !== purseId)

@@ -5,7 +5,6 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
-import { dropFromMaps } from '../rules/drop-from-world.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { withEdited } from '../rules/with-edited.ts'
 
@@ -61,9 +60,7 @@ export function removeShop(shopId: string): CampaignEdit {
     )
     if (before.stock.some((line) => line.shopId === shopId))
       draft.stock = before.stock.filter((line) => line.shopId !== shopId)
-    const { world, propertyOperations } = draft.journal
-    if (world) dropFromMaps(before.journal.world?.maps ?? [], world.maps, ['shop'], shopId)
-    const postal = propertyOperations?.postal
+    const postal = draft.journal.propertyOperations?.postal
     if (postal?.offices.some((office) => office.shopId === shopId))
       postal.offices = postal.offices.filter((office) => office.shopId !== shopId)
     context.remove('shops', shopId)

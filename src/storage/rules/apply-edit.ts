@@ -3,8 +3,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
 import { CommandContext } from '#model/commands/command-context.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
-import { forgetInQuests } from '#model/engine/steps/forget-in-quests.ts'
-import { nameNpcsByTheirPurses } from '#model/engine/steps/follow-purses.ts'
+import { stepsAfterEdits } from '#model/engine/steps/steps-after-edits.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
@@ -32,7 +31,8 @@ export function applyEdit<Result>(
   const run = { command: { id, kind: 'edit' }, actor, options: {}, now: Date.now(), before }
   const draft = createDraft(before) as TableDraft
   const result = edit(new CommandContext(run, draft))
-  const edited = forgetInQuests(nameNpcsByTheirPurses(finishDraft(draft) as CampaignTable, run), run)
+  let edited = finishDraft(draft) as CampaignTable
+  for (const step of stepsAfterEdits) edited = step(edited, run)
   if (edited === before) return { table, result }
   const journal = readJournal(edited.journal)
   const after = inIdOrder(deepFreeze(journal === edited.journal ? edited : { ...edited, journal }), before)

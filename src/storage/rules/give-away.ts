@@ -6,10 +6,10 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import { giftItemsText, type GiftPortion, type GiftRecord, giftSentence } from '#model/records/lists/gift-record.ts'
 import type { RosterEntry } from '#model/records/lists/roster-entry.ts'
 import { transferDeed } from '#model/records/property/deed.ts'
+import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertItemMovable } from '#model/rules/items/item-movable.ts'
 import { transferredPortion } from '#model/rules/items/transferred-portion.ts'
 import type { CampaignEdit } from './apply-edit.ts'
-import { dropProperty } from './drop-from-world.ts'
 
 type Give = Extract<Command, { kind: 'give' }>
 
@@ -68,7 +68,7 @@ function takePortion(context: CommandContext, { fromId, holdingId, quantity, rec
   const left = context.find('holdings', holdingId)
   if (left) left.quantity -= quantity
   if (quantity === holding.quantity) {
-    if (holding.kind === 'property') dropProperty(context, holdingId)
+    if (holding.kind === 'property') removePropertyRecords(context.draft, holdingId)
     context.remove('holdings', holdingId)
   }
   const portion = transferredPortion(holding, quantity)

@@ -1,7 +1,5 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
-import type { MapGrid } from '../../records/world/map-grid.ts'
-import { playerGridForm } from '../../records/world/player-grid-form.ts'
+import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import type { CampaignIndex } from './campaign-index.ts'
 
 /** An encounter that is played on a map holds on to that map, its grid and the way back. */
@@ -10,13 +8,8 @@ export function assertEncounterScene({ world: { combat }, maps }: CampaignIndex)
   const map = maps.get(combat.mapId)
   must(map && maps.has(combat.returnMapId), 'Return from the encounter map before removing its scene or return map.')
   must(
-    combat.mode !== 'grid' || (combat.scaleConfirmed && isGridOf(combat.gridFingerprint, map.grid)),
+    combat.mode !== 'grid' || (combat.scaleConfirmed && map.grid && isGridSeen(combat.gridFingerprint, map.grid)),
     'Combat grid changed. Return to exploration and review the calibrated scale before starting again.',
   )
   must(!combat.showPlayers || map.visible, 'Return from the shared encounter map before making it private.')
-}
-
-function isGridOf(fingerprint: string | undefined, grid: MapGrid | undefined): boolean {
-  if (!grid) return false
-  return fingerprint === canonicalJson(grid) || fingerprint === canonicalJson(playerGridForm(grid))
 }

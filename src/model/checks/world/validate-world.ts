@@ -4,20 +4,21 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { WorldState } from '../../records/world/world-state.ts'
 import { type CampaignIndex, indexCampaign, type WorldRule } from './campaign-index.ts'
 import { assertCharacterPositions } from './character-positions.ts'
+import { validateConnectedMaps } from './connected-maps.ts'
 import { assertDistinct } from './distinct.ts'
 import { assertEncounterScene } from './encounter-scene.ts'
 import { assertMaps } from './maps.ts'
 import { assertNonPartyPurses, assertNpcs } from './npcs.ts'
+import { validateTabletop } from './tabletop.ts'
 import { assertTrades } from './trades.ts'
 import { assertPartyGroups } from './validate-party-groups.ts'
 
-/**
- * The world's rules in their fixed order: of several that are broken, the first one's sentence reaches the user.
- * The rules of the tabletop stand before all others, those of the connections between maps after the distinct ids.
- */
+/** The world's rules in their fixed order: of several that are broken, the first one's sentence reaches the user. */
 const rules: readonly WorldRule[] = [
+  validateTabletop,
   assertCharacterPositions,
   ({ world }) => assertDistinctIds(world),
+  validateConnectedMaps,
   assertEncounterScene,
   assertMaps,
   assertPartyPosition,

@@ -6,6 +6,7 @@ import type { Npc } from '../../records/npcs/npc.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import type { CombatPresentation } from '../../records/world/combat-presentation.ts'
+import { mapConnectionsSchema } from '../../records/world/connected-map.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
@@ -64,6 +65,18 @@ function map(fields: Partial<MapRecord> = {}): MapRecord {
     grid,
     ...fields,
   }
+}
+
+/** Maps that are connected, one after the other. */
+function connectedMaps(...connections: object[]): MapRecord[] {
+  return connections.map((connected, index) =>
+    map({ id: `m${index + 1}`, connected: mapConnectionsSchema.parse(connected) }),
+  )
+}
+
+const linkTo = (targetMapId: string) => ({ id: 'l', x: 0, y: 0, targetMapId, label: 'Door', visibility: 'party' })
+const pin = (id: string, kind = 'shop', recordId = 'shop') => {
+  return { id, x: 0, y: 0, record: { kind, id: recordId }, visibility: 'dm' }
 }
 
 function token(fields: Partial<MapToken> = {}): MapToken {
@@ -139,6 +152,15 @@ test.each([
     'tokens of characters',
     { maps: [map({ tokens: [token(), token({ id: 't2', entityId: 'ben' })], propertyId: 'keep' })] },
   ],
+  [
+    'maps inside each other, with doors and pins',
+    {
+      maps: connectedMaps(
+        { defaultForLocation: 'local', links: [linkTo('m2')], placements: [pin('a')] },
+        { defaultForLocation: 'battle', parentMapId: 'm1', placements: [pin('a'), pin('b', 'npc', 'mira')] },
+      ),
+    },
+  ],
   ['a split party', { ...split, mainGroup: { name: 'The rest', colour: 'green' } }],
   [
     'a group that somebody comes back to',
@@ -186,6 +208,22 @@ describe('whatever else a table lacks', () => {
       { maps: [map()], combat: scene({ showPlayers: true }) },
       'before making it private.',
     ],
+    ['maps around each other', { maps: connectedMaps({ parentMapId: 'm2' }, { parentMapId: 'm1' }) }, 'a cycle.'],
+    ['a map inside itself', { maps: connectedMaps({ parentMapId: 'm1' }) }, 'a cycle.'],
+    ['a map inside none', { maps: connectedMaps({ parentMapId: 'm2' }) }, 'A parent map is missing.'],
+    [
+      'a default map of no place',
+      { maps: connectedMaps({ defaultForLocation: 'local' }).map((each) => ({ ...each, locationId: null })) },
+      'Choose a location before assigning',
+    ],
+    [
+      'two default maps for one thing',
+      { maps: connectedMaps({ defaultForLocation: 'local' }, { defaultForLocation: 'local' }) },
+      'This place already has a default map',
+    ],
+    ['a door to itself', { maps: connectedMaps({ links: [linkTo('m1')] }) }, 'A linked destination is missing'],
+    ['a door to nowhere', { maps: connectedMaps({ links: [linkTo('m2')] }) }, 'A linked destination is missing'],
+    ['a shop pinned twice', { maps: connectedMaps({ placements: [pin('a'), pin('b')] }) }, 'unique identities.'],
     ['a map of nowhere', { maps: [map({ locationId: 'gone' })] }, 'Map location is missing.'],
     [
       'an anchor of nowhere',
@@ -249,6 +287,16 @@ describe('only where every record must be at hand', () => {
       'a token of nobody',
       { maps: [map({ tokens: [token({ entityId: 'gone' })] })] },
       "A combat token's character is missing.",
+    ],
+    [
+      'a pin of nothing',
+      { maps: connectedMaps({ placements: [pin('a', 'shop', 'gone')] }) },
+      'A placed record is missing.',
+    ],
+    [
+      'a rope pinned as a property',
+      { maps: connectedMaps({ placements: [pin('a', 'property', 'rope')] }) },
+      'A placed record is missing.',
     ],
     ['a token of no ship', { maps: [map({ tokens: [token({ kind: 'ship' })] })] }, "A combat token's ship is missing."],
     ['a map of no property', { maps: [map({ propertyId: 'rope' })] }, "The map's linked property is missing."],

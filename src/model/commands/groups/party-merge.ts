@@ -1,21 +1,19 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
-import { mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
 import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
-import { groupMembers } from '../../rules/party/group-members.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { locationsOverlap } from '../../rules/party/reach.ts'
 import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../store-placement.ts'
-import { draftGroup, draftWorld } from './draft-group.ts'
+import { draftWorld } from './draft-group.ts'
 import { assertGroup, assertMayArrange, assertNoPendingDowntime, isAboard, placeText } from './group-checks.ts'
+import { joinGroups } from './join-groups.ts'
 import { setGroupLocation } from './set-group-location.ts'
 
 /** Groups that met go on as one; once all have, the party is whole again. */
@@ -47,12 +45,10 @@ export const partyMerge = defineCommand({
     for (const groupId of merging) if (groupId !== survivor) mergeGroup(context, groupId, survivor)
     setGroupLocation(context, survivor, intoLocationId)
 
-    const world = draftWorld(context)
-    if (world.groups?.some(({ status }) => status === 'active')) {
+    if (draftWorld(context).groups?.some(({ status }) => status === 'active')) {
       const names = merging.map((groupId) => groupBadge(before, groupId).name)
       context.writeEvent({ summary: `Groups merged: ${names.join(' + ')}.` })
     } else {
-      delete world.mainGroup
       context.writeEvent({ summary: `The party regrouped at ${placeText(before, intoLocationId)}.` })
     }
   },
@@ -68,7 +64,7 @@ function assertMayMeet({ before }: CommandContext, groupId: string): void {
   must(!groupPlace(before, groupId).position, `Merge waits: ${name} is on the road. Move the group to a place first.`)
 }
 
-/** Ends a group: everybody in it goes on with the survivor, and what it waited for is over. */
+/** Ends a group, and with it what it waited for. */
 function mergeGroup(context: CommandContext, groupId: string, survivor: string): void {
   const { before, now } = context
   const { journeys = [] } = readWorld(before.journal.world)
@@ -77,10 +73,7 @@ function mergeGroup(context: CommandContext, groupId: string, survivor: string):
   )
   const { name } = groupBadge(before, groupId)
   must(!isPlanned, `${name} has a journey planned. Withdraw or deny it before merging.`)
-  for (const purse of groupMembers(before, groupId))
-    storePlacement(context, { ...characterPlacement(before, purse), groupId: survivor })
-  const merged = { status: 'merged', mergedAt: now, mergedInto: survivor } as const
-  Object.assign(draftGroup(context, groupId), merged satisfies Partial<PartyGroup>)
+  joinGroups(context, groupId, survivor)
   const reason = { text: 'The group merged.', showToPlayer: true }
   for (const request of draftWorld(context).groupRequests ?? [])
     if (request.groupId === groupId && request.status === 'pending')

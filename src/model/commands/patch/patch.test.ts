@@ -21,6 +21,9 @@ const send = (table: CampaignTable, changes: object[]) => applyCommand(table, dm
 const patched = ({ notes: _, journal, ...stores }: CampaignTable) =>
   canonicalJson([stores, journal.market, journal.finance, journal.coinSplit, journal.sessions, journal.requests])
 
+/** Attuning, identifying, the treasure pool and where the party's groups are have no other way than their commands. */
+const ownWaysOnly = /^item-(?:attune|identify)$|^loot-|^party-|^map-token-(?:claim|follow)$/
+
 test('whatever happened on one device happens on another by its patch', () => {
   const chance = new Chance(4711)
   let here = randomCampaign()
@@ -29,8 +32,7 @@ test('whatever happened on one device happens on another by its patch', () => {
     const before = here
     try {
       const command: { kind?: string } = { ...randomCommands[round % randomCommands.length]?.(here, chance) }
-      // Attuning, identifying and the treasure pool have no other way than their commands.
-      if (/^item-(?:attune|identify)$|^loot-/.test(command.kind ?? '')) continue
+      if (ownWaysOnly.test(command.kind ?? '')) continue
       here = applyCommand(before, dm, { ...command, id: `r${round}` }, { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error

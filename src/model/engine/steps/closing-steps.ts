@@ -1,10 +1,9 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
-import { nameNpcsByTheirPurses } from './follow-purses.ts'
 import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
 import { keepPoolSound } from './keep-pool-sound.ts'
-import { forgetInQuests } from './forget-in-quests.ts'
 import { openCityExchanges } from './open-city-exchanges.ts'
+import { stepsAfterEdits } from './steps-after-edits.ts'
 
 /** They close every command, in this order: what one writes, the next may have to cover. */
 export const closingSteps: readonly ClosingStep[] = [
@@ -13,6 +12,5 @@ export const closingSteps: readonly ClosingStep[] = [
   recordEndedIdentities,
   redactNewRecords,
   openCityExchanges,
-  nameNpcsByTheirPurses,
-  forgetInQuests,
+  ...stepsAfterEdits,
 ]

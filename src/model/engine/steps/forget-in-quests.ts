@@ -1,9 +1,8 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
-import { findById } from '../../base/index-of-id.ts'
-import { listChange } from '../../base/list-change.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Quest } from '../../records/quests/quest.ts'
+import { goneFrom } from './gone-from.ts'
 
 /** Quests don't speak of people and places that this command took away: one that does could never be saved again. */
 export function forgetInQuests(after: CampaignTable, { before }: CommandRun): CampaignTable {
@@ -22,13 +21,6 @@ export function forgetInQuests(after: CampaignTable, { before }: CommandRun): Ca
       if (objective.locationId && places.has(objective.locationId)) delete objective.locationId
   }
   return finishDraft(draft) as CampaignTable
-}
-
-type Records = readonly { readonly id: string }[]
-
-function goneFrom(before: Records = [], after: Records = []): ReadonlySet<string> {
-  const { removed, added } = listChange(before, after)
-  return new Set(removed.flatMap(({ id }) => (findById(added, id) ? [] : id)))
 }
 
 /** Who was told, and who would be rewarded. A reward that was paid stays as history. */

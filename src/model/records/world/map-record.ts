@@ -11,7 +11,7 @@ export const mapKinds = ['regional', 'city', 'dungeon', 'property', 'wilderness'
 /** Where a market location lies on a map. */
 const mapAnchorSchema = z.strictObject({ x: fraction, y: fraction, locationId: id })
 
-const mapMarkerSchema = z.strictObject({
+export const mapMarkerSchema = z.strictObject({
   x: fraction,
   y: fraction,
   id,

@@ -1,4 +1,6 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { z } from '../../base/schema.ts'
+import type { MapGrid } from './map-grid.ts'
 
 const alternatingGrid = z.looseObject({
   columns: z.number(),
@@ -15,4 +17,9 @@ export function playerGridForm<T>(value: T): T {
   return JSON.parse(JSON.stringify(value), (_key, part: unknown) =>
     alternatingGrid.safeParse(part).success ? { ...(part as object), diagonal: 'equal' } : part,
   )
+}
+
+/** Whether somebody saw this very grid, told by its canonical JSON as today's or earlier clients hold it. */
+export function isGridSeen(seen: string | undefined, grid: MapGrid): boolean {
+  return seen === canonicalJson(grid) || seen === canonicalJson(playerGridForm(grid))
 }

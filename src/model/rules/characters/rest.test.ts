@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { afterDamage, afterHealing } from './hit-points.ts'
-import { afterLongRest, afterShortRest } from './rest.ts'
+import { applyRest } from './rest.ts'
 
 test.each([
   ['temporary hit points go first', { hp: 10, tempHp: 3 }, 7, { hp: 6, tempHp: 0 }],
@@ -28,9 +28,9 @@ test('a rest brings back what is due, and leaves the rest to the players', () =>
     slots: [{ level: 1, max: 4, used: 3 }],
     resources: [resource('Ki', 'short'), resource('Rage', 'long'), resource('Wand', 'manual')],
   }
-  const counts = ({ resources = [] }: Partial<typeof tired>) => resources.map(({ current }) => current)
-  expect(counts(afterShortRest(tired))).toEqual([3, 1, 1])
-  const rested = { ...tired, ...afterLongRest(tired) }
+  const counts = ({ resources }: Pick<typeof tired, 'resources'>) => resources.map(({ current }) => current)
+  expect(counts(applyRest(tired, 'short'))).toEqual([3, 1, 1])
+  const rested = applyRest(tired, 'long')
   expect(counts(rested)).toEqual([3, 3, 1])
   expect(rested).toMatchObject({ hp: 20, tempHp: 4, deathSuccesses: 0, deathFailures: 0, conditions: 'Poisoned' })
   expect(rested.slots).toEqual([{ level: 1, max: 4, used: 0 }])

@@ -15,6 +15,11 @@ export function afterLongRest({ maxHp, slots, resources }: CharacterSheet): Part
   }
 }
 
+/** The sheet after a rest. */
+export function applyRest(sheet: CharacterSheet, rest: 'short' | 'long'): CharacterSheet {
+  return { ...sheet, ...(rest === 'long' ? afterLongRest(sheet) : afterShortRest(sheet)) }
+}
+
 type Resources = CharacterSheet['resources']
 
 function recovered(resources: Resources, isDue: (recovery: Resources[number]['recovery']) => boolean): Resources {

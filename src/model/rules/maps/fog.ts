@@ -5,61 +5,51 @@ import { utf8Length } from '../../base/text.ts'
 import type { FogDiff, FogHistoryEntry, FogShape, FogState } from '../../records/world/fog.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
-import { pointInPolygon, segmentDistance, slack } from './geometry.ts'
-
-/** What lies within these lines, in image fractions. */
-export interface Box {
-  x0: number
-  y0: number
-  x1: number
-  y1: number
-}
-
-/** The box around some points, wider by `margin` on every side. */
-export function boxAround(points: readonly MapPoint[], margin = 0): Box {
-  const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
-  for (const { x, y } of points) {
-    box.x0 = Math.min(box.x0, x - margin)
-    box.y0 = Math.min(box.y0, y - margin)
-    box.x1 = Math.max(box.x1, x + margin)
-    box.y1 = Math.max(box.y1, y + margin)
-  }
-  return box
-}
+import { type Box, boxAround, isNearLine, pointInPolygon, slack } from './geometry.ts'
 
 /** The box of what a shape covers. */
-export const fogShapeBox = remembered((shape: FogShape): Box => {
+export function fogShapeBox(shape: FogShape): Box {
   if (shape.kind === 'brush') return boxAround(shape.points, shape.radius)
   return boxAround(shape.kind === 'polygon' ? shape.points : [shape.a, shape.b])
-})
+}
 
 export function fogShapeContains(point: MapPoint, shape: FogShape): boolean {
-  const { x0, y0, x1, y1 } = fogShapeBox(shape)
-  const isNear = point.x >= x0 - slack && point.x <= x1 + slack && point.y >= y0 - slack && point.y <= y1 + slack
-  if (!isNear) return false
+  return isInBox(point, fogShapeBox(shape)) && isInShape(point, shape)
+}
+
+function isInBox({ x, y }: MapPoint, { x0, y0, x1, y1 }: Box): boolean {
+  return x >= x0 - slack && x <= x1 + slack && y >= y0 - slack && y <= y1 + slack
+}
+
+/** Whether a shape contains a point of its box. */
+function isInShape(point: MapPoint, shape: FogShape): boolean {
   switch (shape.kind) {
     case 'rectangle':
       return true
     case 'ellipse': {
-      const [rx, ry] = [(x1 - x0) / 2, (y1 - y0) / 2]
+      const { a, b } = shape
+      const [rx, ry] = [Math.abs(a.x - b.x) / 2, Math.abs(a.y - b.y) / 2]
       if (rx <= 0 || ry <= 0) return false
-      const [dx, dy] = [(point.x - (x0 + x1) / 2) / rx, (point.y - (y0 + y1) / 2) / ry]
+      const [dx, dy] = [(point.x - (a.x + b.x) / 2) / rx, (point.y - (a.y + b.y) / 2) / ry]
       return dx * dx + dy * dy <= 1 + slack
     }
     case 'polygon':
       return pointInPolygon(point, shape.points)
     case 'brush':
-      return shape.points.some(
-        (to, index) => segmentDistance(point, to, shape.points[index - 1] ?? to) <= shape.radius + slack,
-      )
+      return isNearLine(point, shape.points, shape.radius + slack)
   }
 }
+
+const boxed = remembered((shape: FogShape) => ({ ...fogShapeBox(shape), shape }))
+
+/** The shapes from the last one on, with their boxes: a map's view asks of thousands of points. */
+const painted = remembered((shapes: readonly FogShape[]) => shapes.map(boxed).toReversed())
 
 /** Whether players have explored a point. The last shape over it decides, so the search goes back from there. */
 export function isFogRevealed(point: MapPoint, { enabled, base, shapes }: FogState): boolean {
   if (!enabled) return true
-  const last = shapes.findLast((shape) => fogShapeContains(point, shape))
-  return last ? last.reveal : base === 'revealed'
+  const last = painted(shapes).find((entry) => isInBox(point, entry) && isInShape(point, entry.shape))
+  return last ? last.shape.reveal : base === 'revealed'
 }
 
 /** The steps from one state of the fog to another. */

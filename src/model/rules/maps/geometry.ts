@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapScale } from '../../records/world/map-scale.ts'
@@ -133,18 +134,79 @@ function isBetween(one: number, other: number): boolean {
   return (one > slack && other < -slack) || (one < -slack && other > slack)
 }
 
+/** What lies within these lines, in image fractions. */
+export interface Box {
+  x0: number
+  y0: number
+  x1: number
+  y1: number
+}
+
+/** The box around some points, wider by `margin` on every side. */
+export function boxAround(points: readonly MapPoint[], margin = 0): Box {
+  const box = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
+  for (const { x, y } of points) {
+    box.x0 = Math.min(box.x0, x - margin)
+    box.y0 = Math.min(box.y0, y - margin)
+    box.x1 = Math.max(box.x1, x + margin)
+    box.y1 = Math.max(box.y1, y + margin)
+  }
+  return box
+}
+
+/** Some points of a line in a row. Most places on a map lie far from them: the box alone tells so. */
+interface Stretch extends Box {
+  points: readonly MapPoint[]
+}
+
+const stretchLength = 12
+
+const stretchesOf = remembered((points: readonly MapPoint[]): Stretch[] => {
+  const stretches: Stretch[] = []
+  for (let start = 0; start < Math.max(1, points.length - 1); start += stretchLength) {
+    const part = points.slice(start, start + stretchLength + 1)
+    stretches.push({ ...boxAround(part, slack), points: part })
+  }
+  return stretches
+})
+
 /** Even-odd; a point on an edge is inside. */
 export function pointInPolygon(p: MapPoint, points: readonly MapPoint[]): boolean {
-  let isInside = false
-  let from = points.at(-1)
-  for (const to of points) {
-    if (!from) break
-    if (pointOnSegment(p, from, to)) return true
-    if (from.y > p.y !== to.y > p.y && p.x < from.x + ((p.y - from.y) / (to.y - from.y)) * (to.x - from.x))
-      isInside = !isInside
-    from = to
+  const [first, last] = [points[0], points.at(-1)]
+  if (!first || !last) return false
+  if (pointOnSegment(p, last, first)) return true
+  let isInside = passesRightOf(p, last, first)
+  for (const { x0, y0, x1, y1, points: part } of stretchesOf(points)) {
+    if (p.y < y0 || p.y > y1 || p.x > x1) continue
+    let from = part[0] ?? first
+    if (p.x < x0) {
+      // All of it lies to the right: only where it begins and ends counts.
+      if (from.y > p.y !== (part.at(-1) ?? from).y > p.y) isInside = !isInside
+      continue
+    }
+    for (const to of part) {
+      if (pointOnSegment(p, from, to)) return true
+      if (passesRightOf(p, from, to)) isInside = !isInside
+      from = to
+    }
   }
   return isInside
+}
+
+function passesRightOf(p: MapPoint, a: MapPoint, b: MapPoint): boolean {
+  return a.y > p.y !== b.y > p.y && p.x < a.x + ((p.y - a.y) / (b.y - a.y)) * (b.x - a.x)
+}
+
+/** Whether a point lies as near to a line of points as this. */
+export function isNearLine(p: MapPoint, points: readonly MapPoint[], reach: number): boolean {
+  return stretchesOf(points).some(
+    ({ x0, y0, x1, y1, points: part }) =>
+      p.x >= x0 - reach &&
+      p.x <= x1 + reach &&
+      p.y >= y0 - reach &&
+      p.y <= y1 + reach &&
+      part.some((to, place) => segmentDistance(p, to, part[place - 1] ?? to) <= reach),
+  )
 }
 
 /** How far a point lies from the nearest point of a segment, in image fractions. */

@@ -5,7 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CombatPresentation } from '../../records/world/combat-presentation.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
-import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import { type TabletopSession, tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
@@ -21,11 +21,13 @@ export type MapTurnState =
   | 'unavailable'
   | { encounterId: string; status: 'draft' | 'active' | 'concluded'; activeId?: string | undefined }
 
-/** Whether somebody may open a map now: players only shared ones, and while browsing is off only the active scene. */
+/** Whether players may open a map now: only shared ones, and while browsing is off only the active scene. */
+export function isSceneOpen({ playerBrowsing, activeMapId }: TabletopSession, { id, visible }: MapRecord): boolean {
+  return visible && (playerBrowsing || activeMapId === null || activeMapId === id)
+}
+
 export function mapOpenToActor(table: CampaignTable, map: MapRecord, { role }: Pick<Actor, 'role'>): boolean {
-  if (role === 'dm') return true
-  const { playerBrowsing, activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
-  return map.visible && (playerBrowsing || activeMapId === null || activeMapId === map.id)
+  return role === 'dm' || isSceneOpen(tabletopSessionOf(readWorld(table.journal.world)), map)
 }
 
 /** Whether players move tokens by themselves, not at all, or by asking the DM. */

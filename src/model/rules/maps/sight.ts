@@ -63,20 +63,27 @@ export function isPointVisible(
   })
 }
 
-/** Whose eyes count for somebody on a map, or for the whole party. */
-export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): VisionSource[] {
-  const { grid, tokens = [] } = map
+interface CharacterEyes extends VisionSource {
+  purseId: string
+}
+
+/** All characters who see something of a map for their players. */
+export function characterEyes(table: CampaignTable, { grid, tokens = [] }: MapRecord): CharacterEyes[] {
   if (!grid) return []
-  const isOwnOnly = !party && mapTabletopSettings(map).vision === 'individual'
   return tokens.flatMap((token) => {
-    const { kind, visibility, entityId, vision } = token
-    if (kind !== 'character' || visibility !== 'party' || vision?.enabled === false) return []
-    if (entityId === undefined || (isOwnOnly && !actor.purseIds.includes(entityId))) return []
-    const purse = findById(table.purses, entityId)
+    const { kind, visibility, entityId: purseId, vision } = token
+    if (kind !== 'character' || visibility !== 'party' || vision?.enabled === false || purseId === undefined) return []
+    const purse = findById(table.purses, purseId)
     if (purse?.kind !== 'character' || !isCharacterVisible(table, purse)) return []
     const { rangeFeet = 60, darkvisionFeet = 0 } = vision ?? {}
-    return [{ point: tokenImagePoint(grid, token), rangeFeet, darkvisionFeet }]
+    return [{ purseId, point: tokenImagePoint(grid, token), rangeFeet, darkvisionFeet }]
   })
+}
+
+/** Whose eyes count for somebody on a map, or for the whole party. */
+export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewer, party = false): VisionSource[] {
+  const isOwnOnly = !party && mapTabletopSettings(map).vision === 'individual'
+  return characterEyes(table, map).filter(({ purseId }) => !isOwnOnly || actor.purseIds.includes(purseId))
 }
 
 /** What tells of any point of a map whether somebody sees it. */

@@ -31,7 +31,7 @@ export const tokenSizeLabels: Readonly<Record<TokenSizeClass, string>> = {
 }
 
 /** To the millionth of a square, so that a token that is moved there and back stands where it stood. */
-function millionths(value: number): number {
+export function millionths(value: number): number {
   return Math.round(value * 1e6) / 1e6 + 0
 }
 

@@ -4,10 +4,10 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Quest, QuestArea, QuestMarker, QuestObjective } from '../../records/quests/quest.ts'
-import type { RecordPlacement } from '../../records/world/connected-map.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { mapRecordName } from '../maps/placed-records.ts'
 import { characterPlacement } from '../party/character-placement.ts'
 import { actorGroupIds } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
@@ -31,23 +31,11 @@ export function questPinOptions(table: CampaignTable, map: MapRecord): (QuestMar
     markerId: id,
     label: label || 'Marker',
   }))
-  const records = (map.connected?.placements ?? []).map((placement) => {
-    return {
-      mapId,
-      markerId: placement.id,
-      label: placement.label ?? recordName(table, placement),
-    }
+  const records = (map.connected?.placements ?? []).map(({ id, label, record }) => {
+    const kind = record.kind.charAt(0).toUpperCase() + record.kind.slice(1)
+    return { mapId, markerId: id, label: label ?? mapRecordName(table, record) ?? kind }
   })
   return [...markers, ...records]
-}
-
-function recordName({ purses, journal }: CampaignTable, { record: { kind, id } }: RecordPlacement): string {
-  const lists: Partial<Record<string, readonly { readonly id: string; readonly name: string }[]>> = {
-    location: readMarket(journal.market).locations,
-    npc: readWorld(journal.world).npcs,
-  }
-  const known = findById(lists[kind] ?? purses, id)
-  return known?.name ?? kind.charAt(0).toUpperCase() + kind.slice(1)
 }
 
 interface QuestPin extends MapPoint {

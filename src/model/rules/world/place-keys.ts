@@ -1,11 +1,35 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { Journal } from '../../records/journal/journal.ts'
+import type { Zone } from '../../records/party/zone.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
+import type { MarketLocation } from '../../records/places/market-location.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 
 /** What tells a campaign's places. */
-interface Places {
+export interface Places {
   readonly journal: Pick<Journal, 'market' | 'world'>
+}
+
+interface NamedPlace {
+  zone?: Zone | undefined
+  location?: MarketLocation | undefined
+  map?: MapRecord | undefined
+}
+
+/** The record that a place's key names, if it is still there. */
+export function placeOfKey({ journal }: Places, key: string): NamedPlace {
+  const colon = key.indexOf(':')
+  const [kind, id] = [key.slice(0, colon), key.slice(colon + 1)]
+  const { maps, zones = [] } = readWorld(journal.world)
+  if (kind === 'zone') return { zone: findById(zones, id) }
+  return kind === 'loc' ? { location: findById(readMarket(journal.market).locations, id) } : { map: findById(maps, id) }
+}
+
+export function placeKeyName(table: Places, key: string): string {
+  const { zone, location, map } = placeOfKey(table, key)
+  return (zone ?? location ?? map)?.name ?? 'this place'
 }
 
 /** The key of the zone that was made from a place, else the place's own. */
@@ -40,4 +64,26 @@ export function mapPlaceKey(table: Places, mapId: string): string {
     map = maps.find((candidate) => candidate.id === connected?.parentMapId)
   }
   return canonicalPlaceKey(table, `map:${mapId}`)
+}
+
+/** A location that belongs to a place, for those who are there; a zone of mere maps has none. */
+export function placeLocationId(table: Places, key: string): string | undefined {
+  const { zone, location } = placeOfKey(table, key)
+  const origin = zone?.derivedFrom === undefined ? location : placeOfKey(table, zone.derivedFrom).location
+  return [origin?.id, ...(zone?.locationIds ?? [])].find((id) => locationPlaceKey(table, id) === key)
+}
+
+export function mapsAtPlace(table: Places, key: string): MapRecord[] {
+  return readWorld(table.journal.world).maps.filter(({ id }) => mapPlaceKey(table, id) === key)
+}
+
+/** The place around a place: the one that its zone lies inside, else its location's region. */
+export function enclosingPlaceKey(table: Places, key: string): string | undefined {
+  const { zone } = placeOfKey(table, key)
+  if (zone?.parentZoneId) return canonicalPlaceKey(table, zone.parentZoneId)
+  const { location } = placeOfKey(table, zone?.derivedFrom ?? key)
+  const region = locationChain(readMarket(table.journal.market), location?.id).findLast(
+    ({ id, kind }) => kind === 'region' && id !== location?.id,
+  )
+  return region && canonicalPlaceKey(table, `loc:${region.id}`)
 }

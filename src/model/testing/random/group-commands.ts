@@ -1,3 +1,4 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { groupColours, mainGroupColour } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
@@ -9,8 +10,11 @@ import type { CommandMaker } from './command-maker.ts'
 import { ownPlaces } from './place-commands.ts'
 import { someCharacters } from './some-characters.ts'
 
-const somePlace = (table: CampaignTable, chance: Chance) =>
-  chance.pick(ownPlaces(table))?.id ?? readMarket(table.journal.market).currentLocationId
+/** Whoever is nowhere in particular knows every place, and the party is nowhere while it is out on a map. */
+const somePlace = (table: CampaignTable, chance: Chance) => {
+  const { currentLocationId, locations } = readMarket(table.journal.market)
+  return chance.pick(ownPlaces(table))?.id ?? currentLocationId ?? locations[0]?.id ?? null
+}
 
 const freeColour = (table: CampaignTable, chance: Chance) => {
   const taken = new Set([mainGroupColour, ...activeGroups(table).map(({ colour }) => colour)])
@@ -54,7 +58,7 @@ export const randomGroupCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const groupId = chance.pick(partyGroupIds(table))
     const { locationId: before, position } = groupPlace(table, groupId)
-    const beforePosition = position && JSON.stringify(position)
+    const beforePosition = position && canonicalJson(position)
     return { kind: 'party-location', groupId, before, beforePosition, locationId: somePlace(table, chance) }
   },
   (table, chance) => ({

@@ -1,5 +1,44 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Zone } from '../../records/party/zone.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
+import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, holding, purse, shop, stockLine } from '../campaign.ts'
+
+const token = (id: string, column: number, fields: object): MapToken =>
+  mapTokenSchema.parse({ id, label: id, column, row: 3, visibility: 'party', ...fields })
+
+const field: MapRecord = {
+  id: 'field',
+  name: 'Field',
+  image: '/art/field.webp',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: mapGridSchema.parse({ columns: 12, rows: 12 }),
+  tokens: [
+    token('ana-token', 2, { kind: 'character', entityId: 'ana' }),
+    token('ben-token', 5, { kind: 'character', entityId: 'ben', vision: { rangeFeet: 20, darkvisionFeet: 10 } }),
+    token('wolf', 7, { kind: 'other', sizeClass: 'large', anchor: 'corner', controllerPurseIds: ['ana'] }),
+    token('rat', 9, { kind: 'other', sizeClass: 'tiny', offsetX: 0.25, offsetY: 0.25 }),
+  ],
+  tabletop: tabletopSettingsSchema.parse({ movement: 'auto', playerTemplates: true }),
+}
+
+const tower: MapRecord = { ...field, id: 'tower', name: 'Tower', tokens: [], tabletop: undefined }
+
+/** Both maps show one place, so that characters go from one to the other. */
+const camp: Zone = {
+  id: 'camp',
+  name: 'Camp',
+  kind: 'custom',
+  mapIds: ['field', 'tower'],
+  locationIds: [],
+  settings: { travel: 'free' },
+}
 
 /** A small campaign in which every kind of command finds something to do. */
 export function randomCampaign(): CampaignTable {
@@ -37,6 +76,7 @@ export function randomCampaign(): CampaignTable {
       stockLine({ id: 'nail', name: 'Nail', shopId: 'smith', copper: 3, quantity: 500 }),
       stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
     ],
+    journal: { world: { ...emptyWorld(), maps: [field, tower], zones: [camp] } },
     listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
   })
 }

@@ -4,9 +4,11 @@ import { randomFactionCommands } from './faction-commands.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
 import { randomGroupCommands } from './group-commands.ts'
 import { randomItemCommands } from './item-commands.ts'
+import { randomMapCommands } from './map-commands.ts'
 import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomTabletopCommands } from './tabletop-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
 import { randomQuestCommands } from './quest-commands.ts'
 
@@ -22,4 +24,6 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFactionCommands,
   ...randomTreasureCommands,
   ...randomQuestCommands,
+  ...randomMapCommands,
+  ...randomTabletopCommands,
 ]

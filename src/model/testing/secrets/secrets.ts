@@ -1,5 +1,6 @@
+import { coveredMaps, hiddenConnections, hiddenMaps } from './map-secrets.ts'
 import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
-import { concealedMaps, unknownPlaces } from './place-secrets.ts'
+import { unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
 import { questSecrets } from './quest-secrets.ts'
 import type { Secret } from './secret.ts'
@@ -35,7 +36,9 @@ export const secrets: readonly Secret[] = [
   hiddenPeople,
   closedSheets,
   privateNotes,
-  concealedMaps,
+  hiddenMaps,
+  hiddenConnections,
+  coveredMaps,
   propertySecrets,
   serviceSecrets,
   priceSecrets,

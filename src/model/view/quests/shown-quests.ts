@@ -10,7 +10,7 @@ import { fellows } from '../people/purses.ts'
 import { ownPurses, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { toldQuests } from './told-quests.ts'
-import { shownMaps } from '../world/maps.ts'
+import { shownMaps } from '../world/connected-maps.ts'
 import { metNpcIds } from '../world/people.ts'
 
 const receipts = viewPart(

@@ -1,11 +1,15 @@
 import { remembered } from '../../base/remembered.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isSceneOpen } from '../../rules/maps/movement.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
-import { setting } from '../setting.ts'
-import { viewPart } from '../viewing.ts'
+import { anyOf } from '../any-of.ts'
+import { seat, setting } from '../setting.ts'
+import { viewPart, type Viewing } from '../viewing.ts'
+import { playerMapView } from './player-map-view.ts'
 
 /** Who and what may stand on a player's map. */
 const shownFigures = viewPart(
@@ -18,44 +22,48 @@ const shownFigures = viewPart(
 )
 
 const playerMap = viewPart(
-  (viewing) => [shownFigures(viewing), viewing.options],
-  (figures, { tabletopProjected = false }) =>
-    remembered((map: MapRecord): MapRecord | undefined => {
-      const uncovered = tabletopProjected ? map : withoutConcealed(map)
-      if (!uncovered) return undefined
-      const { encounterId: _, tokens, ...rest } = uncovered
+  (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), viewing.options],
+  (figures, table, actor, { tabletopProjected = false }) =>
+    remembered((map: MapRecord): MapRecord => {
+      const { tokens: seen, ...shown } = tabletopProjected ? map : playerMapView(table, map, actor)
+      const { encounterId: _, markers, ...rest } = shown
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
         ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))
-      return {
-        ...rest,
-        markers: rest.markers.filter((marker) => marker.visibility === 'party'),
-        ...(tokens && { tokens: tokens.filter(isShown) }),
-      }
+      // An empty list would tell that there is something on the map.
+      const tokens = anyOf(seen?.filter(isShown))
+      return { ...rest, markers: markers.filter((marker) => marker.visibility === 'party'), ...(tokens && { tokens }) }
     }),
 )
 
-/**
- * A map as a player may see it. Settings for play can cover parts of the picture and what stands there, and connections
- * name records of their own: until the rules for both are part of this version, players don't get them.
- */
-function withoutConcealed({ connected: _, ...map }: MapRecord): MapRecord | undefined {
-  return map.tabletop === undefined ? map : undefined
-}
+const session = ({ table }: Viewing) => readWorld(table.journal.world).tabletop
 
-/** The maps that players may open. While a scene is shared, its rules decide; they aren't part of this version yet. */
-export const shownMaps = viewPart(
-  ({ table, ...viewing }) => {
-    const { maps, tabletop } = readWorld(table.journal.world)
-    return [maps, tabletop, playerMap({ table, ...viewing }), viewing.options]
+/** The maps that players may open now, each as the viewer sees it but for its connections. */
+export const openMaps = viewPart(
+  (viewing) => [readWorld(viewing.table.journal.world).maps, session(viewing), playerMap(viewing)],
+  (maps, tabletop, shown) => {
+    const scene = tabletopSessionOf({ tabletop })
+    return maps.filter((map) => isSceneOpen(scene, map)).map((map) => shown(map))
   },
-  (maps, tabletop, shown, { tabletopProjected }) =>
-    tabletop !== undefined && !tabletopProjected
-      ? []
-      : maps.filter((map) => map.visible).flatMap((map) => shown(map) ?? []),
 )
 
 export const shownMapIds = viewPart(
-  (viewing) => [shownMaps(viewing)],
+  (viewing) => [openMaps(viewing)],
   (maps): ReadonlySet<string> => new Set(maps.map(({ id }) => id)),
+)
+
+/** What the table looks at, as far as players have its maps. */
+export const shownSession = viewPart(
+  (viewing) => [session(viewing), shownMapIds(viewing)],
+  (tabletop, mapIds) => {
+    if (!tabletop) return undefined
+    const { activeMapId, camera, presentation } = tabletop
+    return {
+      ...tabletop,
+      tvEnabled: false,
+      activeMapId: activeMapId !== null && mapIds.has(activeMapId) ? activeMapId : null,
+      camera: camera && mapIds.has(camera.mapId) ? camera : null,
+      ...(presentation && !mapIds.has(presentation.mapId) && { presentation: null }),
+    }
+  },
 )

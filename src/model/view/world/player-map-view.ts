@@ -11,6 +11,7 @@ import {
 } from '../../records/world/tabletop-settings.ts'
 import { isPointVisible, visionSources } from '../../rules/maps/sight.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { anyOf } from '../any-of.ts'
 
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
 
@@ -108,8 +109,8 @@ function shownConnections(
 }
 
 /** Who else may move a token, and what others' eyes can do, is nobody's business. */
-function shownToken({ controllerPurseIds, vision, ...token }: MapToken, purseIds: readonly string[]): MapToken {
-  const controllers = controllerPurseIds?.filter((id) => purseIds.includes(id))
+export function shownToken({ controllerPurseIds, vision, ...token }: MapToken, purseIds: readonly string[]): MapToken {
+  const controllers = anyOf(controllerPurseIds?.filter((id) => purseIds.includes(id)))
   const isOwn = token.kind === 'character' && token.entityId !== undefined && purseIds.includes(token.entityId)
   return { ...token, ...(controllers && { controllerPurseIds: controllers }), ...(isOwn && vision && { vision }) }
 }

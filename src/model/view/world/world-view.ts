@@ -4,15 +4,16 @@ import { dmOnly, notYet } from '../not-shown.ts'
 import { partyCharacters } from '../people/purses.ts'
 import { shownPositions } from '../people/positions.ts'
 import type { ViewPart } from '../viewing.ts'
+import { shownMaps } from './connected-maps.ts'
 import { shownGroupRequests, shownGroups, shownPartyPosition } from './groups.ts'
-import { shownMaps } from './maps.ts'
+import { shownSession } from './maps.ts'
 import { metNpcs, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
 import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
 
 /** What a player sees of each part of the world. */
 const world = assemble<WorldState>({
   combat: dmOnly,
-  tabletop: notYet,
+  tabletop: shownSession,
   characterPositions: shownPositions,
   partyCharacters,
   maps: shownMaps,

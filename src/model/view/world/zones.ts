@@ -1,29 +1,31 @@
+import { deepFreeze } from '../../base/frozen.ts'
 import type { Zone } from '../../records/party/zone.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { readWorld } from '../../records/world/world-state.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { mapPlaceKey } from '../../rules/world/place-keys.ts'
 import { zoneVoteTally } from '../../rules/world/zone-vote-tally.ts'
 import { ownPurses, seat } from '../setting.ts'
 import { anyOf } from '../any-of.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
-import { shownMapIds, shownMaps } from './maps.ts'
+import { openMaps, shownMapIds } from './maps.ts'
 
 const world = ({ table }: Viewing) => readWorld(table.journal.world)
 
-/** The places that the viewer's maps tell of. */
+/** The places that the viewer's maps tell of. What is around a map counts only if the viewer has that map as well. */
 const knownPlaces = viewPart(
-  (viewing) => [viewing.table.journal.market, viewing.table.journal.world, shownMaps(viewing)],
-  (market, storedWorld, maps) => {
+  (viewing) => [viewing.table.journal.market, world(viewing).zones, openMaps(viewing)],
+  (market, zones, maps) => {
     const places = readMarket(market)
     const locationIds = [places.currentLocationId, ...maps.map((map) => map.locationId)].flatMap((locationId) =>
       locationChain(places, locationId).map(({ id }) => id),
     )
+    const known = { journal: { market, world: deepFreeze({ ...emptyWorld(), maps, ...(zones && { zones }) }) } }
     const keys = [
       ...maps.map(({ id }) => `map:${id}`),
       ...locationIds.map((id) => `loc:${id}`),
-      ...maps.map(({ id }) => mapPlaceKey({ journal: { market, world: storedWorld } }, id)),
+      ...maps.map(({ id }) => mapPlaceKey(known, id)),
     ]
     return { locationIds: new Set(locationIds), keys: new Set(keys) }
   },

@@ -1,0 +1,89 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { id } from '../../records/fields.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { isOpenVoyage } from '../../records/fleet/voyage.ts'
+import type { ConnectedMap } from '../../records/world/connected-map.ts'
+import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import type { TabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { earlierMapForms } from '../../rules/maps/earlier-forms.ts'
+import { rebaseFogOnSave } from '../../rules/maps/fog.ts'
+import { carryMovementSettings } from '../../rules/maps/movement.ts'
+import { sameMap } from '../../rules/maps/same-map.ts'
+import { activeGroups } from '../../rules/party/party-groups.ts'
+import { defineCommand } from '../define-command.ts'
+import { draftWorld } from '../groups/draft-group.ts'
+import { writeMapEvent } from '../tabletop/open-map.ts'
+import { withNewerMapFields } from './earlier-saves.ts'
+
+/** The DM brings a map into the campaign, changes it or takes it away. */
+export const mapSave = defineCommand({
+  kind: 'map-save',
+  schema: z.object({ mapId: id, before: mapRecordSchema.nullable(), map: mapRecordSchema.nullable() }),
+  run(context, { mapId, before: seen, map: sent }) {
+    context.assertDm()
+    const { maps } = readWorld(context.before.journal.world)
+    const stored = findById(maps, mapId)
+    const isEarlierForm = stored && seen && !sameMap(stored, seen)
+    must(
+      isEarlierForm ? earlierMapForms(stored).some((form) => sameMap(form, seen)) : sameMap(stored, seen),
+      'This map changed. Reload before saving; your draft is retained.',
+    )
+    must(!sent || sent.id === mapId, 'Map identity cannot change.')
+    if (!sent) assertRemovable(context.before, mapId)
+
+    const map = sent && isEarlierForm ? withNewerMapFields({ stored, seen, sent }) : sent
+    const world = draftWorld(context)
+    world.maps = [...maps.filter((other) => other !== stored), ...(map ? [savedMap(map, stored, seen)] : [])]
+    const { tabletop } = world
+    if (tabletop && !map?.visible) {
+      if (tabletop.activeMapId === mapId) tabletop.activeMapId = null
+      if (tabletop.camera?.mapId === mapId) tabletop.camera = null
+    }
+    const told = map ?? stored
+    if (told) writeMapEvent(context, told, `Campaign map ${map ? 'saved' : 'removed'}`)
+  },
+})
+
+/** A map as it is kept: with the campaign's own bookkeeping, and with what the sender left out. */
+function savedMap(map: MapRecord, stored: MapRecord | undefined, seen: MapRecord | null): MapRecord {
+  const { connected = stored?.connected, tabletop: settings, ...rest } = map
+  const tabletop = savedSettings(settings, stored?.tabletop, seen?.tabletop)
+  return { ...rest, ...(connected && { connected: asTheDmHasIt(connected) }), ...(tabletop && { tabletop }) }
+}
+
+function asTheDmHasIt({ placedRecords: _, ...connected }: ConnectedMap): ConnectedMap {
+  return connected
+}
+
+function savedSettings(
+  settings: TabletopSettings | undefined,
+  stored: TabletopSettings | undefined,
+  seen: TabletopSettings | undefined,
+): TabletopSettings | undefined {
+  if (!stored) return settings && carryMovementSettings(settings, undefined)
+  const { frames, revision, fog } = stored
+  const rebased = settings ? rebaseFogOnSave(settings, seen?.fog ?? fog) : stored
+  return carryMovementSettings({ ...rebased, frames, revision: revision + 1 }, stored)
+}
+
+/** Refuses to take away a map on which somebody is, or is on the way. */
+function assertRemovable(table: CampaignTable, mapId: string): void {
+  const { partyPosition, journeys = [] } = readWorld(table.journal.world)
+  must(partyPosition?.mapId !== mapId, 'Move or clear the free party position before removing this map.')
+  must(
+    activeGroups(table).every(({ position }) => position?.mapId !== mapId),
+    "Move or clear the group's free position before removing this map.",
+  )
+  must(
+    !readFleet(table.journal.fleet).voyages.some((voyage) => voyage.mapRoute?.mapId === mapId && isOpenVoyage(voyage)),
+    "Resolve this map's ongoing ship routes before removing it.",
+  )
+  must(
+    !journeys.some((journey) => journey.mapId === mapId && ['planned', 'active', 'arrived'].includes(journey.status)),
+    'Finish or stop the journey on this map before removing it.',
+  )
+}

@@ -1,0 +1,85 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { id } from '../../records/fields.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { isGridSeen } from '../../records/world/player-grid-form.ts'
+import { squarePositionSchema } from '../../records/world/square-position.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { assertPlayersTurn, mapMovementMode, mapOpenToActor } from '../../rules/maps/movement.ts'
+import { moveTokenTo } from '../../rules/maps/token-squares.ts'
+import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { characterPlace, checkZoneTravel, type GroupChange, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
+import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
+import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
+import { assertMayStand, tokenOf } from './token-places.ts'
+
+/** Somebody puts a character on a map. */
+export const mapTokenClaim = defineCommand({
+  kind: 'map-token-claim',
+  anyTurn: 'players',
+  schema: z.strictObject({
+    mapId: id,
+    grid: z.string().max(1000),
+    purseId: id,
+    tokenId: id,
+    at: squarePositionSchema,
+  }),
+  run(context, { mapId, grid: seen, purseId, tokenId, at }) {
+    const { before, actor, options } = context
+    const map = openMap(context, mapId)
+    const grid = map.grid ?? refuse('Configure a combat grid before placing tokens.')
+    must(isGridSeen(seen, grid), 'The combat grid changed. Refresh before placing your token.')
+    const purse = shownCharacter(before, purseId)
+    const { name } = purse
+    if (actor.role === 'player') {
+      must(actor.purseIds.includes(purseId), "You can only place your own character's token.")
+      must(mapMovementMode(map) === 'auto', 'The DM moves the tokens on this map.')
+      must(!map.tabletop?.lockedPurseIds?.includes(purseId), `The DM has locked ${name}'s movement on this map.`)
+    }
+    const token = moveTokenTo(newToken(tokenId, purse), at)
+    assertMayStand(map, grid, token)
+    must(sightOn(context, map)(tokenImagePoint(grid, token)), 'Choose a visible square.')
+    must(
+      !tokenOf(map, purseId),
+      actor.role === 'dm'
+        ? `${name} already has a token on this map.`
+        : "That character can't be placed here right now.",
+    )
+    must(!findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
+    assertPlayersTurn(before, map, [token], actor, options)
+    const change = actor.role === 'player' ? changeOfGroup(context, purse, map) : undefined
+
+    draftMap(context, mapId).tokens = [...(map.tokens ?? []), token]
+    writeMapEvent(context, map, `${name}'s token placed`, purseId)
+    if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
+  },
+})
+
+export function newToken(tokenId: string, { id: entityId, name: label }: Purse): MapToken {
+  return { id: tokenId, kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
+}
+
+/** What the move does to the party's groups; refuses one that a player can't make. */
+function changeOfGroup(
+  { before, actor, options }: CommandContext,
+  purse: Purse,
+  map: MapRecord,
+): GroupChange | undefined {
+  const from = readWorld(before.journal.world).maps.find(
+    (other) => other !== map && mapOpenToActor(before, other, actor) && tokenOf(other, purse.id),
+  )
+  if (characterPlace(before, purse.id, from?.id).kind === 'unknown') return undefined
+  const check = checkZoneTravel(before, purse, map.id, from?.id)
+  const obstacle = zoneTravelMessage(check)
+  if (obstacle !== undefined) refuse(obstacle)
+  if (!isGroupChange(check)) return undefined
+  must(!isFoughtAt(before, check.from), 'Finish the encounter before leaving.')
+  const request = splitRequestMessage(check, purse.name, map.name, options)
+  return request === undefined ? check : refuse(request)
+}

@@ -1,0 +1,123 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
+import { isGridSeen } from '../../records/world/player-grid-form.ts'
+import { squarePositionSchema } from '../../records/world/square-position.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { activeCombatOnMap, mapMovementMode } from '../../rules/maps/movement.ts'
+import { sameRecord } from '../../rules/maps/same-map.ts'
+import { moveTokenTo } from '../../rules/maps/token-squares.ts'
+import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { placeKeyName } from '../../rules/world/place-keys.ts'
+import { checkZoneTravel, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
+import { shownToken } from '../../view/world/player-map-view.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
+import { newToken } from './claim-token.ts'
+import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
+import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
+import { assertMayStand, tokenOf } from './token-places.ts'
+
+const schema = z.strictObject({
+  mapId: id,
+  grid: z.string().max(1000),
+  purseId: id,
+  fromMapId: id.nullable(),
+  /** The character's tokens on both maps, as the player saw them. */
+  beforeFrom: mapTokenSchema.nullable(),
+  beforeTo: mapTokenSchema.nullable(),
+  tokenId: id,
+  at: squarePositionSchema,
+})
+
+/** A character goes along to the map that its player opens. */
+export const mapTokenFollow = defineCommand({
+  kind: 'map-token-follow',
+  anyTurn: 'players',
+  schema,
+  run: (context, follow) => applyTokenFollow(context, follow),
+})
+
+const moved = 'Your token moved or changed. Refresh before following.'
+
+/** `fromRequest`: the party or the DM agreed to the move, so that it needs no leave any more. */
+export function applyTokenFollow(context: CommandContext, follow: z.output<typeof schema>, fromRequest = false): void {
+  const { before, actor, options } = context
+  const { mapId, purseId, fromMapId, tokenId, at } = follow
+  const map = openMap(context, mapId)
+  const from = fromMapId === null ? undefined : openMap(context, fromMapId)
+  must(from !== map, 'Your token is already on this map.')
+  must(
+    fromRequest || tabletopSessionOf(readWorld(before.journal.world)).followView,
+    "The DM hasn't turned on tokens following your map view.",
+  )
+  const purse = shownCharacter(before, purseId)
+  const { name } = purse
+  must(actor.role === 'dm' || actor.purseIds.includes(purseId), "You can only move your own character's token.")
+  const grid = map.grid ?? refuse('This map has no combat grid. Tokens follow only onto gridded maps.')
+  must(isGridSeen(follow.grid, grid), 'The combat grid changed. Refresh before moving your token.')
+  for (const each of from ? [map, from] : [map]) assertMayLeave(context, each, { name, purseId, stays: from ?? each })
+
+  const check = checkZoneTravel(before, purse, mapId, fromMapId)
+  const obstacle = zoneTravelMessage(check)
+  if (obstacle !== undefined) refuse(obstacle)
+  const change = isGroupChange(check) ? check : undefined
+  if (change && isFoughtAt(before, change.from))
+    refuse(`Finish the encounter before leaving ${placeKeyName(before, change.from)}.`)
+  const request = fromRequest || actor.role === 'dm' ? undefined : splitRequestMessage(check, name, map.name, options)
+  if (request !== undefined) refuse(request)
+
+  const [left, known] = [from && tokenOf(from, purseId), tokenOf(map, purseId)]
+  for (const [token, seen] of [
+    [left, follow.beforeFrom],
+    [known, follow.beforeTo],
+  ] as const) {
+    must(isAsSeen(context, token, seen), moved)
+    must(actor.role === 'dm' || !token?.locked, `The DM has locked ${name}'s token.`)
+  }
+  if (from && left) draftMap(context, from.id).tokens = from.tokens?.filter((token) => token !== left)
+
+  const isSeen = (token: MapToken) => sightOn(context, map)(tokenImagePoint(grid, token))
+  if (!known || !isSeen(known)) {
+    must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
+    const token = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
+    assertMayStand(map, grid, token)
+    must(isSeen(token), 'Choose a visible square.')
+    const others = map.tokens ?? []
+    draftMap(context, mapId).tokens = known
+      ? others.map((other) => (other === known ? token : other))
+      : [...others, token]
+  }
+  writeMapEvent(context, map, `${name}'s token followed to ${map.name}`, purseId)
+  if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
+}
+
+interface Leaving {
+  name: string
+  purseId: string
+  /** The map that the token stays on otherwise. */
+  stays: MapRecord
+}
+
+/** Nobody goes from or to a fight, and players only where the DM lets them. */
+function assertMayLeave({ before, actor }: CommandContext, map: MapRecord, { name, purseId, stays }: Leaving): void {
+  must(!activeCombatOnMap(before, map.id), `In combat: your token stays on ${stays.name}.`)
+  if (actor.role === 'dm') return
+  must(mapMovementMode(map) === 'auto', `The DM moves the tokens on ${map.name}.`)
+  must(!map.tabletop?.lockedPurseIds?.includes(purseId), `The DM has locked ${name}'s movement on ${map.name}.`)
+}
+
+/** A player's copy doesn't tell who else may move a token. */
+function isAsSeen({ actor }: CommandContext, token: MapToken | undefined, seen: MapToken | null): boolean {
+  return sameRecord(token, seen) || (token !== undefined && sameRecord(shownToken(token, actor.purseIds), seen))
+}
+
+/** What binds a token to a fight stays behind. */
+function withoutFight({ encounterId, combatantId, ...token }: MapToken): MapToken {
+  return token
+}

@@ -1,0 +1,250 @@
+import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { MarketLocation } from '../../records/places/market-location.ts'
+import type { Zone } from '../../records/party/zone.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { mapRecordSchema } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
+import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
+
+const grid = mapGridSchema.parse({ columns: 10, rows: 10 })
+const ana = player('ana')
+
+const town = (id: string): MarketLocation => ({ id, kind: 'town', parentId: 'coast', name: id, description: '' })
+const locations = [{ ...town('coast'), kind: 'region' as const, parentId: null }, town('Haven'), town('Reef')]
+
+const token = (entityId: string, fields: object = {}) => ({
+  id: `${entityId}-token`,
+  label: entityId,
+  kind: 'character',
+  entityId,
+  column: 1,
+  row: 1,
+  visibility: 'party',
+  ...fields,
+})
+
+const map = (id: string, locationId: string, fields: object = {}) =>
+  mapRecordSchema.parse({
+    id,
+    name: id,
+    image: '/art/map.webp',
+    locationId,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid,
+    tokens: [],
+    ...fields,
+  })
+
+const road = { links: [{ id: 'road', x: 0, y: 0, targetMapId: 'reef', label: 'Road', visibility: 'party' }] }
+
+/** Ana stands in the inn of Haven, where the cellar is, too. A road leads to Reef, and none to the far isle. */
+function haven(fields: Record<string, object> = {}, world: Partial<WorldState> = {}): CampaignTable {
+  const maps = [
+    map('inn', 'Haven', { tokens: [token('ana', { controllerPurseIds: ['ben'] })], connected: road, ...fields['inn'] }),
+    map('cellar', 'Haven', fields['cellar']),
+    map('reef', 'Reef', fields['reef']),
+    map('isle', 'coast', fields['isle']),
+  ]
+  return campaign({
+    purses: ['ana', 'ben'].map((id) => purse({ id, name: id })),
+    journal: {
+      market: { locations, currentLocationId: 'Haven' },
+      world: { ...emptyWorld(), maps, tabletop: tabletopSessionSchema.parse({ followView: true }), ...world },
+    },
+  })
+}
+
+const tokensOn = ({ journal }: CampaignTable, mapId: string) =>
+  readWorld(journal.world).maps.find(({ id }) => id === mapId)?.tokens ?? []
+const tokenOn = (table: CampaignTable, mapId: string): MapToken | undefined =>
+  tokensOn(table, mapId).find(({ entityId }) => entityId === 'ana')
+
+const at = { column: 4, row: 4 }
+
+const claim = (table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana) =>
+  applyCommand(table, actor, {
+    id: 'c',
+    kind: 'map-token-claim',
+    mapId,
+    grid: canonicalJson(grid),
+    purseId: 'ana',
+    tokenId: 'new',
+    at,
+    ...fields,
+  })
+
+/** Follows with the tokens as Ana's player sees them. */
+function follow(table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana) {
+  const seen = playerView(table, actor)
+  const [from, to] = [tokenOn(seen, 'inn'), tokenOn(seen, mapId)]
+  return applyCommand(table, actor, {
+    id: 'c',
+    kind: 'map-token-follow',
+    mapId,
+    grid: canonicalJson(grid),
+    purseId: 'ana',
+    fromMapId: 'inn',
+    beforeFrom: from ?? null,
+    beforeTo: to ?? null,
+    tokenId: to?.id ?? from?.id ?? 'new',
+    at,
+    ...fields,
+  })
+}
+
+const free: Zone = {
+  id: 'free',
+  name: 'Haven',
+  kind: 'town',
+  mapIds: [],
+  locationIds: ['Haven'],
+  settings: { travel: 'free', splitRule: 'allow' },
+}
+const fight = {
+  id: 'f',
+  encounterId: 'e',
+  encounterRevision: 0,
+  mapId: 'inn',
+  mode: 'theatre',
+  phase: 'active',
+  scaleConfirmed: false,
+  showPlayers: true,
+  returnMapId: 'inn',
+  returnCamera: { x: 0, y: 0, zoom: 1 },
+} as const
+
+describe('a player places a character', () => {
+  test('within its place, and elsewhere where characters may split off', () => {
+    const placed = claim(haven(), 'cellar')
+    expect(tokenOn(placed, 'cellar')).toMatchObject({ id: 'new', label: 'ana', ...at })
+    expect(placed.journal.events).toMatchObject([{ summary: "ana's token placed", purseId: 'ana' }])
+    const split = claim(haven({}, { zones: [free] }), 'reef')
+    expect(split.journal.world?.groups).toMatchObject([{ name: 'ana — reef', locationId: 'Reef' }])
+  })
+
+  test.each<[string, CampaignTable, string, object, Actor, string]>([
+    ['of somebody else', haven(), 'cellar', { purseId: 'ben' }, ana, "You can only place your own character's token."],
+    ['that is gone', haven(), 'cellar', { purseId: 'gone' }, dm, 'This character is unavailable.'],
+    ['that is there', haven(), 'inn', {}, ana, "That character can't be placed here right now."],
+    ['that is there, as the DM', haven(), 'inn', {}, dm, 'ana already has a token on this map.'],
+    [
+      'where the DM moves',
+      haven({ cellar: { tabletop: {} } }),
+      'cellar',
+      {},
+      ana,
+      'The DM moves the tokens on this map.',
+    ],
+    [
+      'that is locked',
+      haven({ cellar: { tabletop: { movement: 'auto', lockedPurseIds: ['ana'] } } }),
+      'cellar',
+      {},
+      ana,
+      "The DM has locked ana's movement on this map.",
+    ],
+    [
+      'in the dark',
+      haven({ cellar: { tabletop: { movement: 'auto', fog: { enabled: true } } } }),
+      'cellar',
+      {},
+      ana,
+      'Choose a visible square.',
+    ],
+    ['a journey away', haven(), 'isle', {}, ana, 'This trip takes about 2 days.'],
+    ['away from the party', haven(), 'reef', {}, ana, 'Going to reef would split ana off: ask the party first.'],
+    [
+      'away from a fight',
+      haven({}, { zones: [free], combat: fight }),
+      'reef',
+      {},
+      ana,
+      'Finish the encounter before leaving.',
+    ],
+  ])('but none %s', (_, table, mapId, fields, actor, sentence) => {
+    expect(() => claim(table, mapId, fields, actor)).toThrow(sentence)
+  })
+})
+
+describe('a token goes along to the map that its player opens', () => {
+  test('as it was, with all that a player doesn’t see of it', () => {
+    const after = follow(haven(), 'cellar')
+    expect(tokenOn(after, 'inn')).toBeUndefined()
+    expect(tokenOn(after, 'cellar')).toEqual({ ...tokenOn(haven(), 'inn'), ...at })
+    expect(after.journal.events).toMatchObject([{ summary: "ana's token followed to cellar", purseId: 'ana' }])
+  })
+
+  test('to where it stands there already', () => {
+    const table = haven({ cellar: { tokens: [token('ana', { id: 'other' })] } })
+    const after = follow(table, 'cellar')
+    expect(tokensOn(after, 'inn')).toEqual([])
+    expect(tokenOn(after, 'cellar')).toBe(tokenOn(table, 'cellar'))
+  })
+
+  test('and from group to group', () => {
+    const there = {
+      id: 'g',
+      name: 'Scouts',
+      colour: 'blue',
+      status: 'active',
+      locationId: 'Reef',
+      createdAt: 1,
+    } as const
+    const ben = { purseId: 'ben', inParty: true, locationId: null, visible: true, sheetVisible: true, groupId: 'g' }
+    const rest = purse({ id: 'cleo', name: 'cleo' })
+    const table = haven({}, { zones: [free], groups: [there], characterPositions: [ben] })
+    const after = follow(campaign({ ...table, purses: [...table.purses, rest] }), 'reef')
+    expect(after.journal.world?.characterPositions).toContainEqual(
+      expect.objectContaining({ purseId: 'ana', groupId: 'g' }),
+    )
+  })
+
+  test.each<[string, CampaignTable, string, object, string]>([
+    ['onto the same map', haven(), 'inn', {}, 'Your token is already on this map.'],
+    [
+      'unless the DM lets it',
+      haven({}, { tabletop: tabletopSessionSchema.parse({}) }),
+      'cellar',
+      {},
+      "The DM hasn't turned on",
+    ],
+    ['where there is no grid', haven({ cellar: { grid: undefined } }), 'cellar', {}, 'This map has no combat grid.'],
+    ['from a fight', haven({}, { combat: fight }), 'cellar', {}, 'In combat: your token stays on inn.'],
+    ['from where the DM moves', haven({ inn: { tabletop: {} } }), 'cellar', {}, 'The DM moves the tokens on inn.'],
+    [
+      'when it is locked',
+      haven({ inn: { tokens: [token('ana', { locked: true })] } }),
+      'cellar',
+      {},
+      "The DM has locked ana's token.",
+    ],
+    [
+      'when it went elsewhere',
+      haven(),
+      'cellar',
+      { beforeFrom: token('ana', { column: 2 }) },
+      'Your token moved or changed.',
+    ],
+    ['from nowhere', haven(), 'cellar', { fromMapId: null }, 'Your token moved or changed.'],
+    ['on a journey', haven(), 'isle', {}, 'Ask your DM to plan the journey.'],
+    ['away from the party', haven(), 'reef', {}, 'ask the party first.'],
+    [
+      'where the party stays together',
+      haven({}, { splitRule: { rule: 'block', majority: 'majority', minutes: 5 } }),
+      'reef',
+      {},
+      'Ask your DM if ana should split off to reef.',
+    ],
+  ])('but not %s', (_, table, mapId, fields, sentence) => {
+    expect(() => follow(table, mapId, fields)).toThrow(sentence)
+  })
+})

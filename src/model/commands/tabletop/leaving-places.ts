@@ -1,0 +1,44 @@
+import { findById } from '../../base/index-of-id.ts'
+import { refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { isCharacterVisible } from '../../rules/party/character-placement.ts'
+import { mapPlaceKey } from '../../rules/world/place-keys.ts'
+import type { GroupChange, ZoneTravelCheck } from '../../rules/world/zone-travel.ts'
+import type { ApplyOptions } from '../apply-options.ts'
+
+/** A character that players may know of. */
+export function shownCharacter(table: CampaignTable, purseId: string): Purse {
+  const purse = findById(table.purses, purseId)
+  return purse?.kind === 'character' && isCharacterVisible(table, purse)
+    ? purse
+    : refuse('This character is unavailable.')
+}
+
+/** Whether a move takes a character away from its group. */
+export function isGroupChange(check: ZoneTravelCheck): check is GroupChange {
+  return check.kind === 'join' || check.kind === 'split'
+}
+
+/** Whether a fight is played at a place. */
+export function isFoughtAt(table: CampaignTable, key: string): boolean {
+  const { combat } = readWorld(table.journal.world)
+  return combat?.phase === 'active' && mapPlaceKey(table, combat.mapId) === key
+}
+
+/** Why a player can't leave the group by themselves; nothing if they can, or don't leave it. */
+export function splitRequestMessage(
+  check: ZoneTravelCheck,
+  character: string,
+  map: string,
+  { zoneRequestsUnsupported = false }: Pick<ApplyOptions, 'zoneRequestsUnsupported'>,
+): string | undefined {
+  if (!isGroupChange(check) || check.rule.allow) return undefined
+  if (check.rule.rule === 'block') {
+    const move = check.kind === 'join' ? 'go' : 'split off'
+    return `The DM is keeping the party together here. Ask your DM if ${character} should ${move} to ${map}.`
+  }
+  if (zoneRequestsUnsupported) return 'Update Coinreckoner to vote on or request party splits.'
+  return `Going to ${map} would split ${character} off: ask the party first.`
+}

@@ -1,0 +1,100 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
+import {
+  mapTabletopSettings,
+  maxPlayerViews,
+  playerViewFrameSchema,
+  tabletopSettingsSchema,
+} from '../../records/world/tabletop-settings.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { expandedFogHistories, rebaseFogOnSave } from '../../rules/maps/fog.ts'
+import { sameRecord, sameSettings } from '../../rules/maps/same-map.ts'
+import { defineCommand } from '../define-command.ts'
+import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-map.ts'
+
+/** The DM chooses what the whole table looks at. */
+export const tabletopSession = defineCommand({
+  kind: 'tabletop-session',
+  batchable: true,
+  schema: z.strictObject({ before: tabletopSessionSchema.nullable(), session: tabletopSessionSchema }),
+  run(context, { before, session }) {
+    assertSetsScenes(context)
+    const stored = context.before.journal.world?.tabletop
+    // Earlier clients know no presentation.
+    const { presentation: shown, ...older } = stored ?? {}
+    must(
+      sameRecord(stored, before) || (stored && sameRecord(older, before)),
+      'Tabletop session controls changed. Refresh before saving.',
+    )
+    const presentation = session.presentation === undefined ? shown : session.presentation
+    const isStaged = presentation?.mapId === session.activeMapId
+    const { journal } = context.draft
+    journal.world ??= emptyWorld()
+    journal.world.tabletop = {
+      ...session,
+      ...(presentation !== undefined && { presentation: isStaged ? presentation : null }),
+    }
+    context.writeEvent({ summary: 'Online tabletop session controls updated' })
+  },
+})
+
+/** The DM changes how a map is played on. */
+export const mapTabletop = defineCommand({
+  kind: 'map-tabletop',
+  schema: z.strictObject({
+    mapId: id,
+    before: tabletopSettingsSchema.nullable(),
+    settings: tabletopSettingsSchema,
+  }),
+  run(context, { mapId, before, settings }) {
+    const map = openMap(context, mapId)
+    assertSetsScenes(context)
+    const { tabletop } = map
+    must(
+      sameSettings(tabletop, before) || (tabletop && sameSettings(expandedFogHistories(tabletop), before)),
+      'Map configuration changed. Your draft is retained; refresh before saving.',
+    )
+    const { fog, frames, revision } = mapTabletopSettings(map)
+    storeSettings(context, map, {
+      ...rebaseFogOnSave(settings, before?.fog ?? fog),
+      frames,
+      revision: revision + 1,
+    })
+    writeMapEvent(context, map, 'Map tabletop configuration updated')
+  },
+})
+
+/** The DM's device brings a picture of what somebody sees of a map. */
+export const mapRender = defineCommand({
+  kind: 'map-render',
+  schema: z.strictObject({
+    mapId: id,
+    revision: z.int().min(0),
+    /** The picture that it replaces. */
+    beforeFrameId: z.uuid().nullable(),
+    frame: playerViewFrameSchema,
+  }),
+  run(context, { mapId, revision, beforeFrameId, frame }) {
+    const map = openMap(context, mapId)
+    assertSetsScenes(context)
+    const settings = mapTabletopSettings(map)
+    must(
+      settings.revision === revision && frame.revision === revision,
+      'Visibility changed while rendering. Refresh the player view.',
+    )
+    const { audience } = frame
+    const replaced = settings.frames.find((known) => known.audience === audience)
+    must((replaced?.id ?? null) === beforeFrameId, 'This player view was already updated.')
+    const [, purseId = ''] = audience.split(/^purse:/)
+    must(
+      audience === 'party' || findById(context.before.purses, purseId)?.kind === 'character',
+      "Choose an existing character's view.",
+    )
+    const frames = [...settings.frames.filter((known) => known !== replaced), frame]
+    must(frames.length <= maxPlayerViews, 'Too many player views.')
+    storeSettings(context, map, { ...settings, frames })
+  },
+})

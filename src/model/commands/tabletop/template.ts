@@ -1,0 +1,43 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import {
+  type AreaTemplate,
+  areaTemplateSchema,
+  mapTabletopSettings,
+  maxTemplates,
+} from '../../records/world/tabletop-settings.ts'
+import { sameRecord } from '../../rules/maps/same-map.ts'
+import { defineCommand } from '../define-command.ts'
+import { openMap, sightOn, storeSettings, writeMapEvent } from './open-map.ts'
+
+/** Somebody lays the area of a spell or a trap on a map, changes it or takes it away. */
+export const mapTemplate = defineCommand({
+  kind: 'map-template',
+  schema: z.strictObject({
+    mapId: id,
+    templateId: id,
+    before: areaTemplateSchema.nullable(),
+    template: areaTemplateSchema.nullable(),
+  }),
+  run(context, { mapId, templateId, before, template }) {
+    const { actor } = context
+    const map = openMap(context, mapId)
+    const settings = mapTabletopSettings(map)
+    const stored = findById(settings.templates, templateId)
+    must(sameRecord(stored, before), 'This area template changed. Refresh before saving.')
+    must(!template || template.id === templateId, 'Template identity cannot change.')
+    const isOwn = ({ visibility, controllerPurseId = '' }: AreaTemplate) =>
+      visibility === 'party' && actor.purseIds.includes(controllerPurseId)
+    must(
+      actor.role === 'dm' || (settings.playerTemplates && [stored, template].every((each) => !each || isOwn(each))),
+      'You cannot edit this area template.',
+    )
+    must(!template || sightOn(context, map)(template.origin), 'Choose a visible template origin.')
+    const templates = [...settings.templates.filter((each) => each !== stored), ...(template ? [template] : [])]
+    must(templates.length <= maxTemplates, 'A map supports up to 200 saved area templates.')
+    storeSettings(context, map, { ...settings, templates })
+    writeMapEvent(context, map, 'Map area template updated')
+  },
+})

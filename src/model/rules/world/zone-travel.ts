@@ -1,0 +1,81 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
+import { openGroupJourney } from '../places/open-group-journey.ts'
+import { locationPlaceKey, mapPlaceKey } from './place-keys.ts'
+import {
+  type DistanceEstimate,
+  placeDistanceEstimate,
+  placesAdjacent,
+  type PlaceSplitRule,
+  placeSplitRule,
+} from './place-travel.ts'
+
+type CharacterPlace =
+  /** On the road; the map is the one that shows where. */
+  { kind: 'travel'; mapId?: string | undefined } | { kind: 'zone'; zone: string; group: string } | { kind: 'unknown' }
+
+/** Where a character is, by its group; else by the map that its token is on. */
+export function characterPlace(table: CampaignTable, purseId: string, fromMapId?: string | null): CharacterPlace {
+  const group = activeGroupId(table, purseGroupId(table, purseId) ?? mainGroupId)
+  const { locationId, position } = groupPlace(table, group)
+  if (position || openGroupJourney(table, group)) return { kind: 'travel', mapId: position?.mapId }
+  const zone = locationPlaceKey(table, locationId) ?? (fromMapId ? mapPlaceKey(table, fromMapId) : undefined)
+  return zone === undefined ? { kind: 'unknown' } : { kind: 'zone', zone, group }
+}
+
+/** The first group that stands at a place. */
+export function groupAtPlace(table: CampaignTable, key: string, exceptGroupId?: string): string | undefined {
+  return partyGroupIds(table).find((groupId) => {
+    if (groupId === exceptGroupId) return false
+    const { locationId, position } = groupPlace(table, groupId)
+    if (!position) return locationPlaceKey(table, locationId) === key
+    return position.mapId !== undefined && mapPlaceKey(table, position.mapId) === key
+  })
+}
+
+/** A move that takes a character away from its group; `from` and `to` are keys of places. */
+export type GroupChange =
+  | { kind: 'join'; group: string; from: string; to: string; rule: PlaceSplitRule }
+  | { kind: 'split'; from: string; to: string; rule: PlaceSplitRule }
+
+/** What it would mean for a character to go to another map. */
+export type ZoneTravelCheck =
+  | GroupChange
+  | { kind: 'same' }
+  | ({ kind: 'far'; from: string; to: string } & DistanceEstimate)
+  | { kind: 'refused'; message: string }
+
+export function checkZoneTravel(
+  table: CampaignTable,
+  { id, name }: Pick<Purse, 'id' | 'name'>,
+  toMapId: string,
+  fromMapId?: string | null,
+): ZoneTravelCheck {
+  const place = characterPlace(table, id, fromMapId)
+  if (place.kind === 'travel') {
+    if (place.mapId === toMapId) return { kind: 'same' }
+    return refused(`${name} is on the road. Tokens follow only onto the map with the party marker.`)
+  }
+  if (place.kind === 'unknown') return refused(`${name} has no place yet. Use Place my token.`)
+
+  const { zone: from, group: own } = place
+  const to = mapPlaceKey(table, toMapId)
+  if (to === from) return { kind: 'same' }
+  if (!placesAdjacent(table, from, to)) return { kind: 'far', from, to, ...placeDistanceEstimate(table, from, to) }
+  const rule = placeSplitRule(table, from)
+  const group = groupAtPlace(table, to, own)
+  return group === undefined ? { kind: 'split', from, to, rule } : { kind: 'join', group, from, to, rule }
+}
+
+function refused(reason: string): ZoneTravelCheck {
+  return { kind: 'refused', message: `Viewing only — ${reason}` }
+}
+
+/** Why a token can't go there; nothing if it can, though the party may have a say. */
+export function zoneTravelMessage(check: ZoneTravelCheck): string | undefined {
+  if (check.kind === 'refused') return check.message
+  if (check.kind !== 'far') return undefined
+  return `This trip takes about ${check.days} ${check.days === 1 ? 'day' : 'days'}. Ask your DM to plan the journey.`
+}
