@@ -69,6 +69,7 @@ test('pictures and videos get a small preview, and what can’t be opened is ref
     const intake = async (file: Blob, type = file.type) => {
       try {
         const { manifest } = await prepare(new File([file], 'map', { type }))
+        // oxlint-disable-next-line eslint/no-restricted-properties -- to browsers, this machine's own pages are secure
         const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()))
         const isSame = manifest.sha256 === Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('')
         const preview = new Image()

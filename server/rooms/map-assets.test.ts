@@ -18,7 +18,13 @@ function asset(letter: string): Promise<MapAssetBundle> {
 }
 
 const coast = ({ manifest }: MapAssetBundle): MapRecord => ({
-  ...{ id: 'coast', name: 'Coast', image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] },
+  id: 'coast',
+  name: 'Coast',
+  image: '/art/map.webp',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
   tabletop: tabletopSettingsSchema.parse({ media: mapMediaRef(manifest) }),
 })
 

@@ -15,7 +15,7 @@ export async function uploadMapAsset(bundle: MapAssetBundle, progress?: (text: s
 export async function loadMapAsset(mapId: string, media: MapMediaRef): Promise<MapAssetBundle> {
   const kept = await readCachedMapAsset(media.id)
   if (kept?.manifest.sha256 === media.sha256) return kept
-  must(getRoomState().joined, "This map's original is missing. Restore a complete backup or reconnect to its campaign.")
+  must(getRoomState().joined, missingOriginal)
   return isGuestSession() ? fetchOnce(mapId, media) : fetchFromRoom(mapId, media)
 }
 

@@ -24,7 +24,13 @@ function fileOf(name: string): Promise<MapAssetBundle> {
 }
 
 const mapOf = (name: string, { manifest }: MapAssetBundle, visible = true): MapRecord => ({
-  ...{ id: name, name, image: '/art/map.webp', locationId: null, visible, anchors: [], markers: [] },
+  id: name,
+  name,
+  image: '/art/map.webp',
+  locationId: null,
+  visible,
+  anchors: [],
+  markers: [],
   tabletop: tabletopSettingsSchema.parse({ media: mapMediaRef(manifest) }),
 })
 
