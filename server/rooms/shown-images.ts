@@ -1,8 +1,8 @@
-import { mediaOfMap } from '#contract/maps/map-asset.ts'
 import { roomImageRefs } from '#contract/rooms/room-images.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RealmConditions } from '#model/records/realm.ts'
+import { mediaOfMap } from '#model/records/world/map-media.ts'
 import type { Seat } from './room.ts'
 import { fetchTime } from './view-sections.ts'
 

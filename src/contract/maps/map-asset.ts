@@ -61,17 +61,6 @@ export function mapMediaRef({ id, sha256, mime, width, height, animated }: MapAs
   return { id, sha256, mime, width, height, ...(animated && { animated }) }
 }
 
-/** A map as it is, or as an ended session has it: frames came later than files. */
-interface WithMedia {
-  tabletop?: { media?: MapMediaRef; frames?: readonly { media: MapMediaRef }[] }
-}
-
-/** The files that a map names: its own, and those of what players see. */
-export function mediaOfMap({ tabletop }: WithMedia): MapMediaRef[] {
-  const frames = tabletop?.frames?.map(({ media }) => media) ?? []
-  return tabletop?.media ? [tabletop.media, ...frames] : frames
-}
-
 type Described = Pick<MapAssetManifest, 'width' | 'height' | 'preview'> &
   Partial<Pick<MapAssetManifest, 'purpose' | 'credit' | 'animated'>>
 
