@@ -106,5 +106,8 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
     vi.setSystemTime(Date.now() + 24 * 60 * 60_000)
     expect(await kept()).toEqual(['A', 'C'])
     await expect(ask(dm, { action: 'complete', assetId: fourth.manifest.id })).rejects.toThrow('not announced')
+
+    await db.updateTable('mapAsset').set({ bytes: 2_000_000_000 }).where('code', '=', dm.code).execute()
+    await expect(sendFile(dm, fourth)).rejects.toThrow('too large for the server')
   })
 })

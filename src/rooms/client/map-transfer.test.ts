@@ -142,6 +142,12 @@ test('the DM’s other device makes a whole backup, and keeps the files when the
   const opened = async (window: TestWindow) => [await load(window, coast), await load(window, lair)]
   expect(await opened(phone)).toEqual(['coast800005', 'lair800004'])
 
+  // A file that is lost keeps nobody in the room.
+  const cave = mapOf('cave', await fileOf('cave'))
+  await tablet.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ id: 'cave', kind: 'map-save', mapId: 'cave', before: null, map: cave }),
+  )
+  await expect(tablet.run(({ buildCampaignBackup }) => buildCampaignBackup())).rejects.toThrow('original is missing')
   await tablet.run(({ setRoomMode }) => setRoomMode('local'))
   expect(await opened(tablet)).toEqual(['coast800005', 'lair800004'])
 })

@@ -3,6 +3,7 @@ import {
   type MapAssetManifest,
   type MapAssetPart,
   partCount,
+  partsAtOnce,
   verifyMapAsset,
 } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
@@ -48,8 +49,13 @@ export async function readCachedMapAsset(assetId: string): Promise<MapAssetBundl
   if (!kept?.manifest) return undefined
   const { manifest } = kept
   const keys = Array.from({ length: partCount(manifest.bytes) }, (_, index) => partKey(assetId, index))
-  const parts = await Promise.all(keys.map((key) => read<{ part: MapAssetPart }>(key)))
-  return { manifest, parts: parts.flatMap((record) => record?.part ?? []) }
+  const parts: MapAssetPart[] = []
+  // A few at a time: all of them would arrive at once, and hold up the page.
+  for (let from = 0; from < keys.length; from += partsAtOnce) {
+    const some = keys.slice(from, from + partsAtOnce).map((key) => read<{ part: MapAssetPart }>(key))
+    parts.push(...(await Promise.all(some)).flatMap((record) => record?.part ?? []))
+  }
+  return { manifest, parts }
 }
 
 /** The ids of all files that this device keeps, without reading any. */
