@@ -13,6 +13,7 @@ import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
+import { answerMapAssets } from './map-assets.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import { readNewRolls } from './roll-log.ts'
@@ -73,5 +74,6 @@ export function roomOperations(
       return null
     },
     rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
+    requestCloudMapAssets: (input) => answerMapAssets(service, input),
   }
 }

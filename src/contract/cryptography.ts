@@ -31,6 +31,11 @@ export async function sha256(data: Bytes): Promise<Bytes> {
   return new Uint8Array(await crypto.subtle.digest('SHA-256', data))
 }
 
+/** The same for a large file, piece by piece: browsers want all of it at once, and copy it while the page waits. */
+export async function sha256InPieces(): Promise<{ update: (piece: Uint8Array) => unknown; digest: () => Uint8Array }> {
+  return (await loadLibrary()).sha256.create()
+}
+
 /** The SHA-256 of a text, as 64 hexadecimal digits. */
 export async function sha256Hex(text: string): Promise<string> {
   return hexText(await sha256(utf8.encode(text)))

@@ -5,6 +5,7 @@ import type {
   HistoryAnswer,
   JoinedRoom,
   RollNews,
+  MapAssetAnswer,
   RollPolicy,
   RoomLookup,
   RoomResponse,
@@ -37,6 +38,7 @@ export const serverFunctions = {
   readCloudPushConfig: takes(roomInputs.pushConfig).answers<{ available: boolean; publicKey: string }>(),
   setCloudPushSubscription: takes(roomInputs.pushSubscription).answers<null>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
+  requestCloudMapAssets: takes(roomInputs.mapAssets).answers<MapAssetAnswer>(),
 } satisfies Operations
 
 export type ServerFunctions = typeof serverFunctions

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { MapAssetManifest, MapAssetPart } from '../maps/map-asset.ts'
 import type { HistoryPage } from './history-pages.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 
@@ -162,6 +163,15 @@ export interface RollNews {
   rolls: readonly { roll: CharacterRoll }[]
   /** The server's time. */
   now: number
+}
+
+/** Of what this seat may not have, nothing tells whether it exists. */
+export interface MapAssetAnswer {
+  missing?: readonly string[]
+  /** The room has the whole file already. */
+  complete?: true
+  manifest?: MapAssetManifest
+  parts?: readonly MapAssetPart[]
 }
 
 export interface SectionsAnswer {

@@ -4,3 +4,4 @@ export { approveInOneStep, queueDirectEdit, queueRoomCommand } from './queue-com
 export { requestCampaignRoll } from './request-campaign-roll.ts'
 export { pollRoom, refreshRoom, startRoomPolling } from './refresh-room.ts'
 export { sendCommandNow } from './submit.ts'
+export { shareMaps } from './share-maps.ts'

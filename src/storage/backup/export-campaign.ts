@@ -1,5 +1,5 @@
 import { appVersion } from '#contract/app-version.ts'
-import { must, refuse } from '#model/base/refusal.ts'
+import { must } from '#model/base/refusal.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -8,7 +8,7 @@ import { readTable } from '../db/read-table.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
-import { collectMapMedia, type MapAssetBundle } from './map-assets.ts'
+import { collectMapMedia } from '../map-assets/collect-map-media.ts'
 
 /**
  * Browsers hold no text of more than some 530 million characters, and a locked backup takes a third more than a plain one.
@@ -41,20 +41,14 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
   const [campaignRecovery, recoveryDiagnostics, shareBase] = kept.map(({ value }) => value)
   const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal } = table
 
-  const media = new Set(collectMapMedia(journal.world?.maps ?? [], journal.reports).map(({ id }) => id))
-  const mapAssets: MapAssetBundle[] = []
-  let length = [...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)].reduce(
-    (sum, text) => sum + text.length,
-    0,
-  )
-  for (const id of media) {
-    const bundle = (await meta(`map-asset:${id}`))['bundle'] as MapAssetBundle | undefined
-    if (!bundle) refuse("This map's original is missing. Restore a complete backup or reconnect to its campaign.")
-    length += bundle.parts.reduce((sum, part) => sum + part.base64.length, 0)
+  let length = 0
+  const countIn = (texts: readonly string[]) => {
+    length = texts.reduce((sum, text) => sum + text.length, length)
     must(length < mostCharacters, tooLarge)
-    mapAssets.push(bundle)
   }
-  must(length < mostCharacters, tooLarge)
+  countIn([...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)])
+  const media = await collectMapMedia(journal.world?.maps, journal.reports)
+  const mapAssets = media.length > 0 ? await (await loadMapAssets()).mapBackupAssets(media, countIn) : []
 
   // Files have their fields in this order.
   return {
@@ -88,6 +82,9 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
     ...(mapAssets.length > 0 && { mapAssets }),
   }
 }
+
+/** Most campaigns have no maps, and the first copy is made while one opens. */
+const loadMapAssets = () => import('./map-backup-assets.ts')
 
 const tooLarge =
   'This campaign is too large for one backup file. Remove map pictures or imported books that you no longer need, then try again.'
