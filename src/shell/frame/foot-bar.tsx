@@ -13,5 +13,5 @@ interface FootBarProps {
 
 /** The next step, always in reach. It ends the part of the screen that it belongs to, and stays while that is in sight. */
 export function FootBar({ className, label, role = 'group', ...rest }: FootBarProps) {
-  return <footer role={role} aria-label={label} className={clsx('reach', className)} {...rest} />
+  return <div role={role} aria-label={label} className={clsx('reach', className)} {...rest} />
 }
