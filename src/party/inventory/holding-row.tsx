@@ -157,7 +157,9 @@ function RecordRow(props: RecordRowProps) {
       </div>
       <span className="times">×{quantity}</span>
       {copper === undefined ? (
-        <span className="cash small hint">{unknownValueLabel}</span>
+        <span className="cash cash--ruled is-unknown">
+          <small>{unknownValueLabel}</small>
+        </span>
       ) : (
         <Worth copper={copper} ruled />
       )}

@@ -154,7 +154,7 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
         <p className="small hint">
           {units} units · {held.length} entries
         </p>
-        {held.length > 1 && (
+        {(held.length > 1 || isSelecting) && (
           <ChipButton pressed={isSelecting} onClick={() => select(!isSelecting)}>
             {isSelecting ? 'Done selecting' : 'Select'}
           </ChipButton>
