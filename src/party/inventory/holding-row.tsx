@@ -14,7 +14,7 @@ import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { LedgerArt } from '../ledger-art.tsx'
 import { HoldingMenu, type HoldingMenuTools } from './holding-menu.tsx'
-import type { InventoryStack } from './inventory-groups.ts'
+import { type InventoryStack, inventoryStackKey } from './inventory-groups.ts'
 
 /** What holds for the whole list. It stays the same object while goods change: only their own rows are drawn again. */
 export interface InventoryTools extends HoldingMenuTools {
@@ -80,7 +80,7 @@ interface HoldingStackProps {
 
 /** Several entries that nothing tells apart, in one line. */
 export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: HoldingStackProps) {
-  const { key, holdings, category, quantity, copper } = stack
+  const { holdings, category, quantity, copper } = stack
   const [first] = holdings
   if (!first) return null
   const { name } = first
@@ -106,7 +106,7 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
       <IconButton
         label={`${isUnfolded ? 'Hide' : 'Show'} the ${count} entries of ${name}`}
         aria-expanded={isUnfolded}
-        onClick={() => onUnfold(key)}
+        onClick={() => onUnfold(inventoryStackKey(first, category))}
       >
         <ChevronDown className="disclosure-chevron" aria-hidden />
       </IconButton>

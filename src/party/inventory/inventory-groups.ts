@@ -10,7 +10,6 @@ export type CategoryOf = (holding: Holding) => string
 
 /** Goods of one holder that nothing tells apart, shown in one line. */
 export interface InventoryStack {
-  key: string
   category: string
   holdings: Holding[]
   quantity: number
@@ -62,10 +61,16 @@ const traitsOf = remembered((holding: Holding) => {
   ])
 })
 
-/** Equal for all that one stack is made of. */
+/** The same for all that one stack is made of. */
 export function inventoryStackKey(holding: Holding, category: string): string {
   return `${category.toLowerCase()} ${traitsOf(holding)}`
 }
+
+export function isUnfolded({ category, holdings: [first] }: InventoryStack, unfolded: ReadonlySet<string>): boolean {
+  return first !== undefined && unfolded.size > 0 && unfolded.has(inventoryStackKey(first, category))
+}
+
+const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
 interface GroupOptions {
   purses: readonly Purse[]
@@ -80,7 +85,8 @@ export function groupInventory(
 ): InventoryGroup[] {
   const holders = new Map(purses.map((purse) => [purse.id, purse]))
   const groups = new Map<string, InventoryGroup>()
-  const stacks = new Map<string, InventoryStack>()
+  /** Nearly always one for each text: whole keys would be put together anew for thousands of goods, with every purchase. */
+  const stacks = new Map<string, InventoryStack[]>()
   for (const holding of holdings) {
     const { purseId, quantity } = holding
     const copper = quantity * holding.unitCopper
@@ -96,11 +102,13 @@ export function groupInventory(
     group.quantity += quantity
     group.copper += copper
 
-    const key = inventoryStackKey(holding, category)
-    let stack = stacks.get(key)
+    const traits = traitsOf(holding)
+    let alike = stacks.get(traits)
+    if (!alike) stacks.set(traits, (alike = []))
+    let stack = alike.find((other) => isSame(other.category, category))
     if (!stack) {
-      stack = { key, category, holdings: [], quantity: 0, copper: 0 }
-      stacks.set(key, stack)
+      stack = { category, holdings: [], quantity: 0, copper: 0 }
+      alike.push(stack)
       group.stacks.push(stack)
     }
     stack.holdings.push(holding)
@@ -113,18 +121,20 @@ export function groupInventory(
 
 /** The lines of the list, one under the other; an unfolded stack is followed by what is in it. */
 export function inventoryRows(groups: readonly InventoryGroup[], unfolded: ReadonlySet<string>): InventoryRow[] {
-  return groups.flatMap((group) => [
-    { group },
-    ...group.stacks.flatMap((stack): InventoryRow[] => {
+  const rows: InventoryRow[] = []
+  for (const group of groups) {
+    rows.push({ group })
+    for (const stack of group.stacks) {
       const isInStack = stack.holdings.length > 1
-      const entries = stack.holdings.map((holding) => ({ holding, isInStack }))
-      if (!isInStack) return entries
-      return unfolded.has(stack.key) ? [{ stack }, ...entries] : [{ stack }]
-    }),
-  ])
+      if (isInStack) rows.push({ stack })
+      if (!isInStack || isUnfolded(stack, unfolded))
+        for (const holding of stack.holdings) rows.push({ holding, isInStack })
+    }
+  }
+  return rows
 }
 
 export function rowKey(row: InventoryRow): string {
   if ('group' in row) return `group ${row.group.key}`
-  return 'stack' in row ? `stack ${row.stack.key}` : row.holding.id
+  return 'stack' in row ? `stack ${row.stack.holdings[0]?.id}` : row.holding.id
 }

@@ -22,6 +22,7 @@ import {
   type InventoryRow,
   inventoryRows,
   inventoryStackKey,
+  isUnfolded,
   rowKey,
 } from './inventory-groups.ts'
 import { SellToShopChooser } from './sell-to-shop-chooser.tsx'
@@ -120,12 +121,12 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
     if ('group' in row) return <GroupHead group={row.group} />
     const isIn = ({ id }: Holding) => ticked.has(id)
     if ('stack' in row) {
-      const { key, holdings: entries } = row.stack
+      const entries = row.stack.holdings
       return (
         <HoldingStack
           stack={row.stack}
           holder={holderName(entries[0])}
-          isUnfolded={unfolded.has(key)}
+          isUnfolded={isUnfolded(row.stack, unfolded)}
           ticked={isSelecting ? entries.filter(isIn).length : undefined}
           tools={tools}
         />
