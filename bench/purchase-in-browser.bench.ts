@@ -68,9 +68,28 @@ const opened = await page.evaluate(async () => {
 })
 report('opening the party with 5,000 holdings', ms(opened), opened < 300)
 
+/** From the press on Select until every box in sight shows that all is selected. */
+async function selectAll(): Promise<number> {
+  return page.evaluate(async () => {
+    const start = performance.now()
+    const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)
+    find('.inventory .section-head button')?.click()
+    while (!find('[aria-label="Selected items"]')) await new Promise(requestAnimationFrame)
+    find('[aria-label="Selected items"] input')?.click()
+    while (!find('[aria-label="Goods"] input:checked')) await new Promise(requestAnimationFrame)
+    await new Promise((done) => setTimeout(done))
+    return performance.now() - start
+  })
+}
+const selected = await selectAll()
+report('selecting all 5,000 holdings', ms(selected), selected < 300)
+
 await page.goto(`/party?section=funds&beside=${encodeURIComponent(shopPath)}`)
 await page.getByRole('list', { name: 'Goods' }).waitFor({ timeout: 60_000 })
 await page.getByRole('list', { name: 'Shop items' }).waitFor()
 const beside = await purchase()
 report('a purchase beside the party and its 5,000 holdings', ms(beside), beside < 50)
+await selectAll()
+const besideSelected = await purchase()
+report('the same with all of them selected', ms(besideSelected), besideSelected < 50)
 await close()

@@ -36,7 +36,7 @@ test('an item gets charges and a secret, and players learn its truth when the DM
   expect(await page.getByRole('main').getByText('Pack mule').count()).toBe(0)
   await page.getByRole('button', { name: 'Stop preview' }).click()
 
-  await choose('Pack mule', 'What players see')
+  await choose('Pack mule', 'What players see / Identify')
   await dialog.getByRole('button', { name: 'Identify' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Identify' }).click()
   await page.getByText('Everyone who can see it now sees the true item.').waitFor()

@@ -41,7 +41,7 @@ describe.each([
     await dialog.getByRole('button', { name: 'Give', exact: true }).click()
     await page.getByText('Transfer recorded').waitFor()
     await dialog.getByRole('button', { name: 'Close' }).click()
-    await page.getByText('Hrogvir · general').waitFor()
+    await page.getByText('Hrogvir · stable').waitFor()
 
     await page.getByRole('button', { name: 'Payment' }).click()
     await dialog.getByLabel('Payment amount').fill('2 gp')

@@ -29,7 +29,7 @@ describe.each([
       await page.getByRole('button', { name: `Actions for ${name}` }).click()
       await page.getByRole('menuitem', { name: 'Move to pool' }).click()
       await page.getByRole('alertdialog').getByRole('button', { name: 'Move to pool' }).click()
-      await page.getByText('Put in the treasure pool.').first().waitFor()
+      await page.getByText('Put 1 entry in the treasure pool.').first().waitFor()
     }
 
     await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()

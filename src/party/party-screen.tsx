@@ -1,7 +1,9 @@
-import { type ComponentType, lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { clsx } from 'clsx'
+import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
@@ -23,7 +25,7 @@ import { type PartyActionId, partyActions, type PartyActionStart } from './actio
 import { ProfileCard } from './characters/profile-card.tsx'
 import { usePartyReadouts } from './characters/use-party-readouts.ts'
 import { CombinedWealth } from './combined-wealth.tsx'
-import { InventoryList } from './inventory/inventory-list.tsx'
+import { PartyInventoryPanel } from './inventory/party-inventory-panel.tsx'
 import { PurseStrip } from './purses/purse-strip.tsx'
 import { openPurse, Wallets } from './purses/wallets.tsx'
 import { combinedWealth, partyPurses } from './party-purses.ts'
@@ -87,6 +89,15 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
     setSection('funds')
     setAction({ id, ...from })
   }
+  // The same function for good: with another one, the whole inventory would be drawn again.
+  const giveHolding = useCallback(
+    ({ id, purseId }: Holding) => {
+      setSection('funds')
+      setAction({ id: 'give', purseId, holdingId: id })
+    },
+    [setSection, setAction],
+  )
+  const [isSelecting, setSelecting] = useState(false)
   const lots = useMemo(() => (table ? poolLots(table).length : 0), [table])
   const own: TabItem<PartySection>[] = isDm
     ? [
@@ -184,17 +195,23 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
                   onSplit={() => start('split')}
                 />
               )}
-              <InventoryList
+              <PartyInventoryPanel
                 purses={purses}
                 holdings={table.holdings}
                 readOnly={isLocked}
-                onGive={(holding) => start('give', { purseId: holding.purseId, holdingId: holding.id })}
+                isSelecting={isSelecting}
+                onSelecting={setSelecting}
+                onGive={giveHolding}
               />
             </BesideList>
           )}
         </div>
         {table && isDm && section === 'funds' && purses.length > 0 && (
-          <FootBar label="Money and goods" className="wallet-buttons" data-tone="paper">
+          <FootBar
+            label="Money and goods"
+            className={clsx('wallet-buttons', isSelecting && 'is-beside-selection')}
+            data-tone="paper"
+          >
             <WalletButton label="Give" onClick={() => start('give')} />
             {canSplit && <WalletButton label="Split coins" onClick={() => start('split')} />}
             {canSplit && <WalletButton label="Sell & split" onClick={() => start('sell-split')} />}

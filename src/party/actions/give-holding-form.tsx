@@ -3,14 +3,12 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { giveRecipients } from '../give-recipients.ts'
 import { PurseOptions } from '../purse-options.tsx'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
@@ -141,18 +139,4 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
       )}
     </section>
   )
-}
-
-interface Recipient {
-  id: string
-  name: string
-}
-
-/** Whom somebody can give to. A player's copy knows the others by name only. */
-function giveRecipients(table: CampaignTable, isDm: boolean, fromId: string | undefined): Recipient[] {
-  const named = readWorld(table.journal.world).partyCharacters
-  const everybody: readonly Recipient[] = isDm
-    ? table.purses
-    : (named ?? table.purses.filter((purse) => isPlayerCharacter(table, purse)))
-  return everybody.filter(({ id }) => id !== fromId).toSorted((a, b) => a.name.localeCompare(b.name))
 }

@@ -9,6 +9,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { type ItemForm, itemForm, readItemForm } from './item-form.ts'
 import { ItemFormFoot } from './item-form-foot.tsx'
 
@@ -23,7 +24,8 @@ interface ItemFormProps {
 export function HoldingEditor({ holding, onClose }: ItemFormProps) {
   /** The item as it was when the form opened: only what is edited here will change. */
   const [shown] = useState(holding)
-  const [form, setForm] = useState(() => itemForm(holding))
+  const { categoryOf } = useInventoryCategory()
+  const [form, setForm] = useState(() => itemForm(holding, categoryOf(holding)))
   const [fault, setFault] = useState('')
   const [isSaving, setSaving] = useState(false)
   const { updateHolding } = useLedgerActions()

@@ -1,4 +1,3 @@
-import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -27,29 +26,6 @@ export async function spendOneUse(holding: Holding): Promise<void> {
       : `${name} is used up and removed from the inventory.`
   if (isLast && !(await askConfirm({ title: `Use the last of ${name}?`, body, confirmLabel: 'Use' }))) return
   await attempt(['use', id, uses.current, quantity], (commandId) => ledgerActions.spendItemUse(holding, { commandId }))
-}
-
-/** Why an item can't go into the treasure pool, if so. */
-export function poolSkipReason(
-  { kind, service, deed, property, custody, reservedFor, equipped }: Holding,
-  holder: Purse | undefined,
-) {
-  if (holder?.kind !== 'party') return 'Give it to a party fund first'
-  if (kind !== 'item' || service || deed || property) return 'Not a physical item'
-  if (custody || reservedFor) return 'Stored or reserved at a property'
-  return equipped ? 'Equipped' : undefined
-}
-
-/** Lets the party claim something that a fund holds. */
-export async function moveToPool({ id, name, quantity }: Holding): Promise<void> {
-  const body = `They stay in the party fund until you resolve the pool in Review Inbox. ${name} × ${quantity}.`
-  const title = 'Put 1 entry in the treasure pool?'
-  if (!(await askConfirm({ title, body, confirmLabel: 'Move to pool' }))) return
-  await attempt(['pool', id], async (commandId) => {
-    const fault = await ledgerActions.lootPoolSet(id, true, { commandId })
-    if (fault !== null) toast.error(`${name}: ${fault}`)
-    return fault === null
-  })
 }
 
 interface Holder {

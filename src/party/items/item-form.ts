@@ -1,7 +1,6 @@
 import { cutText, wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
-import { holdingCategory } from '../inventory/inventory-groups.ts'
 
 /** What the item editor holds, as it is typed. */
 export interface ItemForm {
@@ -19,11 +18,12 @@ export interface ItemForm {
 
 const anyAttunement = 'Requires attunement'
 
-export function itemForm(holding: Holding): ItemForm {
+/** `category` is the one that the inventory sorts it under. */
+export function itemForm(holding: Holding, category: string): ItemForm {
   const { name, notes, uses, requiresAttunement } = holding
   return {
     name,
-    category: holding.category || holdingCategory(holding),
+    category,
     notes,
     tracksUses: uses !== undefined,
     max: String(uses?.max ?? 1),

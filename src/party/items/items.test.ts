@@ -6,12 +6,13 @@ import { attunementChoice } from './item-actions.ts'
 import { type ItemForm, itemForm, readItemForm } from './item-form.ts'
 
 const wand = holding({ uses: { current: 4, max: 5, whenEmpty: 'keep' } })
-const edit = (item: Holding, typed: Partial<ItemForm>) => readItemForm(item, { ...itemForm(item), ...typed })
+const edit = (item: Holding, typed: Partial<ItemForm>) =>
+  readItemForm(item, { ...itemForm(item, item.category ?? item.kind), ...typed })
 
 describe('the item editor', () => {
   test('changes nothing by being opened', () => {
     for (const item of [wand, holding({ category: 'general', requiresAttunement: 'Requires attunement: by a wizard' })])
-      expect(edit(item, {})).toEqual({ ...item, category: 'general' })
+      expect(edit(item, {})).toEqual(item)
   })
 
   test.each<[Partial<ItemForm>, Holding['uses']]>([

@@ -36,7 +36,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
     <header className={clsx('place feature-header', className)}>
       <SceneDrawing />
       <div className="place-head">
-        <div className={clsx(picture && 'pictured')}>
+        <div className={clsx('place-title', picture && 'pictured')}>
           {picture}
           <div>
             {eyebrow && <p className="caps hint">{eyebrow}</p>}

@@ -7,10 +7,11 @@ interface FootBarProps {
   label: string
   children: ReactNode
   className?: string
+  role?: 'group' | 'region'
   'data-tone'?: 'paper'
 }
 
 /** The next step, always in reach. It ends the part of the screen that it belongs to, and stays while that is in sight. */
-export function FootBar({ className, label, ...rest }: FootBarProps) {
-  return <footer role="group" aria-label={label} className={clsx('reach', className)} {...rest} />
+export function FootBar({ className, label, role = 'group', ...rest }: FootBarProps) {
+  return <div role={role} aria-label={label} className={clsx('reach', className)} {...rest} />
 }

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { Person } from '../icons/person.tsx'
 
 interface PersonChoiceProps {
@@ -17,7 +18,7 @@ export function PersonChoice({ label, name, people, value, onChange, disabled }:
     <fieldset className="faces" disabled={disabled}>
       <legend className="sr-only">{label}</legend>
       {people.map((person) => (
-        <label key={person.id} className="face-choice">
+        <label key={person.id} className={clsx('face-choice', person.id === value && 'is-chosen')}>
           <Person name={person.name} portrait={person.portrait} />
           <span className="name">{person.name}</span>
           <input type="radio" name={name} checked={person.id === value} onChange={() => onChange(person.id)} />

@@ -5,7 +5,7 @@ import {
   useWindowVirtualizer,
   type Virtualizer,
 } from '@tanstack/react-virtual'
-import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { ScrollBoxContext } from './scroll-box.ts'
 
 /** Up to here everything is drawn: the browser then finds, prints and reads out the whole list. */
@@ -14,7 +14,7 @@ const mostDrawn = 150
 interface LongListProps<T> {
   items: readonly T[]
   keyOf: (item: T) => string
-  /** A usual row's height in pixels; the real one is measured. */
+  /** A usual row's height in pixels, until the real one is known. */
   rowHeight: number
   children: (item: T) => ReactNode
   label: string
@@ -48,17 +48,20 @@ const bringIntoSight = (row: HTMLElement | null) => row?.scrollIntoView({ block:
 function PageList<T>(props: LongListProps<T>) {
   const list = useRef<HTMLUListElement>(null)
   const top = useTop(list, null)
+  const [rowHeight, setRowHeight] = useState(props.rowHeight)
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
-  const rows = useWindowVirtualizer({ ...listOptions(props), scrollMargin: top })
-  return <DrawnRows {...props} list={list} rows={rows} top={top} />
+  const rows = useWindowVirtualizer({ ...listOptions({ ...props, rowHeight }), scrollMargin: top })
+  return <DrawnRows {...props} list={list} rows={rows} top={top} onRowHeight={setRowHeight} />
 }
 
 function BoxList<T>({ box, ...props }: LongListProps<T> & { box: HTMLElement }) {
   const list = useRef<HTMLUListElement>(null)
   const top = useTop(list, box)
+  const [rowHeight, setRowHeight] = useState(props.rowHeight)
+  const options = { ...listOptions({ ...props, rowHeight }), scrollMargin: top, getScrollElement: () => box }
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
-  const rows = useVirtualizer({ ...listOptions(props), scrollMargin: top, getScrollElement: () => box })
-  return <DrawnRows {...props} list={list} rows={rows} top={top} />
+  const rows = useVirtualizer(options)
+  return <DrawnRows {...props} list={list} rows={rows} top={top} onRowHeight={setRowHeight} />
 }
 
 function listOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps<T>) {
@@ -95,16 +98,30 @@ interface DrawnRowsProps<T> extends LongListProps<T> {
   list: React.RefObject<HTMLUListElement | null>
   rows: Virtualizer<Window, Element> | Virtualizer<HTMLElement, Element>
   top: number
+  onRowHeight: (height: number) => void
 }
 
-function DrawnRows<T>({ items, keyOf, children, label, reveal, list, rows, top }: DrawnRowsProps<T>) {
+function DrawnRows<T>(props: DrawnRowsProps<T>) {
+  const { items, keyOf, children, label, reveal, list, rows, top, onRowHeight } = props
+  const drawn = rows.getVirtualItems()
+  const isDrawn = drawn.length > 0
+  // A new row that is as high as expected is laid out once. Any other one moves the rest: each step of scrolling, and each
+  // new thing in the list, would cost a second drawing.
+  useLayoutEffect(() => {
+    const heights = Array.from(list.current?.children ?? [], (row) => Math.round(row.getBoundingClientRect().height))
+    const usual = heights.toSorted((a, b) => a - b)[Math.floor(heights.length / 2)]
+    if (isDrawn && usual) onRowHeight(usual)
+  }, [isDrawn, list, onRowHeight])
   const revealed = reveal === undefined ? -1 : items.findIndex((item) => keyOf(item) === reveal)
+  const isThere = revealed >= 0
+  const showRevealed = useEffectEvent(() => rows.scrollToIndex(revealed, { align: 'center' }))
+  // Once for each link: what joins the list above it later must not scroll the user back.
   useEffect(() => {
-    if (revealed >= 0) rows.scrollToIndex(revealed, { align: 'center' })
-  }, [rows, revealed])
+    if (isThere) showRevealed()
+  }, [reveal, isThere])
   return (
     <ul ref={list} aria-label={label} className="relative" style={{ height: rows.getTotalSize() }}>
-      {rows.getVirtualItems().map(({ key, index, start }) => {
+      {drawn.map(({ key, index, start }) => {
         const item = items[index]
         return (
           item !== undefined && (

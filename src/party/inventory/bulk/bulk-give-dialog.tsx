@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { giveRecipients, type Recipient } from '../../give-recipients.ts'
+import { PurseOptions } from '../../purse-options.tsx'
+import { planBulk } from './bulk-run.ts'
+import { bulkSummary } from './confirm-bulk.ts'
+import { countOfEntries } from './run-bulk-action.ts'
+
+interface BulkGiveDialogProps {
+  holdings: readonly Holding[]
+  onClose: () => void
+  onGive: (holdings: readonly Holding[], to: Recipient) => void
+}
+
+/** Asks who gets what was selected. */
+export function BulkGiveDialog({ holdings, onClose, onGive }: BulkGiveDialogProps) {
+  const isDm = useSeat().role === 'dm'
+  const recipients = useLedgerValue((table) => giveRecipients(table, isDm)) ?? []
+  const [chosenId, setChosenId] = useState('')
+  const to = recipients.find(({ id }) => id === chosenId) ?? recipients[0]
+  const plan = planBulk('give', holdings, { toId: to?.id })
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Give selected items">
+      {to ? (
+        <form
+          className="grid gap-3"
+          onSubmit={(event) => {
+            event.preventDefault()
+            onClose()
+            onGive(plan.ok, to)
+          }}
+        >
+          <FormField label="Give to">
+            <Select
+              aria-label="Give selected items to"
+              data-autofocus
+              value={to.id}
+              onChange={({ currentTarget }) => setChosenId(currentTarget.value)}
+            >
+              <PurseOptions purses={recipients} />
+            </Select>
+          </FormField>
+          <p className="small hint whitespace-pre-line">
+            {bulkSummary(plan, 'The whole quantity of each entry moves. The party chat shows each transfer.')}
+          </p>
+          <DialogFoot>
+            <Button type="submit" disabled={plan.ok.length === 0}>
+              Give {countOfEntries(plan.ok.length)}
+            </Button>
+          </DialogFoot>
+        </form>
+      ) : (
+        <p>There is no one else to give to.</p>
+      )}
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,55 @@
+import { toast } from 'sonner'
+import { getSnapshot } from '#ledger/snapshot.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { type BulkPlan, newBulkRun, partyFundIds, planBulk } from './bulk-run.ts'
+import { countOfEntries, runBulkAction } from './run-bulk-action.ts'
+
+const mostNamed = 8
+const mostReasons = 4
+
+/** What an action is about to do, in a few paragraphs. */
+export function bulkSummary({ ok, skipped }: BulkPlan, note: string): string {
+  const names = ok.slice(0, mostNamed).map(({ name, quantity }) => `${name} ×${quantity}`)
+  if (ok.length > mostNamed) names.push(`and ${ok.length - mostNamed} more`)
+  const reasons = skipped.slice(0, mostReasons).map(([{ name }, reason]) => `${name} (${reason})`)
+  const more = skipped.length > mostReasons ? ', …' : ''
+  const left = skipped.length > 0 ? `Skipped ${skipped.length}: ${reasons.join(', ')}${more}` : ''
+  const paragraphs = [note, names.join('\n'), left, 'Each entry is its own action with its own receipt.']
+  return paragraphs.filter(Boolean).join('\n\n')
+}
+
+/** Lets the party claim what its funds hold; says whether all of it went into the pool. */
+export async function confirmBulkPool(holdings: readonly Holding[]): Promise<boolean> {
+  const plan = planNow('pool', holdings)
+  if (plan.ok.length === 0) return refuseAll('None of these can go in the treasure pool', plan)
+  const isSure = await askConfirm({
+    title: `Put ${countOfEntries(plan.ok.length)} in the treasure pool?`,
+    body: bulkSummary(plan, 'They stay in the party fund until you resolve the pool in Review Inbox.'),
+    confirmLabel: 'Move to pool',
+  })
+  return isSure && runBulkAction(newBulkRun('pool', plan.ok))
+}
+
+export async function confirmBulkRemove(holdings: readonly Holding[]): Promise<boolean> {
+  const plan = planNow('remove', holdings)
+  const [first] = plan.ok
+  if (!first) return refuseAll('None of these can be removed here', plan)
+  const isSure = await askConfirm({
+    title: `Remove ${plan.ok.length === 1 ? first.name : countOfEntries(plan.ok.length)}?`,
+    body: bulkSummary(plan, 'These items are deleted. Money already in an account is not changed.'),
+    tone: 'danger',
+    confirmLabel: 'Remove',
+  })
+  return isSure && runBulkAction(newBulkRun('remove', plan.ok))
+}
+
+function planNow(action: 'pool' | 'remove', holdings: readonly Holding[]): BulkPlan {
+  const { table } = getSnapshot()
+  return planBulk(action, holdings, { partyFundIds: table ? partyFundIds(table) : [] })
+}
+
+function refuseAll(sentence: string, { skipped: [first] }: BulkPlan): false {
+  toast.error(`${sentence} (${first?.[1] ?? 'nothing selected'}).`)
+  return false
+}

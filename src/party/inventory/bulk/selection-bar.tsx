@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import type { Holding } from '#model/records/items/holding.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { BulkGiveDialog } from './bulk-give-dialog.tsx'
+import { newBulkRun } from './bulk-run.ts'
+import { confirmBulkPool, confirmBulkRemove } from './confirm-bulk.ts'
+import { runBulkAction, useIsBulkRunning } from './run-bulk-action.ts'
+
+interface SelectionBarProps {
+  /** What the filters let through. */
+  shown: readonly Holding[]
+  selected: readonly Holding[]
+  readOnly: boolean
+  onTick: (holdings: readonly Holding[], isTicked: boolean) => void
+  onFinished: () => void
+}
+
+/** What can be done with all that is selected. */
+export function SelectionBar({ shown, selected, readOnly, onTick, onFinished }: SelectionBarProps) {
+  const [isGiving, setGiving] = useState(false)
+  const isRunning = useIsBulkRunning()
+  const isIdle = selected.length === 0 || isRunning
+  const ids = new Set(selected.map(({ id }) => id))
+  const finish = async (done: Promise<boolean>) => {
+    if (await done) onFinished()
+  }
+  return (
+    <FootBar label="Selected items" role="region" className="selection">
+      <CheckboxRow
+        label="Select everything shown"
+        checked={shown.length > 0 && shown.every(({ id }) => ids.has(id))}
+        onChange={(isTicked) => onTick(shown, isTicked)}
+      />
+      <p className="small hint" role="status">
+        {selected.length} selected
+      </p>
+      <Button disabled={isIdle} onClick={() => setGiving(true)}>
+        Give
+      </Button>
+      {!readOnly && (
+        <>
+          <Button variant="secondary" disabled={isIdle} onClick={() => void finish(confirmBulkPool(selected))}>
+            Move to pool
+          </Button>
+          <Button variant="danger" disabled={isIdle} onClick={() => void finish(confirmBulkRemove(selected))}>
+            Remove
+          </Button>
+        </>
+      )}
+      {isGiving && (
+        <BulkGiveDialog
+          holdings={selected}
+          onClose={() => setGiving(false)}
+          onGive={(holdings, to) => void finish(runBulkAction(newBulkRun('give', holdings, to)))}
+        />
+      )}
+    </FootBar>
+  )
+}

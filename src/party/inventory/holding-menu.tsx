@@ -1,0 +1,78 @@
+import { useRouter } from '@tanstack/react-router'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
+import { MenuItem } from '#ui/menus/action-menu.tsx'
+import { attunementChoice, changeAttunement, spendOneUse } from '../items/item-actions.ts'
+import type { ItemFormId } from '../items/item-dialog.tsx'
+import { bulkSkipReason, notInFund, partyFundIds } from './bulk/bulk-run.ts'
+import { confirmBulkPool, confirmBulkRemove } from './bulk/confirm-bulk.ts'
+
+export interface HoldingMenuTools {
+  /** Only looked at: direct changes are the DM's, on their turn. */
+  readOnly: boolean
+  onGive: (holding: Holding) => void
+  onOpen: (dialog: ItemFormId | 'sell', holding: Holding) => void
+}
+
+/** What can be done with something. It is worked out when the menu opens, not for every row of a long list. */
+export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTools & { holding: Holding }) {
+  const { kind, uses, unidentified, service, pool } = holding
+  const table = useLedgerValue((campaign) => campaign)
+  const isDm = useSeat().role === 'dm'
+  const { joined } = useRoomLink()
+  const router = useRouter()
+  if (!table) return null
+  const isActing = isDm || joined
+  const isStored = holding.custody !== undefined || holding.reservedFor !== undefined
+  const whereabouts = pool ? 'In the treasure pool' : isStored ? 'Stored at a property' : undefined
+  const holder = { purse: findById(table.purses, holding.purseId), holdings: table.holdings, isDm }
+  const attunement = isActing ? attunementChoice(holding, holder) : undefined
+  return (
+    <>
+      {!readOnly && <MenuItem label="Edit" onSelect={() => onOpen('edit', holding)} />}
+      {!readOnly && kind === 'item' && !service && (
+        <MenuItem
+          label={unidentified ? 'What players see / Identify' : 'Mark unidentified'}
+          onSelect={() => onOpen('cover', holding)}
+        />
+      )}
+      {attunement && (
+        <MenuItem
+          label={attunement.label}
+          disabledReason={attunement.disabledReason}
+          onSelect={() => void changeAttunement(holding, attunement.attuned, holder)}
+        />
+      )}
+      {uses && isActing && (isDm || !pool) && (
+        <MenuItem
+          label="Use"
+          disabledReason={isStored ? 'Stored at a property' : uses.current === 0 ? 'No uses left' : undefined}
+          onSelect={() => void spendOneUse(holding)}
+        />
+      )}
+      {uses && isDm && <MenuItem label="Recharge" onSelect={() => onOpen('recharge', holding)} />}
+      <MenuItem label="Give" disabledReason={whereabouts} onSelect={() => onGive(holding)} />
+      {!readOnly && pool && (
+        <MenuItem label="Open treasure pool" onSelect={() => navigateTo(router, '/party?section=pool')} />
+      )}
+      {!readOnly && !pool && (
+        <MenuItem
+          label="Move to pool"
+          disabledReason={whyNotPooled(table, holding)}
+          onSelect={() => void confirmBulkPool([holding])}
+        />
+      )}
+      <MenuItem label="Sell to shop" onSelect={() => onOpen('sell', holding)} />
+      {!readOnly && <MenuItem label="Remove" tone="danger" onSelect={() => void confirmBulkRemove([holding])} />}
+    </>
+  )
+}
+
+function whyNotPooled(table: CampaignTable, holding: Holding): string | undefined {
+  const reason = bulkSkipReason('pool', holding, { partyFundIds: partyFundIds(table) })
+  if (reason === notInFund) return 'Give it to a party fund first'
+  return reason && reason.charAt(0).toUpperCase() + reason.slice(1)
+}

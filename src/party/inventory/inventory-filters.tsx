@@ -1,0 +1,148 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { readViewFilters, saveViewFilters } from '#platform/view-filters.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { ChipButton } from '#ui/controls/chips.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { PurseOptions } from '../purse-options.tsx'
+import { categoriesOf, type CategoryOf, type InventoryGrouping } from './inventory-groups.ts'
+
+const view = 'inventory'
+const groupingKey = 'coinreckon.inventory-group.v1'
+
+/** What stays with the campaign on this device, by the names under which it is kept. */
+const unfiltered = { holder: '', category: '', equipped: false }
+
+export interface InventoryFilter {
+  by: InventoryGrouping
+  search: string
+  holder: string
+  category: string
+  equipped: boolean
+}
+
+function keptFilter(): InventoryFilter {
+  const by = readValue(groupingKey) === 'category' ? 'category' : 'holder'
+  return { by, search: '', ...readViewFilters(getActiveCampaignId(), view, unfiltered) }
+}
+
+interface Choices {
+  held: readonly Holding[]
+  purses: readonly Purse[]
+  categoryOf: CategoryOf
+  /** Whether the catalog has said its part yet. */
+  isKnown: boolean
+}
+
+/** What the list is narrowed down to, and what it can be. */
+export function useInventoryFilter({ held, purses, categoryOf, isKnown }: Choices) {
+  const [chosen, setFilter] = useState(keptFilter)
+  const holders = useMemo(() => {
+    const ids = new Set(held.map(({ purseId }) => purseId))
+    return purses.filter(({ id }) => ids.has(id))
+  }, [held, purses])
+  const categories = useMemo(() => categoriesOf(held, categoryOf), [held, categoryOf])
+  const equipped = useMemo(() => held.filter((holding) => holding.equipped).length, [held])
+
+  const filter = useMemo(() => {
+    // What nobody has any more would leave an empty list behind.
+    const holder = holders.some(({ id }) => id === chosen.holder) ? chosen.holder : ''
+    const category = categories.includes(chosen.category) ? chosen.category : ''
+    const isEquipped = chosen.equipped && equipped > 0
+    const isValid = holder === chosen.holder && category === chosen.category && isEquipped === chosen.equipped
+    return isValid ? chosen : { ...chosen, holder, category, equipped: isEquipped }
+  }, [chosen, holders, categories, equipped])
+  // For good: nobody expects the list to narrow down by itself when there is something again.
+  if (isKnown && filter !== chosen) setFilter(filter)
+
+  useEffect(() => {
+    const { by: _b, search: _s, ...kept } = chosen
+    if (!isGuestSession()) saveViewFilters(getActiveCampaignId(), view, kept, unfiltered)
+  }, [chosen])
+
+  return {
+    filter,
+    by: holders.length > 1 ? filter.by : 'holder',
+    change: (part: Partial<InventoryFilter>) => {
+      setFilter({ ...filter, ...part })
+      if (part.by) keepValue(groupingKey, part.by)
+    },
+    holders,
+    categories,
+    equipped,
+  } as const
+}
+
+export const everything = { ...unfiltered, search: '' }
+
+/** Whether something is shown with this filter. */
+export function passes(holding: Holding, filter: InventoryFilter, categoryOf: CategoryOf): boolean {
+  const { search, holder, category, equipped } = filter
+  if ((holder && holding.purseId !== holder) || (equipped && !holding.equipped)) return false
+  if (category && categoryOf(holding) !== category) return false
+  const text = search.trim().toLowerCase()
+  return !text || `${holding.name} ${holding.notes}`.toLowerCase().includes(text)
+}
+
+type InventoryFiltersProps = ReturnType<typeof useInventoryFilter>
+
+export function InventoryFilters({ filter, by, change, holders, categories, equipped }: InventoryFiltersProps) {
+  return (
+    <FilterLine
+      search={
+        <SearchField
+          label="Find inventory item"
+          placeholder="Find an item…"
+          value={filter.search}
+          onChange={({ currentTarget }) => change({ search: currentTarget.value })}
+        />
+      }
+    >
+      {holders.length > 1 && (
+        <>
+          <SegmentedControl
+            label="Group by"
+            value={by}
+            onChange={(next) => change({ by: next })}
+            options={[
+              { value: 'holder', label: 'Holder' },
+              { value: 'category', label: 'Category' },
+            ]}
+          />
+          <Select
+            aria-label="Holder"
+            className="max-w-29"
+            value={filter.holder}
+            onChange={({ currentTarget }) => change({ holder: currentTarget.value })}
+          >
+            <option value="">Everyone</option>
+            <PurseOptions purses={holders} />
+          </Select>
+        </>
+      )}
+      {categories.length > 1 && (
+        <Select
+          aria-label="Category"
+          value={filter.category}
+          onChange={({ currentTarget }) => change({ category: currentTarget.value })}
+        >
+          <option value="">All categories</option>
+          {categories.map((category) => (
+            <option key={category}>{category}</option>
+          ))}
+        </Select>
+      )}
+      {equipped > 0 && (
+        <ChipButton pressed={filter.equipped} onClick={() => change({ equipped: !filter.equipped })}>
+          Equipped · {equipped}
+        </ChipButton>
+      )}
+    </FilterLine>
+  )
+}

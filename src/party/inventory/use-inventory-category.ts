@@ -1,0 +1,25 @@
+import { useCallback, useMemo } from 'react'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { CategoryOf } from './inventory-groups.ts'
+
+/** Under what the inventory sorts something: what it says itself, or what the catalog says of its like. */
+export function useInventoryCategory(): { categoryOf: CategoryOf; isKnown: boolean } {
+  const catalog = useDeviceGoods()?.catalog
+  const known = useMemo(() => {
+    const categories = new Map<string, string>()
+    for (const { name, category } of catalog ?? []) {
+      const key = name.toLowerCase()
+      if (!categories.has(key)) categories.set(key, category)
+    }
+    return categories
+  }, [catalog])
+  const categoryOf = useCallback(
+    ({ category, kind, name }: Holding) => {
+      if (category) return category
+      return kind === 'property' ? kind : known.get(name.toLowerCase()) || kind
+    },
+    [known],
+  )
+  return { categoryOf, isKnown: catalog !== undefined }
+}
