@@ -1,30 +1,25 @@
 import { ChevronDown } from 'lucide-react'
-import { memo, type ReactNode } from 'react'
-import { clsx } from 'clsx'
+import { memo } from 'react'
 import { cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { usesLabel } from '#model/rules/items/item-details.ts'
-import { unidentifiedBadge, unknownValueLabel, valueShown } from '#model/rules/items/shown-holding.ts'
+import { valueShown } from '#model/rules/items/shown-holding.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { holdingAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { Badge } from '#ui/controls/badge.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
-import { Worth } from '#ui/money/worth.tsx'
-import { LedgerArt } from '../ledger-art.tsx'
 import { HoldingMenu, type HoldingMenuTools } from './holding-menu.tsx'
-import { type InventoryStack, inventoryStackKey } from './inventory-groups.ts'
+import type { InventoryStack } from './inventory-groups.ts'
+import { type GoodsView, RecordRow } from './record-row.tsx'
 
 /** What holds for the whole list. It stays the same object while goods change: only their own rows are drawn again. */
-export interface InventoryTools extends HoldingMenuTools {
-  isDm: boolean
-  /** What an amount would be today, where that is told. */
-  estimate: (copper: number) => string | undefined
-  onTick: (holdings: readonly Holding[], isTicked: boolean) => void
-  /** Shows more of a stack or of long notes, or less again. */
-  onUnfold: (key: string) => void
+export interface InventoryTools extends HoldingMenuTools, GoodsView {
+  onTick: (ids: readonly string[], isTicked: boolean) => void
+  /** Shows what is in a stack, by the ids of its entries, or long notes to their end; or folds them again. */
+  onUnfold: (keys: readonly string[], isOpen: boolean) => void
 }
+
+export const notesKey = ({ id }: Holding) => `notes ${id}`
 
 interface HoldingRowProps {
   holding: Holding
@@ -50,15 +45,17 @@ export const HoldingRow = memo(function HoldingRow(props: HoldingRowProps) {
       holding={holding}
       title={name}
       facts={`${holder} · ${category}`}
-      notes={<Notes holding={holding} isUnfolded={isUnfolded} onUnfold={() => onUnfold(id)} />}
+      notes={
+        <Notes holding={holding} isUnfolded={isUnfolded} onUnfold={() => onUnfold([notesKey(holding)], !isUnfolded)} />
+      }
       quantity={quantity}
       copper={valueShown(holding, isDm) ? quantity * unitCopper : undefined}
-      tools={tools}
+      view={tools}
       select={
         isTicked !== undefined && {
           label: `Select ${name} (${holder})`,
           isTicked,
-          onTick: (isOn) => onTick([holding], isOn),
+          onTick: (isOn) => onTick([id], isOn),
         }
       }
     >
@@ -85,6 +82,7 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
   if (!first) return null
   const { name } = first
   const count = holdings.length
+  const ids = holdings.map(({ id }) => id)
   const { isDm, onTick, onUnfold } = tools
   return (
     <RecordRow
@@ -93,124 +91,24 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
       facts={`${holder} · ${category} · ${count} entries`}
       quantity={quantity}
       copper={holdings.every((holding) => valueShown(holding, isDm)) ? copper : undefined}
-      tools={tools}
+      view={tools}
       select={
         ticked !== undefined && {
           label: `Select all ${count} entries of ${name}`,
           isTicked: ticked === count,
           isPartly: ticked > 0 && ticked < count,
-          onTick: (isOn) => onTick(holdings, isOn),
+          onTick: (isOn) => onTick(ids, isOn),
         }
       }
     >
       <IconButton
         label={`${isUnfolded ? 'Hide' : 'Show'} the ${count} entries of ${name}`}
         aria-expanded={isUnfolded}
-        onClick={() => onUnfold(inventoryStackKey(first, category))}
+        onClick={() => onUnfold(ids, !isUnfolded)}
       >
         <ChevronDown className="disclosure-chevron" aria-hidden />
       </IconButton>
     </RecordRow>
-  )
-}
-
-interface RecordRowProps {
-  id?: string
-  isInStack?: boolean
-  /** Gives the picture and the marks. */
-  holding: Holding
-  title: string
-  facts: string
-  notes?: ReactNode
-  quantity: number
-  /** What it is worth; undefined where that is unknown. */
-  copper: number | undefined
-  tools: InventoryTools
-  select: TickBoxProps | false
-  /** The button at its end. */
-  children: ReactNode
-}
-
-function RecordRow(props: RecordRowProps) {
-  const { id, isInStack = false, holding, title, facts, notes, quantity, copper, tools, select, children } = props
-  const { isDm, estimate } = tools
-  const today = copper === undefined ? undefined : estimate(copper)
-  return (
-    <div id={id} className={clsx('row', select && 'row--tick', isInStack && 'row--in-stack')}>
-      {select && <TickBox {...select} />}
-      <LedgerArt holding={holding} />
-      <div className="min-w-0">
-        <p className="name">
-          {title}
-          <HoldingChips holding={holding} isDm={isDm} />
-        </p>
-        <p className="meta">
-          {facts}
-          {today && (
-            <>
-              {' · '}
-              <span className="whitespace-nowrap">{today}</span>
-            </>
-          )}
-          {notes}
-        </p>
-      </div>
-      <span className="times">×{quantity}</span>
-      {copper === undefined ? (
-        <span className="cash cash--ruled is-unknown">
-          <small>{unknownValueLabel}</small>
-        </span>
-      ) : (
-        <Worth copper={copper} ruled />
-      )}
-      {children}
-    </div>
-  )
-}
-
-interface TickBoxProps {
-  label: string
-  isTicked: boolean
-  /** Some of what it stands for is selected. */
-  isPartly?: boolean
-  onTick: (isTicked: boolean) => void
-}
-
-/** The whole row ticks it. */
-function TickBox({ label, isTicked, isPartly = false, onTick }: TickBoxProps) {
-  return (
-    <label className="row-tick">
-      <input
-        type="checkbox"
-        className="checkbox-box"
-        aria-label={label}
-        checked={isTicked}
-        ref={(box) => {
-          if (box) box.indeterminate = isPartly
-        }}
-        onChange={({ currentTarget }) => onTick(currentTarget.checked)}
-      />
-    </label>
-  )
-}
-
-function HoldingChips({ holding, isDm }: { holding: Holding; isDm: boolean }) {
-  const { equipped, attuned, requiresAttunement, uses, pool, custody, reservedFor } = holding
-  const cover = unidentifiedBadge(holding, isDm)
-  return (
-    <>
-      {equipped && <Badge tone="strong">Equipped</Badge>}
-      {attuned ? (
-        <Badge tone="strong">Attuned</Badge>
-      ) : (
-        requiresAttunement && <Badge title={requiresAttunement}>Requires attunement</Badge>
-      )}
-      {uses && <Badge>{usesLabel(uses)}</Badge>}
-      {pool && <Badge>In the pool</Badge>}
-      {custody && <Badge>{custody.kind === 'transit' ? 'In transit' : 'Stored'}</Badge>}
-      {reservedFor && <Badge>Reserved</Badge>}
-      {cover && <Badge>{cover}</Badge>}
-    </>
   )
 }
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Holding } from '#model/records/items/holding.ts'
 import { holding, purse } from '#model/testing/campaign.ts'
-import { groupInventory, heldBy, inventoryRows, inventoryStackKey } from './inventory-groups.ts'
+import { groupInventory, heldBy, inventoryRows } from './inventory-groups.ts'
 
 const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
 const categoryOf = ({ category = 'general' }: Holding) => category
@@ -43,6 +43,5 @@ test('the list has a line for each stack, and the entries of an unfolded one', (
       return 'stack' in row ? `${row.stack.holdings.length} entries` : row.holding.id
     })
   expect(lines([])).toEqual(['Ana 5 for 500', 'bow', '2 entries', 'Ben 2 for 200', 'axe'])
-  const torches = inventoryStackKey(torch, 'general')
-  expect(lines([torches]).slice(2, 5)).toEqual(['2 entries', 'second', 'torch'])
+  expect(lines(['second']).slice(2, 5)).toEqual(['2 entries', 'second', 'torch'])
 })

@@ -59,13 +59,9 @@ const traitsOf = remembered((holding: Holding) => {
   ])
 })
 
-/** The same for all that one stack is made of. */
-export function inventoryStackKey(holding: Holding, category: string): string {
-  return `${category.toLowerCase()} ${traitsOf(holding)}`
-}
-
-export function isUnfolded({ category, holdings: [first] }: InventoryStack, unfolded: ReadonlySet<string>): boolean {
-  return first !== undefined && unfolded.size > 0 && unfolded.has(inventoryStackKey(first, category))
+/** A stack is unfolded by the ids of what is in it: they stay when something joins it, or the catalog renames its category. */
+export function isUnfolded({ holdings }: InventoryStack, unfolded: ReadonlySet<string>): boolean {
+  return unfolded.size > 0 && holdings.some(({ id }) => unfolded.has(id))
 }
 
 const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()

@@ -13,7 +13,7 @@ import { Worth } from '#ui/money/worth.tsx'
 import { ItemDialog, type ItemFormId } from '../items/item-dialog.tsx'
 import { ResumeBanner } from './bulk/resume-banner.tsx'
 import { SelectionBar } from './bulk/selection-bar.tsx'
-import { HoldingRow, HoldingStack, type InventoryTools } from './holding-row.tsx'
+import { HoldingRow, HoldingStack, type InventoryTools, notesKey } from './holding-row.tsx'
 import { everything, type InventoryFilter, InventoryFilters, passes, useInventoryFilter } from './inventory-filters.tsx'
 import {
   groupInventory,
@@ -21,7 +21,6 @@ import {
   type InventoryGroup,
   type InventoryRow,
   inventoryRows,
-  inventoryStackKey,
   isUnfolded,
   rowKey,
 } from './inventory-groups.ts'
@@ -76,17 +75,13 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
     onSelecting(isOn)
   }
   const onTick = useCallback(
-    (goods: readonly Holding[], isOn: boolean) =>
-      setTicked((last) =>
-        withChanged(
-          last,
-          goods.map(({ id }) => id),
-          isOn,
-        ),
-      ),
+    (ids: readonly string[], isTicked: boolean) => setTicked((last) => withChanged(last, ids, isTicked)),
     [],
   )
-  const onUnfold = useCallback((key: string) => setUnfolded((last) => withChanged(last, [key], !last.has(key))), [])
+  const onUnfold = useCallback(
+    (keys: readonly string[], isOpen: boolean) => setUnfolded((last) => withChanged(last, keys, isOpen)),
+    [],
+  )
 
   const [open, setOpen] = useState<{ dialog: ItemFormId | 'sell'; id: string }>()
   const opened = open && held.find(({ id }) => id === open.id)
@@ -104,7 +99,7 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
   useLinkedHolding(held, (holding) => {
     setRevealed(holding.id)
     choices.change(everything)
-    setUnfolded((last) => withChanged(last, [inventoryStackKey(holding, categoryOf(holding))], true))
+    onUnfold([holding.id], true)
   })
   const filters = {
     ...choices,
@@ -139,7 +134,7 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
         holder={holderName(holding)}
         category={categoryOf(holding)}
         isInStack={isInStack}
-        isUnfolded={unfolded.has(holding.id)}
+        isUnfolded={unfolded.has(notesKey(holding))}
         isTicked={isSelecting ? isIn(holding) : undefined}
         tools={tools}
       />

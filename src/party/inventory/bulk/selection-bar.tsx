@@ -13,7 +13,7 @@ interface SelectionBarProps {
   shown: readonly Holding[]
   selected: readonly Holding[]
   readOnly: boolean
-  onTick: (holdings: readonly Holding[], isTicked: boolean) => void
+  onTick: (ids: readonly string[], isTicked: boolean) => void
   onFinished: () => void
 }
 
@@ -23,6 +23,7 @@ export function SelectionBar({ shown, selected, readOnly, onTick, onFinished }: 
   const isRunning = useIsBulkRunning()
   const isIdle = selected.length === 0 || isRunning
   const ids = new Set(selected.map(({ id }) => id))
+  const shownIds = shown.map(({ id }) => id)
   const finish = async (done: Promise<boolean>) => {
     if (await done) onFinished()
   }
@@ -30,8 +31,8 @@ export function SelectionBar({ shown, selected, readOnly, onTick, onFinished }: 
     <FootBar label="Selected items" role="region" className="selection">
       <CheckboxRow
         label="Select everything shown"
-        checked={shown.length > 0 && shown.every(({ id }) => ids.has(id))}
-        onChange={(isTicked) => onTick(shown, isTicked)}
+        checked={shownIds.length > 0 && shownIds.every((id) => ids.has(id))}
+        onChange={(isTicked) => onTick(shownIds, isTicked)}
       />
       <p className="small hint" role="status">
         {selected.length} selected
