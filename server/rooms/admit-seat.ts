@@ -7,7 +7,10 @@ import type { StoredRoom } from './store/stored-room.ts'
 
 /** A seat whose secret was right, and its room as it is stored at this moment. */
 export type Caller = Pick<Seat, 'id' | 'code' | 'version' | 'status' | 'called' | 'userId'> &
-  Pick<StoredRoom, 'revision' | 'sessionId' | 'encounterActive' | 'closed'>
+  Pick<StoredRoom, 'revision' | 'sessionId' | 'encounterActive' | 'closed'> & {
+    /** How much was rolled in the room; null where nothing was. */
+    rolls: number | null
+  }
 
 /** Whoever has no seat hears the same for every code, or codes could be found by asking. */
 export function refuseStranger(): never {
@@ -24,8 +27,9 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
+    .leftJoin('rollCount', 'rollCount.code', 'seat.code')
     .select(['seat.id', 'seat.code', 'seat.version', 'seat.status', 'seat.called', 'seat.userId'])
-    .select(['room.revision', 'room.sessionId', 'room.encounterActive', 'room.closed'])
+    .select(['room.revision', 'room.sessionId', 'room.encounterActive', 'room.closed', 'rollCount.rolls'])
     .where('seat.id', '=', claimedSeatId(token))
     .where('seat.code', '=', code)
     .executeTakeFirst()

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { host, join, read, send, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
@@ -45,7 +46,7 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     requestKey: string = randomUUID(),
     { purseId = 'ana', at = server, revision = 0 } = {},
   ) => at.call('rollCampaignCharacter', { ...seat, purseId, requestKey, revision, kind: 'custom', formula: '40d1000' })
-  const log = async (seat: TestSeat, purseId: string, before?: number) =>
+  const log = async (seat: TestSeat, purseId?: string, before?: number) =>
     (await server.call('rollCampaignCharacter', { ...seat, purseId, log: true, before })) as RollLogPage
 
   test('one request gets one roll, from whichever server it asks', async () => {
@@ -74,6 +75,43 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     await send(server, dm, [{ kind: 'portrait', purseId: 'ana', portrait: '/art/hero.webp' }])
     expect(await roll(ana, key)).toEqual(first)
     await expect(roll(ana)).rejects.toThrow('Reload your character before rolling.')
+  })
+
+  test('every seat hears of the rolls that it may see, and of no others', async () => {
+    const purses = [purse({ rolls: [earlier] }), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'spy', name: 'Spy' })]
+    const hidden = position({ purseId: 'spy', visible: false })
+    const dm = await host(
+      server,
+      campaign({ purses, journal: { world: { ...emptyWorld(), characterPositions: [hidden] } } }),
+    )
+    const ana = await join(server, dm, 'ana')
+    await read(server, dm)
+    const { revision } = await read(server, ana)
+    const poll = (seat: TestSeat, knownRevision: number, at = server) =>
+      at.call('pollCloudRoom', { ...seat, knownRevision, knownSeatId: seat.seatId, watchRolls: true })
+    const news = async (seat: TestSeat, after: number) => {
+      const answer = await server.call('readCloudRolls', { ...seat, tabletopProtocol: 32, after })
+      return [answer.rollSeq, answer.rolls.map((entry) => entry.roll.seq)]
+    }
+    expect(await poll(ana, revision)).toMatchObject({ unchanged: true, rollSeq: 1 })
+    await roll(dm, undefined, { purseId: 'ben' })
+    await roll(dm, undefined, { purseId: 'spy' })
+    for (const at of [server, other]) {
+      expect(await poll(ana, revision, at)).toMatchObject({ unchanged: true, rollSeq: 2 })
+      expect(await poll(dm, 0, at)).toMatchObject({ seatId: dm.seatId, rollSeq: 3 })
+    }
+    expect(await news(ana, 0)).toEqual([2, [1, 2]])
+    expect(await news(ana, 2)).toEqual([2, []])
+    expect(await news(dm, 1)).toEqual([3, [2, 3]])
+    // The campaign's log keeps the same secret, until the DM tells it.
+    const seqs = async (seat: TestSeat) => (await log(seat)).rolls.map(({ seq }) => seq)
+    expect([await seqs(ana), await seqs(dm)]).toEqual([
+      [2, 1],
+      [3, 2, 1],
+    ])
+    await send(server, dm, [{ kind: 'character-position', before: hidden, ...hidden, visible: true }])
+    expect(await poll(ana, revision)).toMatchObject({ rollSeq: 3 })
+    expect(await seqs(ana)).toEqual([3, 2, 1])
   })
 
   test('players roll and read for their own characters only', async () => {

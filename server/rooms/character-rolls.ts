@@ -8,12 +8,13 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import { firstOfEach } from '#model/records/lists/stored-list.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
-import { rollForCharacter, rollPageLength, rollsOf } from '#model/rules/characters/character-rolls.ts'
+import { rollForCharacter, rollsOf } from '#model/rules/characters/character-rolls.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat } from './admit-seat.ts'
 import { roomOf } from './read-room.ts'
 import type { Room, Seat } from './room.ts'
+import { readLog, readRoll, rollersFor } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf } from './seats.ts'
 
@@ -28,12 +29,13 @@ export async function rollCampaignCharacter(
   input: z.output<typeof roomInputs.roll>,
 ): Promise<CharacterRoll | RollLogPage | RollPolicy> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
+  if ('requestKey' in input)
+    return (await rollBefore(service.db, seat, input.purseId, input.requestKey)) ?? rollAnew(service, room, seat, input)
   const { purseId } = input
-  if ('requestKey' in input) {
-    return (await rollBefore(service.db, seat, purseId, input.requestKey)) ?? rollAnew(service, room, seat, input)
-  }
-  controlledCharacter(room.table, actorOf(room, seat), purseId)
-  return 'log' in input ? readLog(service, seat, purseId, input.before) : policy
+  if (purseId !== undefined) controlledCharacter(room.table, actorOf(room, seat), purseId)
+  if (!('log' in input)) return policy
+  const rollers = purseId === undefined ? rollersFor(room, seat) : [purseId]
+  return readLog(service.db, seat.code, { rollers, before: input.before })
 }
 
 async function rollBefore(
@@ -125,22 +127,4 @@ export async function moveRolls(transaction: Transaction<Schema>, dm: Seat, tabl
     dm,
     inOrder.map((roll, index) => ({ ...roll, seq: index + 1 })),
   )
-}
-
-async function readLog({ db }: RoomService, { code }: Seat, purseId: string, before?: number): Promise<RollLogPage> {
-  let newest = db
-    .selectFrom('characterRoll')
-    .select(['roll', 'seq'])
-    .where('code', '=', code)
-    .where('purseId', '=', purseId)
-  if (before !== undefined) newest = newest.where('seq', '<', before)
-  const rows = await newest
-    .orderBy('seq', 'desc')
-    .limit(rollPageLength + 1)
-    .execute()
-  return { rolls: rows.slice(0, rollPageLength).map(readRoll), more: rows.length > rollPageLength }
-}
-
-function readRoll({ roll, seq }: { roll: string; seq: number }): CharacterRoll {
-  return { ...(JSON.parse(roll) as Omit<CharacterRoll, 'seq'>), seq }
 }

@@ -11,6 +11,7 @@ import { HttpRefusal } from '../http-refusal.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import type { Seat } from './room.ts'
 import { recentViewOf, roomAnswer, viewOf } from './room-answer.ts'
+import { newestRoll } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
 import { shownImages } from './shown-images.ts'
@@ -56,9 +57,10 @@ export async function readRoomImage(
 export async function pollRoom(service: RoomService, input: Input<'poll'>): Promise<RoomResponse | UnchangedResponse> {
   const caller = await admitSeat(service, input)
   const { code, id, userId, sessionId, revision, encounterActive } = caller
+  const dice = input.watchRolls && { rollSeq: await newestRoll(service, caller) }
   if (input.knownRevision !== revision || input.knownSeatId !== id) {
     const { room, seat } = await roomOf(service, caller)
-    return roomAnswer(service, room, seat, input)
+    return { ...(await roomAnswer(service, room, seat, input)), ...dice }
   }
   return {
     unchanged: true,
@@ -69,6 +71,7 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
     sessionId,
     revision,
     encounterActive: encounterActive === 1,
+    ...dice,
   }
 }
 

@@ -14,6 +14,7 @@ import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
+import { readNewRolls } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
@@ -60,6 +61,7 @@ export function roomOperations(
     skipCloudTurn: (input) => skipTurn(service, input),
     actOnCloudSeat: (input) => actOnSeat(service, input),
     closeCloudRoom: (input) => endPlay(service, input),
+    readCloudRolls: (input) => readNewRolls(service, input),
     rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
   }
 }

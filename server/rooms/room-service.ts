@@ -14,8 +14,10 @@ export interface RoomService {
   rooms: OpenRooms
   /** Counts what each seat asks for. */
   seatMeter: RequestMeter
+  /** By seat, the newest roll that it may see, for as many rolls and for the revision that this holds. */
+  newestRolls: Map<string, { count: number; revision: number; seq: number }>
 }
 
 export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
-  return { db, hash, rooms: new OpenRooms(db), seatMeter: new RequestMeter(mostASecond) }
+  return { db, hash, rooms: new OpenRooms(db), seatMeter: new RequestMeter(mostASecond), newestRolls: new Map() }
 }

@@ -1,10 +1,14 @@
 import { LogOut } from 'lucide-react'
 import { useState } from 'react'
-import { keepValue, valueKeys } from '#platform/device-values.ts'
+import { must } from '#model/base/refusal.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
+import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { homePath } from '#shell/links/app-paths.ts'
+import { forgetAccountSeats } from '#storage/device/room/device-copies.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
@@ -24,9 +28,12 @@ export function AccountPage() {
   const hasRooms = useShellSlots().hasScreen('/share')
 
   async function signOut() {
+    if (!(await confirmContextChange())) return
+    must(!hasPendingCommands(), 'Submit or resolve your pending campaign actions before signing out.')
+    const room = getRoomState().joined ? await loadRoomTools() : undefined
     await accountRequest('auth/sign-out', {})
-    // The seats of the account's shared campaigns would let the next person in.
-    for (const key of valueKeys('velto.cloud.v2.account-')) keepValue(key, null)
+    await room?.disconnectRoom(true)
+    forgetAccountSeats()
     account.forget()
     setRecoveryKey('')
     account.showStatus('Signed out. Your device campaign copies remain on this device.')

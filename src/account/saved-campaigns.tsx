@@ -1,13 +1,15 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { must } from '#model/base/refusal.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
-import { loadRoomTools } from '#rooms/resume-room.ts'
+import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { DeviceRecoveryCopies } from './recovery/device-recovery-copies.tsx'
 import type { Account } from './use-account.ts'
 
 interface SavedCampaignsProps {
@@ -16,7 +18,7 @@ interface SavedCampaignsProps {
 }
 
 /** The shared campaigns in which the account has a seat, to be taken up on this device. */
-export function SavedCampaigns({ library: { members, hosting }, account }: SavedCampaignsProps) {
+export function SavedCampaigns({ library: { user, members, hosting }, account }: SavedCampaignsProps) {
   const shown = members.filter(({ archived }) => !archived)
   return (
     <section id="account-campaigns" className="grid gap-3">
@@ -27,6 +29,7 @@ export function SavedCampaigns({ library: { members, hosting }, account }: Saved
         </div>
         {hosting.hosted > 0 && <p className="small hint ml-auto">{hostingLimitText(hosting)}</p>}
       </div>
+      <DeviceRecoveryCopies userId={user.id} />
       {shown.length === 0 && (
         <p>
           No saved memberships yet.{' '}
@@ -60,9 +63,10 @@ function SavedCampaign({ member, account, isFull }: SavedCampaignProps) {
 
   async function resume() {
     if (!(await confirmContextChange())) return
-    const revision = member.room_revision
-    const seat = await accountRequest('resume', closed ? { code, reopen: true, revision } : { code })
-    await (await loadRoomTools()).resumeAccountCampaign(seat)
+    const { members } = await account.reload()
+    const fresh = members.find((one) => one.code === code)
+    must(fresh, 'This saved campaign is no longer available. Refresh My campaigns.')
+    if (await isMeant(fresh, members)) await resumeMember(fresh)
   }
 
   return (
@@ -90,8 +94,20 @@ function SavedCampaign({ member, account, isFull }: SavedCampaignProps) {
   )
 }
 
-function resumeLabel({ role, closed, viewOnly }: LibraryMember): string {
-  if (!role) return 'Seat unavailable'
-  if (closed && role === 'dm') return 'Reopen as DM'
-  return viewOnly && !closed ? 'Open for viewing' : 'Resume'
+/** Asks whoever chose the older of two rooms that have one name. */
+async function isMeant(member: LibraryMember, members: readonly LibraryMember[]): Promise<boolean> {
+  const name = libraryCampaignName(member)
+  const isNewerNamesake = (other: LibraryMember) =>
+    other.code !== member.code &&
+    other.role !== '' &&
+    !other.archived &&
+    other.updated_at > member.updated_at &&
+    libraryCampaignName(other).toLowerCase() === name.toLowerCase()
+  const newer = members.find(isNewerNamesake)
+  if (!newer) return true
+  return askConfirm({
+    title: `Open the older “${name}” (${member.code})?`,
+    body: `Another campaign named “${name}” was opened or saved more recently (${newer.code}). These are separate rooms; portraits, loot and progress do not sync between them.`,
+    confirmLabel: 'Open older entry',
+  })
 }

@@ -12,7 +12,7 @@ export interface Account {
   status: string
   /** Runs one action at a time, and shows why it failed. */
   run: (action: () => Promise<unknown>) => Promise<void>
-  reload: () => Promise<void>
+  reload: () => Promise<AccountLibrary>
   forget: () => void
   showError: (text: string) => void
   showStatus: (text: string) => void
@@ -65,7 +65,11 @@ export function useAccount(): Account {
       setBusy(false)
     }
   }, [])
-  const reload = useCallback(async () => setLibrary(await accountRequest('library')), [])
+  const reload = useCallback(async () => {
+    const found = await accountRequest('library')
+    setLibrary(found)
+    return found
+  }, [])
   const forget = useCallback(() => setLibrary(undefined), [])
   return { library, loading, busy, error, status, run, reload, forget, showError, showStatus }
 }

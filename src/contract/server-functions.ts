@@ -4,6 +4,7 @@ import type {
   CreatedRoom,
   HistoryAnswer,
   JoinedRoom,
+  RollNews,
   RollPolicy,
   RoomLookup,
   RoomResponse,
@@ -31,6 +32,7 @@ export const serverFunctions = {
   skipCloudTurn: takes(roomInputs.skip).answers<RoomResponse>(),
   actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
   closeCloudRoom: takes(roomInputs.close).answers<null>(),
+  readCloudRolls: takes(roomInputs.rolls).answers<RollNews>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
 } satisfies Operations
 

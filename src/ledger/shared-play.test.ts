@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, money } from '#model/testing/campaign.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
-import { signUp } from '../../server/testing/play.ts'
+import { host, signUp } from '../../server/testing/play.ts'
 import { startTestServer } from '../../server/testing/test-server.ts'
 
 test('what a screen does reaches the room that the campaign is played in, from the first moment on', async () => {
@@ -34,4 +35,36 @@ test('what a screen does reaches the room that the campaign is played in, from t
   expect([savedInRoom, name]).toEqual([['committed', 'Mira'], 'The Empty Sack'])
   const { table } = await server.call('readCloudRoom', { ...seat, unsectioned: true })
   expect([money(table as never, 'ana'), table.shops?.[0]?.name]).toEqual([9500, 'The Empty Sack'])
+})
+
+test.each([
+  ['shows once it is there', true, 'Ana'],
+  ['shows as an empty one when it can’t be had', false, undefined],
+])('a room’s campaign that this device never had %s', async (_, isReached, first) => {
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const account = await signUp(server)
+  const room = await host(server, campaign(), { token: account })
+  const window = await openWindow(server.app, account)
+  await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+    const seat = await accountRequest('resume', { code: room.code })
+    keepVerifiedAccount(seat.userId)
+    await resumeAccountCampaign(seat)
+  })
+  await window.reload()
+  window.line = async () => {
+    // The device is quicker than any answer.
+    await new Promise((done) => setTimeout(done, 100))
+    return isReached ? 'up' : 'cut'
+  }
+  const shown = await window.run(async () => {
+    const { followCampaign, getSnapshot, subscribeSnapshot } = await import('./snapshot.ts')
+    const table = await new Promise((done) => {
+      onTestFinished(subscribeSnapshot(() => getSnapshot().ready && done(getSnapshot().table)))
+      onTestFinished(followCampaign())
+    })
+    return table as CampaignTable
+  })
+  expect(shown.purses[0]?.name).toBe(first)
 })

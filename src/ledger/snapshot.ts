@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { followMessages } from '#storage/device/message-notices.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -97,11 +98,13 @@ export function followCampaign(): () => void {
   let isOpen = true
   // A campaign that can't be prepared may still be readable; if not, reading it tells why.
   const prepared = ensureDeviceCampaignReady().catch(() => undefined)
+  // A room's campaign that this device has never had is empty for now, as if all of it were gone.
+  let isArriving = (readRoomSeat()?.revision ?? 1) <= 0
   async function reload(): Promise<void> {
     await prepared
     try {
       const table = await readCampaign()
-      if (isOpen) await present(table)
+      if (isOpen && !(isArriving && table.purses.length === 0)) await present(table)
     } catch (error) {
       if (isOpen) tellFault(error)
     }
@@ -123,7 +126,11 @@ export function followCampaign(): () => void {
   const leaveRoom = subscribeRoomLink(() => void reload())
   const leaveSeat = followSeat()
   void reload()
-  void resumeRoomOnLoad()
+  void resumeRoomOnLoad().then(() => {
+    if (!isArriving) return
+    isArriving = false
+    void reload()
+  })
   return () => {
     isOpen = false
     whole = undefined

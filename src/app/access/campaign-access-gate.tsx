@@ -1,9 +1,13 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
-import { CampaignChooser } from './campaign-chooser.tsx'
 import { useCampaignAccess } from './use-campaign-access.ts'
+
+/** Who has a campaign here seldom stands before the gate. */
+const loadChooser = () => import('./campaign-chooser.tsx')
+const CampaignChooser = lazy(async () => ({ default: (await loadChooser()).CampaignChooser }))
+const ShutGate = lazy(async () => ({ default: (await loadChooser()).ShutGate }))
 
 interface CampaignAccessGateProps {
   /** The matched screen alone. */
@@ -26,14 +30,13 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   if (dismissed && access && !access.unchecked) setDismissed(false)
 
   if (firstPage === path) return publicPage
-  if (!access)
+  const passes = access && (kind !== 'campaign' || mayProceed || isHub || isLeaving)
+  if (!passes)
     return (
-      <div className="opening" role="status">
-        Checking campaign access…
-      </div>
+      <Suspense fallback={<CheckingLine />}>
+        {access ? <CampaignChooser access={access} onRetry={recheck} onOwn={own} /> : <AccessCheck />}
+      </Suspense>
     )
-  const passes = kind !== 'campaign' || mayProceed || isHub || isLeaving
-  if (!passes) return <CampaignChooser access={access} onRetry={recheck} onOwn={own} />
   return (
     <>
       {mayProceed && access.unchecked && !dismissed && (
@@ -41,6 +44,28 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
       )}
       {children}
     </>
+  )
+}
+
+/** A check is mostly over before there is anything to see. */
+const patience = 400
+
+function AccessCheck() {
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setLate, patience, true)
+    return () => clearTimeout(timer)
+  }, [])
+  return isLate ? <ShutGate text={checkingText} /> : <CheckingLine />
+}
+
+const checkingText = 'Checking campaign access…'
+
+function CheckingLine() {
+  return (
+    <div className="opening" role="status">
+      {checkingText}
+    </div>
   )
 }
 

@@ -2,6 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
@@ -16,11 +17,20 @@ import { leaveGuestSession } from './guest-seat.ts'
 const password = 'Speak, friend'
 const user = userEvent.setup()
 
+const members: LibraryMember[] = []
+/** What the account service refuses, with the words that it has for it. */
+const refusals: Record<string, string> = {}
+const asked: unknown[] = []
+
 /** Somebody with an account opens the application. */
 async function openGate() {
   clearAccountSessionCache()
-  const answer = { user: { id: 'ann' }, members: [] }
-  vi.stubGlobal('fetch', async () => Response.json(answer))
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    const operation = address.replace(/.*\//, '')
+    if (typeof body === 'string') asked.push([operation, JSON.parse(body)])
+    const message = refusals[operation]
+    return message ? Response.json({ message }, { status: 403 }) : Response.json({ user: { id: 'ann' }, members })
+  })
   const component = () => <CampaignAccessGate publicPage="Website">The campaign</CampaignAccessGate>
   const history = createMemoryHistory()
   const router = createRouter({ routeTree: createRootRoute({ component }), history })
@@ -37,6 +47,10 @@ async function arrive() {
 
 beforeEach(emptyDevice)
 afterEach(() => {
+  members.length = 0
+  asked.length = 0
+  delete refusals['resume']
+  delete refusals['link']
   leaveGuestSession()
   localStorage.clear()
   sessionStorage.clear()
@@ -65,6 +79,41 @@ test('a device without a campaign says so, and opens a new one or a backup', asy
   await user.type(await screen.findByLabelText('Password'), `${password}{Enter}`)
   await waitFor(() => screen.getByText('The campaign'))
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Travelled Ana' }])
+})
+
+test('an account finds the campaigns that it runs, and a refusal leaves the device as it was', async () => {
+  const room = { campaignName: '', seat_id: 's', updated_at: 1, has_recovery: false, room_revision: 7 }
+  const entry = { ...room, role: 'dm', archived: false, closed: false, viewOnly: false, live: true } as const
+  members.push(
+    { ...entry, code: 'AAAA', name: 'Saltmarsh', closed: true },
+    { ...entry, code: 'BBBB', name: 'Long ago', archived: true },
+    { ...entry, code: 'CCCC', name: 'Played', role: 'player' },
+  )
+  refusals['resume'] = 'This campaign was changed on another device. Refresh your account library.'
+  await arrive()
+  expect(screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)).toEqual(['Saltmarsh'])
+  screen.getByText('Campaign ID AAAA · Live · Room closed · Play stopped · player access revoked')
+  const before = JSON.stringify(localStorage)
+  await user.click(screen.getByRole('button', { name: 'Reopen as DM Saltmarsh' }))
+  expect((await screen.findByRole('alert')).textContent).toBe(refusals['resume'])
+  expect(asked).toEqual([['resume', { code: 'AAAA', reopen: true, revision: 7 }]])
+  expect([JSON.stringify(localStorage), isGuestSession()]).toEqual([before, true])
+})
+
+test.each([
+  ['takes its room along', '', true],
+  ['outlives its room', 'This room is closed.', true],
+  ['stays where its room is somebody else’s', 'This seat belongs to another account.', false],
+])('a claimed campaign %s', async (_, refusal, isClaimed) => {
+  await changeCampaign(() => campaign())
+  const seat = { code: 'AAAA', token: 'secret', seatId: 's', role: 'dm', purseIds: [], revision: 1, pending: [] }
+  localStorage.setItem('velto.cloud.v2.main', JSON.stringify(seat))
+  refusals['link'] = refusal
+  await arrive()
+  await user.click(screen.getByRole('button', { name: 'Claim this device’s existing DM campaign' }))
+  await screen.findByText(isClaimed ? 'The campaign' : refusal)
+  expect(asked).toEqual([['link', { code: 'AAAA', token: 'secret', name: 'Party overview' }]])
+  expect(localStorage.getItem('velto.owner.main')).toBe(isClaimed ? 'ann' : null)
 })
 
 test('a DM who loses a seat in somebody’s room has the own campaign again, and reads why in the hub', async () => {

@@ -1,6 +1,9 @@
 import { must } from '#model/base/refusal.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
+import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
@@ -20,15 +23,31 @@ export function isClaimable(userId: string): boolean {
   return owner === null || owner === userId
 }
 
-/** Makes the device's open campaign the account's own. */
-export function claimDeviceCampaign(userId: string): void {
+/** Makes the device's open campaign the account's own, and its room as well if it has one. */
+export async function claimDeviceCampaign(userId: string): Promise<void> {
   must(readNoticeSeat().role === 'dm', 'This is a player copy. Resume a campaign you own from My account.')
+  if (isClaimable(userId)) await linkRoom()
   must(
     isClaimable(userId) && keepValue(ownerKey(getActiveCampaignId()), userId),
     'The device campaign could not be claimed. Your save is unchanged.',
   )
   leaveGuestSession()
   setSeat(defaultSeat)
+}
+
+async function linkRoom(): Promise<void> {
+  const { campaigns, activeId } = getCampaignRegistry()
+  const seat = readRoomSeatOf(activeId)
+  if (seat?.role !== 'dm') return
+  const { isAccessEnded } = await loadRoomTools()
+  const { code, token } = seat
+  const name = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
+  try {
+    await accountRequest('link', { code, token, name })
+  } catch (error) {
+    // The campaign outlives its room.
+    if (!isAccessEnded(error)) throw error
+  }
 }
 
 /** On a device whose open campaign is somebody else's: goes over to one of the account's own, a new one if need be. */

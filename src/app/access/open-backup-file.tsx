@@ -18,7 +18,7 @@ type ImportAction = Extract<BackupAction, { kind: 'import' }>
 
 interface OpenBackupFileProps {
   /** Makes the device's campaign the account's own. */
-  claim: () => void
+  claim: () => Promise<void>
   onOpen: () => void
 }
 
@@ -31,7 +31,7 @@ export function OpenBackupFile({ claim, onOpen }: OpenBackupFileProps) {
   async function open({ value }: ImportAction, passwords?: BackupPasswords) {
     // A file that can't be used leaves the device as it is.
     const backup = await openBackupFile(value, passwords)
-    claim()
+    await claim()
     await replaceCampaign(backup)
     onOpen()
   }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react'
+import { startTransition, useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react'
 import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
@@ -30,7 +30,10 @@ export function useCampaignAccess(): CurrentAccess {
 
   useEffect(() => {
     let isCurrent = true
-    void checkCampaignAccess(() => isCurrent).then((found) => found && isCurrent && setAccess(found))
+    void checkCampaignAccess(() => isCurrent).then((found) => {
+      // The gate stays in sight until what comes after it is there.
+      if (found && isCurrent) startTransition(() => setAccess(found))
+    })
     return () => {
       isCurrent = false
     }

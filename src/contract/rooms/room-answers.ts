@@ -1,9 +1,12 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { HistoryPage } from './history-pages.ts'
+import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 
 /** Which maps, dice and records this build can show; the server turns away those that are too old. */
 export const tabletopProtocol = 34
+/** The same for dice, which have long been the same. */
+export const rollsProtocol = 32
 export const historyProtocol = 12
 
 /** What a device shows that it may act for a seat: the room's code, and the seat's secret. */
@@ -149,6 +152,16 @@ export interface JoinedRoom {
 export interface RollPolicy {
   /** Totals of dice on the table may be typed in. */
   manualAllowed: boolean
+}
+
+/** What was rolled at the table since a certain roll. */
+export interface RollNews {
+  /** The number of the newest roll that this seat may see. */
+  rollSeq: number
+  /** The newest of them, oldest first. */
+  rolls: readonly { roll: CharacterRoll }[]
+  /** The server's time. */
+  now: number
 }
 
 export interface SectionsAnswer {

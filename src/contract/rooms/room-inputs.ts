@@ -1,7 +1,7 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { id } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
-import { historyProtocol, tabletopProtocol } from './room-answers.ts'
+import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
 
@@ -21,6 +21,8 @@ const seat = z.object({ code, token: z.string().max(400) })
 
 /** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
 const asked = seat.extend({ tabletopProtocol: protocol(tabletopProtocol), viewSections: hashes.optional() })
+
+const rollNumber = z.int32().min(0)
 
 /** A campaign and its commands are checked by the model, which has the sentences for them. */
 const commands = z.array(z.unknown()).max(500, 'Send at most 500 actions at once.')
@@ -63,10 +65,12 @@ export const roomInputs = {
     allowParty: z.boolean().optional(),
   }),
   skip: asked,
-  /** Whether totals may be typed in, a page of a character's log, or a roll. */
+  /** Rolls since the one with that number. */
+  rolls: seat.extend({ tabletopProtocol: protocol(rollsProtocol), after: rollNumber }),
+  /** Whether totals may be typed in, a page of a character's log or of the whole campaign's, or a roll. */
   roll: z.union([
     seat.extend({ purseId: id, policy: z.literal(true) }),
-    seat.extend({ purseId: id, log: z.literal(true), before: z.int().optional() }),
+    seat.extend({ purseId: id.optional(), log: z.literal(true), before: rollNumber.optional() }),
     seat.extend({ purseId: id, ...rollRequestSchema.shape }),
   ]),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),

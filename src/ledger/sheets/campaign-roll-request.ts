@@ -1,6 +1,7 @@
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
 import { readDeviceRolls, rollOnDevice } from '#storage/ops/character-rolls.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { publishTable } from '../snapshot.ts'
 
@@ -13,7 +14,22 @@ export async function rollForSheet(purseId: string, request: RollRequest): Promi
 }
 
 export async function readSheetLog(purseId: string, before?: number): Promise<RollLogPage> {
-  if (!roomLink().joined) return readDeviceRolls(purseId, before)
+  return roomLink().joined ? readRoomLog({ purseId, before }) : readDeviceRolls(purseId, before)
+}
+
+/** What everybody whom this seat knows has rolled in the shared campaign. */
+export async function readCampaignLog(before?: number): Promise<RollLogPage> {
+  assertNotPreviewing()
+  return readRoomLog({ before })
+}
+
+async function readRoomLog({
+  purseId,
+  before,
+}: {
+  purseId?: string
+  before?: number | undefined
+}): Promise<RollLogPage> {
   const { requestCampaignRoll } = await loadRoomClient()
-  return requestCampaignRoll({ purseId, log: true, ...(before !== undefined && { before }) })
+  return requestCampaignRoll({ log: true, ...(purseId && { purseId }), ...(before !== undefined && { before }) })
 }

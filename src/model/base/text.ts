@@ -6,6 +6,11 @@ export function cutText(text: string, length: number): string {
   return text.slice(0, splitsPair ? length - 1 : length)
 }
 
+/** "1 item", "2 items". */
+export function countOf(count: number, thing: string): string {
+  return `${count} ${thing}${count === 1 ? '' : 's'}`
+}
+
 /** "Ana", "Ana and Ben", "Ana, Ben and Cleo". */
 export function joinNames(names: readonly string[]): string {
   return names.length < 2 ? (names[0] ?? '') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`

@@ -35,6 +35,8 @@ export interface CommandDefinition<
 > extends CommandTraits {
   kind: Kind
   schema: Fields
+  /** What it does, for somebody who finds it unsent on a device: a line that needs no campaign to be understood. */
+  describe?(command: z.output<Fields>): string
   /** Changes the draft in the context, or refuses with a sentence and leaves no trace. */
   run(context: CommandContext, command: z.output<Fields>): void | typeof nothingChanged
 }
@@ -57,6 +59,7 @@ export function defineCommand<
   command: CommandTraits & {
     kind: Kind
     schema: z.ZodObject<Shape, Config>
+    describe?(command: NoInfer<z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind }>): string
     run(
       context: CommandContext,
       command: z.output<z.ZodObject<Shape, Config>> & { id: string; kind: Kind },

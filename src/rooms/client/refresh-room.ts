@@ -6,13 +6,14 @@ import { isPreviewing } from '#storage/state/preview.ts'
 import { clearHistory } from '../history/held-history.ts'
 import { getRoomState, publishNoRoom, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse, syncStatus } from './apply-answer.ts'
-import { sectionedRoomPoll, sectionedRoomRead } from './ask-room.ts'
+import { sectionedRoomRead } from './ask-room.ts'
 import './device-history.ts'
 import { createRecoveryCopy } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
 import { addHistoryDeviceNotice } from './history-notice.ts'
 import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
+import { pollWithRollWatch } from './roll-watch.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -65,7 +66,7 @@ async function askForNews(seat: RoomSeat, asPoll: boolean): Promise<RoomResponse
   const held = heldRevision(seat)
   if (asPoll && held && (held.revision === seat.revision || standingConflict(seat) !== undefined)) {
     try {
-      return await sectionedRoomPoll({ code, token, knownRevision: held.revision, knownSeatId: seatId })
+      return await pollWithRollWatch({ code, token, knownRevision: held.revision, knownSeatId: seatId })
     } catch (error) {
       if (!(error instanceof Error && (error instanceof SyntaxError || knowsNoPolls.test(error.message)))) throw error
     }

@@ -5,11 +5,14 @@ import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomCredentials } from '../room-state-store.ts'
 import { askForRolls } from './ask-room.ts'
 
-type Asked = { purseId: string } & ({ policy: true } | { log: true; before?: number } | RollRequest)
+type Asked =
+  | ({ purseId: string } & ({ policy: true } | RollRequest))
+  /** Without a character, the whole campaign's. */
+  | { purseId?: string; log: true; before?: number }
 
-/** Asks the room for a roll, for a character's log, or whether totals may be typed in. */
+/** Asks the room for a roll, for a log, or whether totals may be typed in. */
 export function requestCampaignRoll(request: { purseId: string; policy: true }): Promise<{ manualAllowed: boolean }>
-export function requestCampaignRoll(request: { purseId: string; log: true; before?: number }): Promise<RollLogPage>
+export function requestCampaignRoll(request: { purseId?: string; log: true; before?: number }): Promise<RollLogPage>
 export function requestCampaignRoll(request: { purseId: string } & RollRequest): Promise<CharacterRoll>
 export async function requestCampaignRoll(request: Asked): Promise<unknown> {
   if (!('policy' in request || 'log' in request)) {

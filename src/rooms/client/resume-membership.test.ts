@@ -81,6 +81,76 @@ test('another device goes on with the turn that was begun, and keeps aside what 
   expect(kept).toMatchObject([{ code, commands: [{ id: 'staged' }, { id: 'unsent' }] }])
 })
 
+/** All that a device keeps in small texts. */
+const kept = (window: TestWindow) => JSON.stringify(window.device.localStorage)
+
+test('a device that can’t keep the whole seat keeps what it has, and tries again', async () => {
+  const dm = await openRoom('turns')
+  const { code } = state(dm)
+  const tablet = await openWindow(server.app, dm.account)
+  tablet.run(({ createCampaign, keepVerifiedAccount }) => {
+    keepVerifiedAccount('ann')
+    createCampaign('Another world')
+  })
+  const before = kept(tablet)
+  const shown = tablet.run(({ getActiveCampaignId }) => getActiveCampaignId())
+  const { localStorage } = tablet.device
+  let room = 0
+  localStorage.setItem = (key, text) => {
+    if (room === 0) throw new DOMException('', 'QuotaExceededError')
+    room -= 1
+    localStorage[key] = text
+  }
+  // Each time the browser takes one text more, until all of them fit.
+  for (const fitting of [0, 1, 2, 3]) {
+    room = fitting
+    await expect(resume(tablet, code)).rejects.toThrow('This browser has no room left')
+    expect(JSON.parse(kept(tablet))).toEqual(JSON.parse(before))
+    expect(tablet.run(({ getActiveCampaignId }) => getActiveCampaignId())).toBe(shown)
+  }
+  room = Infinity
+  await resume(tablet, code)
+  expect(state(tablet)).toMatchObject({ joined: true, code, role: 'dm' })
+  expect((await tablet.run(({ readCampaign }) => readCampaign())).purses).toHaveLength(2)
+})
+
+test('a closed room opens again for whoever knows its last state, and for nobody else’s account', async () => {
+  const dm = await openRoom('live')
+  const { code } = state(dm)
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  const tablet = await openWindow(server.app, dm.account)
+  const ask = (revision: number) =>
+    tablet.run(({ accountRequest }) => accountRequest('resume', { code, reopen: true, revision }))
+  const { members } = await tablet.run(({ accountRequest }) => accountRequest('library'))
+  const revision = members[0]?.room_revision ?? 0
+  const before = kept(tablet)
+  await expect(ask(revision - 1)).rejects.toThrow('This campaign was changed on another device.')
+  expect(kept(tablet)).toBe(before)
+
+  const seat = await ask(revision)
+  const takeUp = (userId: string) =>
+    tablet.run(({ keepVerifiedAccount, resumeAccountCampaign }) => {
+      keepVerifiedAccount(userId)
+      return resumeAccountCampaign(seat)
+    })
+  await expect(takeUp('somebody else')).rejects.toThrow('Sign in to the account that owns this saved campaign.')
+  expect(kept(tablet)).toBe(before)
+  await takeUp(seat.userId)
+  await tablet.reload()
+  await tablet.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  expect(state(tablet)).toMatchObject({ joined: true, viewOnly: true, role: 'dm' })
+})
+
+test('a player who goes on as the DM of another room doesn’t come back as the player', async () => {
+  const [dm, host] = [await openRoom('live'), await openRoom('live')]
+  const { code, inviteSession } = state(host)
+  const window = await openWindow(server.app, dm.account)
+  await window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  await resume(window, state(dm).code)
+  expect(state(window)).toMatchObject({ joined: true, role: 'dm', code: state(dm).code })
+  expect(window.run(() => sessionStorage.getItem('coinreckon.player.reconnect.v1'))).toBeNull()
+})
+
 test('a player’s unsent actions are never left behind', async () => {
   const dm = await openRoom('live')
   const { code, inviteSession } = state(dm)

@@ -2,18 +2,25 @@ import type { ResumedSeat } from '#contract/accounts/account-operations.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { keepValue } from '#platform/device-values.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { continueLargeLoad } from '#platform/large-load.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { selectAccountCampaign } from '#storage/device/campaign-registry.ts'
-import { accountRecoveryPrefix } from '#storage/device/room/recovery-copies.ts'
-import { readRoomSeat, readRoomSeatOf, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { archivedTurn } from '#storage/device/room/device-copies.ts'
+import {
+  forgetRoomSeat,
+  readRoomSeat,
+  readRoomSeatOf,
+  roomSeatKey,
+  type RoomSeat,
+  saveRoomSeat,
+} from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
-import { setGuestSession } from '#storage/state/guest-session.ts'
+import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
@@ -34,7 +41,9 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
   assertMayLeave(current, { code, token, seatId })
   // Whoever stopped loading this campaign wants it now.
   continueLargeLoad()
-  const answer = validateRoomResponse(await sectionedRoomRead({ code, token }))
+  const room = await sectionedRoomRead({ code, token })
+  must(Array.isArray(parseValue(room.draft)), 'The saved turn could not be read. Retry account resume.')
+  const answer = validateRoomResponse(room)
   const { remote } = answer
   const role = remote.seats.find(({ id }) => id === remote.seatId)?.role ?? refuse(changedText)
   const isOwn = remote.code === code && remote.seatId === seatId && (remote.userId ?? userId) === userId
@@ -49,21 +58,39 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
     role === 'dm' || !needsRecovery,
     'Your unsynced player changes are still in this session. Export them in Multiplayer before changing seats.',
   )
-  if (local && needsRecovery) archiveTurn(local, { campaignId, userId })
-  if (role === 'dm' && stored && stored !== local && campaignId !== getActiveCampaignId())
-    archiveTurn(stored, { campaignId, userId })
-
+  const { purseIds, shopIds, sessionId } = remote
+  const seat = { code, token, seatId, userId, role, purseIds, sessionId: remote.playSession ?? sessionId, ...turn }
+  if (role === 'dm') {
+    const isApart = stored !== local && campaignId !== getActiveCampaignId()
+    const texts = [needsRecovery ? local : null, isApart ? stored : null].flatMap((left) =>
+      left && left.pending.length > 0 ? [archivedTurn(left, { campaignId, userId })] : [],
+    )
+    // Without its seat, the campaign would be an empty one.
+    texts.push([roomSeatKey(campaignId), JSON.stringify(seat)], [ownerKey(campaignId), userId])
+    const ownSeat = { ...defaultSeat, purseIds, shopIds, openedAt: Date.now() }
+    withKeptTexts(texts, () => selectAccountCampaign(campaignId, name, ownSeat))
+    // A player's seat in this window would take the page back to its room.
+    if (isGuestSession()) forgetRoomSeat()
+  } else saveRoomSeat(seat)
   stopRoomPolling()
   setGuestSession(role === 'player')
   await closeCampaignDb()
-  const { purseIds, shopIds, sessionId } = remote
-  if (role === 'dm') {
-    keepValue(ownerKey(campaignId), userId)
-    selectAccountCampaign(campaignId, name, { ...defaultSeat, purseIds, shopIds, openedAt: Date.now() })
-  }
-  saveRoomSeat({ code, token, seatId, userId, role, purseIds, sessionId: remote.playSession ?? sessionId, ...turn })
 }
 
+/** Keeps texts on this device and goes on; where there is no room for all of it, everything stays as it was. */
+function withKeptTexts(texts: readonly (readonly [key: string, text: string])[], goOn: () => void): void {
+  const before = texts.map(([key]) => [key, readValue(key)] as const)
+  try {
+    for (const [key, text] of texts) must(keepValue(key, text), noRoom)
+    goOn()
+  } catch (error) {
+    for (const [key, text] of before) keepValue(key, text)
+    throw error
+  }
+}
+
+const noRoom =
+  'This browser has no room left for this campaign, so nothing was changed. Free some storage, then try again.'
 const changedText = 'This membership has changed. Refresh your account library.'
 
 function assertMayLeave(current: RoomSeat | null, next: Pick<RoomSeat, 'code' | 'token' | 'seatId'>): void {
@@ -111,17 +138,4 @@ export function mergeSavedTurn(
     revision: pending.length > 0 ? -1 : 0,
     needsRecovery,
   }
-}
-
-/** Keeps what a seat did and its room never took, before this device goes over to another state of it. */
-function archiveTurn(
-  { code, seatId, batchId, pending: commands }: RoomSeat,
-  { campaignId, userId }: { campaignId: string; userId: string },
-): void {
-  if (commands.length === 0) return
-  const copy = { userId, code, seatId, batchId, commands, exportedAt: Date.now(), separateSeat: true }
-  must(
-    keepValue(`${accountRecoveryPrefix}${campaignId}.${batchId}.${randomId()}`, JSON.stringify(copy)),
-    'This browser has no room left to keep your unsent actions, so nothing was changed.',
-  )
 }

@@ -5,32 +5,32 @@ import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { useRollLog } from './use-roll-log.ts'
+import { type LogOwner, useRollLog } from './use-roll-log.ts'
 import './rolls.css'
 
-interface RollLogProps {
-  /** The character's sheet. */
-  id: string
-  /** Any other number reads the log again. */
-  refresh?: number
-}
+/** Any other number in `refresh` reads the log again. */
+type RollLogProps = LogOwner & { refresh?: number }
 
-/** What a character has rolled, the latest first. */
-export function RollLog({ id, refresh = 0 }: RollLogProps) {
+/** What a character, or everybody in a shared campaign, has rolled, the latest first. */
+export function RollLog({ refresh = 0, ...owner }: RollLogProps) {
   const { joined } = useRoomLink()
-  const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(id, refresh)
+  const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(owner, refresh)
+  const isCampaign = owner.code !== undefined
+  const title = isCampaign ? 'Campaign roll log' : 'Character roll log'
   return (
-    <section className="roll-log" aria-label="Character roll log">
+    <section className="roll-log" aria-label={title}>
       <div className="section-head">
-        <h3 className="subheading">Character roll log</h3>
+        <h3 className="subheading">{title}</h3>
         <IconButton label="Refresh roll log" disabled={isLoading} onClick={loadNewest}>
           <RefreshCw className="ico" aria-hidden />
         </IconButton>
       </div>
       <p className="small hint">
-        {joined
-          ? 'Saved with this character in the shared campaign. Results are retained; load older rolls to review earlier sessions.'
-          : 'Saved with this character on this device. When the session ends, a new log begins.'}
+        {isCampaign
+          ? `Visible to current campaign members. ${retained}`
+          : joined
+            ? `Saved with this character in the shared campaign. ${retained}`
+            : 'Saved with this character on this device. When the session ends, a new log begins.'}
       </p>
       {rolls.length > 0 && (
         <ol>
@@ -50,6 +50,7 @@ export function RollLog({ id, refresh = 0 }: RollLogProps) {
   )
 }
 
+const retained = 'Results are retained; load older rolls to review earlier sessions.'
 const sources = { manual: 'MANUAL RESULT', device: 'DEVICE ROLL', server: 'SERVER ROLL' }
 const rollTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 

@@ -1,38 +1,42 @@
 import { useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
-import type { SheetRequests } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import type { RollLogPage } from '#model/records/characters/character-roll.ts'
 
+/** Whose rolls: those of a character by its sheet, or of everybody in the shared campaign with this code. */
+export type LogOwner = { id: string; code?: undefined } | { id?: undefined; code: string }
+
 interface ShownLog extends RollLogPage {
-  id: string
+  owner: string
   /** The reading, from the newest roll on, that the pages belong to. */
   reading: string
   fault: string
 }
 
-/** A character's rolls, page by page. They are read again from the newest on whenever `refresh` changes. */
-export function useRollLog(id: string, refresh: number) {
+/** A log of rolls, page by page. It is read again from the newest one on whenever `refresh` changes. */
+export function useRollLog({ id, code }: LogOwner, refresh: number) {
   const [retries, setRetries] = useState(0)
-  const reading = [id, refresh, retries].join(' ')
-  const blank: ShownLog = { id, reading: '', rolls: [], more: false, fault: '' }
+  const owner = id ?? `campaign ${code}`
+  const reading = [owner, refresh, retries].join(' ')
+  const blank: ShownLog = { owner, reading: '', rolls: [], more: false, fault: '' }
   const [kept, setKept] = useState(blank)
-  const log = kept.id === id ? kept : blank
+  const log = kept.owner === owner ? kept : blank
   const [readingOlder, setReadingOlder] = useState('')
 
   useEffect(() => {
     let isWanted = true
-    void readPage({ id }).then((page) => {
-      if (isWanted) setKept((now) => ({ ...(now.id === id ? now : { id, rolls: [], more: false }), ...page, reading }))
+    void readPage(id).then((page) => {
+      if (isWanted)
+        setKept((now) => ({ ...(now.owner === owner ? now : { owner, rolls: [], more: false }), ...page, reading }))
     })
     return () => {
       isWanted = false
     }
-  }, [id, reading])
+  }, [id, owner, reading])
 
   const loadOlder = async () => {
     setReadingOlder(reading)
-    const page = await readPage({ id, before: log.rolls.at(-1)?.seq })
+    const page = await readPage(id, log.rolls.at(-1)?.seq)
     // Read again in the meantime, the list has no place for this page any more.
     setKept((now) =>
       now.reading === reading ? { ...now, ...page, rolls: [...now.rolls, ...(page.rolls ?? [])] } : now,
@@ -44,12 +48,16 @@ export function useRollLog(id: string, refresh: number) {
   return { ...log, isLoading, loadOlder, loadNewest: () => setRetries((count) => count + 1) }
 }
 
-async function readPage(
-  request: SheetRequests['sheets/log']['request'],
-): Promise<Partial<RollLogPage> & { fault: string }> {
+async function readPage(id: string | undefined, before?: number): Promise<Partial<RollLogPage> & { fault: string }> {
   try {
-    return { ...(await SheetRouter('sheets/log', request)), fault: '' }
+    const page = id === undefined ? await readCampaignLog(before) : await SheetRouter('sheets/log', { id, before })
+    return { ...page, fault: '' }
   } catch (error) {
     return { fault: failureText(error, 'Unable to complete the request.') }
   }
+}
+
+async function readCampaignLog(before?: number): Promise<RollLogPage> {
+  const rolls = await import('#ledger/sheets/campaign-roll-request.ts')
+  return rolls.readCampaignLog(before)
 }

@@ -42,3 +42,20 @@ export function backupSummary(value: unknown): BackupSummary {
 function captureTime({ exportedAt }: CampaignBackup): number | null {
   return exportedAt >= 0 && !Number.isNaN(new Date(exportedAt).getTime()) ? exportedAt : null
 }
+
+/** Asks whether a copy from the account shall be opened; `isShared`: as a room, with what its server kept of it. */
+export function backupRestoreReview({ counts, supplementalRecovery }: BackupSummary, isShared: boolean): string {
+  const found = new Map(counts)
+  const count = (label: string) => found.get(label) ?? 0
+  return [
+    isShared
+      ? 'Restore shared records into a new room with only you as DM? It starts view-only; players need new invitations.'
+      : 'Restore into a new device campaign?',
+    `Contains ${count('Characters & purses')} purses, ${count('Inventory entries')} inventory entries, ${count('Ledger entries')} ledger entries and ${count('Session archives')} session archives. ${
+      supplementalRecovery
+        ? 'Supplemental shared recovery records are present; the server validates them during shared restore.'
+        : 'No supplemental shared recovery history is included.'
+    }`,
+    'Your current campaign and the original backup will remain. This does not merge with or overwrite a live room.',
+  ].join('\n\n')
+}

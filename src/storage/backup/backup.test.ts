@@ -19,7 +19,7 @@ import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.t
 import { ensureDeviceCampaignReady } from '../ops/seed-campaign.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceBackupFileName, deviceBackupNameFromFile } from './backup-names.ts'
-import { backupSummary } from './backup-summary.ts'
+import { backupRestoreReview, backupSummary } from './backup-summary.ts'
 import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from './device-backups.ts'
 import { exportDeviceCampaign } from './export-campaign.ts'
 import { restoreCampaignBackup } from './restore-backup.ts'
@@ -126,7 +126,11 @@ test('a file of the first version may lack the later lists, and gets the starter
   const { catalog: _c, lexicon: _l, listings: _li, loans: _lo, sheets: _s, gifts: _g, ...file } = await exported()
   await restoreCampaignBackup({ ...file, version: 1 })
   expect(await exported()).toMatchObject({ catalog: [], lexicon: [], loans: [] })
-  expect(backupSummary({ ...file, version: 1 }).counts[0]).toEqual(['Characters & purses', file.purses.length])
+  const summary = backupSummary({ ...file, version: 1 })
+  expect(summary.counts[0]).toEqual(['Characters & purses', file.purses.length])
+  const [purses, holdings, lines] = [file.purses, file.holdings, file.ledger].map(({ length }) => length)
+  const contents = `${purses} purses, ${holdings} inventory entries, ${lines} ledger entries and 0 session archives.`
+  expect(backupRestoreReview(summary, false)).toContain(`Contains ${contents} No supplemental`)
   await ensureDeviceCampaignReady()
   expect((await exported()).catalog).toHaveLength(97)
 })

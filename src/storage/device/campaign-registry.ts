@@ -232,9 +232,14 @@ function finishDeletion({ target, next }: Deletion): void {
 export function selectAccountCampaign(id: string, name: string, seat: Seat): void {
   guard({ leaving: false })
   must(/^account-[A-Za-z0-9_-]+$/.test(id), 'Invalid account campaign.')
-  must(keepValue(seatKey(id), JSON.stringify(seat)), noRoom)
-  const listed = registry.campaigns.some((entry) => entry.id === id)
   const entry: CampaignEntry = { id, name: campaignName(name), db: `velto-${id}`, blank: true }
-  persist({ campaigns: listed ? registry.campaigns : [...registry.campaigns, entry], activeId: id })
+  const isListed = registry.campaigns.some((listed) => listed.id === id)
+  const campaigns = isListed ? registry.campaigns : [...registry.campaigns, entry]
+  const before = readValue(seatKey(id))
+  if (!keepValue(seatKey(id), JSON.stringify(seat)) || !keepList(campaigns)) {
+    keepValue(seatKey(id), before)
+    refuse(noRoom)
+  }
+  adopt({ campaigns, activeId: id })
   switchOver()
 }

@@ -13,6 +13,7 @@ import { defineCommand } from '../define-command.ts'
 export const character = defineCommand({
   kind: 'character',
   schema: z.object({ purseId: id, before: characterSheetSchema, sheet: characterSheetSchema }),
+  describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   run(context, { id: changeId, purseId, before, sheet }) {
     const purse = findById(context.before.purses, purseId)
     if (context.actor.role === 'player' && purse)

@@ -54,6 +54,7 @@ export const portrait = defineCommand({
     purseId: id,
     portrait: image.refine((picture) => picture.length <= 100_000, 'This picture is too large.'),
   }),
+  describe: ({ purseId }) => `Character portrait change · ${purseId}`,
   run(context, { purseId, portrait: picture }) {
     const purse = context.ownPurse(purseId)
     must(

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
 import { id } from '../../records/fields.ts'
 import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
@@ -17,6 +18,10 @@ export const xpAward = defineCommand({
     remainderTo: id.nullable().optional(),
     reason: z.string().trim().max(120).optional(),
   }),
+  describe: ({ unit, amount, purseIds }) => {
+    const what = unit === 'xp' ? `${amount} XP` : countOf(amount, 'milestone')
+    return `Award ${what} · ${countOf(purseIds.length, 'character')}`
+  },
   run(context, { reason, ...award }) {
     must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
     const plan = planXpAward(context.before, award)

@@ -34,6 +34,8 @@ export const favorEntry = defineCommand({
     /** Null takes it off the list. */
     entry: favorMarketEntrySchema.nullable(),
   }),
+  describe: ({ entry, factionId: key }) =>
+    `${entry ? `Save favor market entry: ${entry.name}` : 'Remove favor market entry'} · faction ${key}`,
   run(context, { factionId: key, revision, entryId, entry }) {
     const { faction, stored } = openFaction(context, key)
     must(context.actor.role === 'dm', 'Only the DM can change the favor market.')
@@ -62,6 +64,7 @@ export const favorRequest = defineCommand({
   kind: 'favor-request',
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, note: text }),
+  describe: ({ cost, factionId: key }) => `Ask for a favor (${cost} Favor) · faction ${key}`,
   run(context, { id: requestId, note, ...asked }) {
     const { faction, stored } = openFaction(context, asked.factionId)
     const { entry, purse } = offered(context, stored, asked)
@@ -86,6 +89,7 @@ export const favorPurchase = defineCommand({
   kind: 'favor-purchase',
   playerLinkRefusal,
   schema: z.strictObject({ ...wish, reply: text }),
+  describe: ({ cost, factionId: key }) => `Record a favor purchase (${cost} Favor) · faction ${key}`,
   run(context, { id: requestId, reply, ...asked }) {
     const { faction, stored } = openFaction(context, asked.factionId)
     must(context.actor.role === 'dm', 'Only the DM can record a favor purchase.')
@@ -109,6 +113,7 @@ export const favorWithdraw = defineCommand({
   kind: 'favor-withdraw',
   playerLinkRefusal,
   schema: z.strictObject({ factionId, requestId: id }),
+  describe: ({ factionId: key }) => `Withdraw a favor request · faction ${key}`,
   run(context, { factionId: key, requestId }) {
     const { faction, stored } = openFaction(context, key)
     const { request, name } = waitingRequest(context, faction, requestId)
@@ -125,6 +130,7 @@ export const favorDecision = defineCommand({
   kind: 'favor-decision',
   playerLinkRefusal,
   schema: z.strictObject({ factionId, requestId: id, approve: z.boolean(), reply: text }),
+  describe: ({ approve, factionId: key }) => `${approve ? 'Approve' : 'Decline'} a favor request · faction ${key}`,
   run(context, { factionId: key, requestId, approve, reply }) {
     const { faction, stored } = openFaction(context, key)
     const { request, name } = waitingRequest(context, faction, requestId)

@@ -33,6 +33,7 @@ const revision = z.int().min(0)
 export const factionSave = defineCommand({
   kind: 'faction-save',
   schema: z.strictObject({ factionId, revision: revision.nullable(), faction: factionInput }),
+  describe: ({ revision: seen, faction }) => `${seen === null ? 'Add' : 'Edit'} faction: ${faction.name}`,
   run(context, { factionId: id, revision: seen, faction: input }) {
     assertMayChange(context)
     checkFactionInput(context.before, input)
@@ -63,6 +64,7 @@ export const factionSave = defineCommand({
 export const factionVisibility = defineCommand({
   kind: 'faction-visibility',
   schema: z.strictObject({ factionId, revision, hidden: z.boolean() }),
+  describe: ({ hidden, factionId: id }) => `${hidden ? 'Hide' : 'Reveal'} faction · ${id}`,
   run(context, { factionId: id, revision: seen, hidden }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)
@@ -76,6 +78,7 @@ export const factionVisibility = defineCommand({
 export const factionDelete = defineCommand({
   kind: 'faction-delete',
   schema: z.strictObject({ factionId, revision, deleted: z.boolean() }),
+  describe: ({ deleted, factionId: id }) => `${deleted ? 'Delete' : 'Restore'} faction · ${id}`,
   run(context, { factionId: id, revision: seen, deleted }) {
     assertMayChange(context)
     const { faction, stored } = expectFaction(context, id)

@@ -1,6 +1,7 @@
 import { clamp } from '../../base/clamp.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { factionId, maxRenown, minRenown } from '../../records/factions/faction.ts'
 import { mostFavor } from '../../records/factions/favor-market.ts'
@@ -30,6 +31,8 @@ type RenownChange = z.infer<z.ZodObject<typeof renownFields>>
 export const factionRenown = defineCommand({
   kind: 'faction-renown',
   schema: z.strictObject(renownFields),
+  describe: ({ characters, factionId: key }) =>
+    `Renown change for ${countOf(characters.length, 'character')} · faction ${key}`,
   run: changeRenown,
 })
 
@@ -57,6 +60,8 @@ export function changeRenown(
 export const factionFavorGrant = defineCommand({
   kind: 'faction-favor-grant',
   schema: z.strictObject({ factionId, characters: changes(mostFavor), reason }),
+  describe: ({ characters, factionId: key }) =>
+    `Favor change for ${countOf(characters.length, 'character')} · faction ${key}`,
   run(context, { factionId: factionKey, characters, reason: why }) {
     const { faction, stored, purses } = judged(context, factionKey, characters)
     for (const [place, { characterId, delta }] of characters.entries()) {

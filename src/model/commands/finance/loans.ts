@@ -1,5 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
@@ -86,6 +87,7 @@ export const financeRepay = defineCommand({
   kind: 'finance-repay',
   batchable: true,
   schema: repayment,
+  describe: describeRepayment,
   run(context, command) {
     financeForEdit(context)
     repay(context, command)
@@ -93,7 +95,17 @@ export const financeRepay = defineCommand({
 })
 
 /** The borrower's own way to pay back. */
-export const bankRepay = defineCommand({ kind: 'bank-repay', batchable: true, schema: repayment, run: repay })
+export const bankRepay = defineCommand({
+  kind: 'bank-repay',
+  batchable: true,
+  schema: repayment,
+  describe: describeRepayment,
+  run: repay,
+})
+
+function describeRepayment({ copper: amount, loanId }: { copper: number; loanId: string }): string {
+  return `Repay ${formatCopper(amount)} · debt ${loanId}`
+}
 
 function repay(context: CommandContext, command: { id: string; loanId: string; copper: number }): void {
   const { id: commandId, loanId, copper: amount } = command

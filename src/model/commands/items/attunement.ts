@@ -20,6 +20,7 @@ export const attunementLimit = defineCommand({
   kind: 'attunement-limit',
   playerLinkRefusal,
   schema: z.strictObject({ purseId: id, limit: limitField, expect: limitField }),
+  describe: ({ limit, purseId }) => `Attunement limit ${limit ?? 'default'} · character ${purseId}`,
   run(context, { purseId, limit, expect }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
@@ -56,6 +57,8 @@ export const itemAttune = defineCommand({
     override: z.literal(true).optional(),
     expect: z.strictObject({ purseId: id, attuned: z.boolean() }),
   }),
+  describe: ({ attuned, override, holdingId }) =>
+    `${attuned ? 'Attune' : 'End attunement'}${override ? ' past the limit' : ''} · item ${holdingId}`,
   run(context, { holdingId, attuned, override, expect }) {
     const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
     const purse = context.ownPurse(holding.purseId)

@@ -18,6 +18,7 @@ export const itemRecharge = defineCommand({
   kind: 'item-recharge',
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect, current }),
+  describe: ({ current: uses, holdingId }) => `Recharge to ${uses} uses · item ${holdingId}`,
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
     must(command.current <= uses.max, `Choose 0 to ${uses.max} uses.`)
@@ -32,6 +33,7 @@ export const itemUse = defineCommand({
   kind: 'item-use',
   playerLinkRefusal,
   schema: z.strictObject({ holdingId: id, expect }),
+  describe: ({ holdingId }) => `Use one charge · item ${holdingId}`,
   run(context, command) {
     const { holding, uses, label, name } = chargedItem(context, command)
     assertItemMovable(holding, true)

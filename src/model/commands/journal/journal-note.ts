@@ -26,6 +26,7 @@ const takenId = 'This journal entry identity already exists.'
 export const journalNote = defineCommand({
   kind: 'journal-note',
   schema: fields,
+  describe: ({ visibility }) => `Journal entry · ${visibility} visibility · text kept in recovery export`,
   run(context, { id: commandId, kind: _, ...note }) {
     const { journal } = context.before
     const entries = journal.entries ?? []

@@ -13,6 +13,7 @@ export const message = defineCommand({
     purseId: z.string().max(150),
     text: z.string().trim().min(1).max(500),
   }),
+  describe: ({ to }) => `Message to ${to} · text kept in recovery export`,
   run(context, { id: noteId, to, recipientId, purseId, text }) {
     const { actor, before } = context
     must(!before.notes.some((note) => note.id === noteId), 'That message ID already identifies a different message.')

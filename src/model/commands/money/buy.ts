@@ -19,6 +19,7 @@ export const buy = defineCommand({
   kind: 'buy',
   ringsCoins: true,
   schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
+  describe: ({ quantity: units, purseId }) => `Purchase ${units} units · character ${purseId}`,
   run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)

@@ -22,6 +22,8 @@ export const coinSplit = defineCommand({
     expect: splitExpectation,
     makeDefault: z.boolean().optional(),
   }),
+  describe: ({ copper: amount, recipientIds, sourceId }) =>
+    `Split ${formatCopper(amount)} among ${recipientIds.length} · from ${sourceId}`,
   run(context, { id: commandId, sourceId, copper: amount, recipientIds, remainder, expect, makeDefault }) {
     const source = context.ownPurse(sourceId)
     if (makeDefault) context.assertDm()

@@ -1,5 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
@@ -20,6 +21,10 @@ export const give = defineCommand({
   kind: 'give',
   ringsCoins: true,
   schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
+  describe: ({ copper: amount, holdingId, quantity, fromId, toId }) => {
+    const items = holdingId === null ? '' : ` and ${quantity} item units`
+    return `Transfer ${formatCopper(amount)}${items} · ${fromId} → ${toId}`
+  },
   run(context, command) {
     const { fromId, toId, copper: amount, holdingId } = command
     context.ownPurse(fromId)

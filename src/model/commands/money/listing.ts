@@ -24,6 +24,7 @@ export const buyListing = defineCommand({
   kind: 'listing',
   ringsCoins: true,
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
+  describe: ({ quantity: units, purseId }) => `Buy ${units} listed units · character ${purseId}`,
   run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
     const buyer = context.ownPurse(purseId)
     const listing = findById(context.before.listings, listingId)

@@ -1,3 +1,4 @@
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
@@ -7,6 +8,7 @@ import { defineCommand } from '../define-command.ts'
 export const paymentRequest = defineCommand({
   kind: 'payment-request',
   schema: z.object({ purseId: id, copper: copper.min(1), note: z.string().trim().min(1).max(1000) }),
+  describe: ({ copper: amount, purseId }) => `Request ${formatCopper(amount)} spending · character ${purseId}`,
   run(context, { id: requestId, purseId, copper: amount, note }) {
     const purse = context.ownPurse(purseId)
     must(

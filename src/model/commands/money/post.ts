@@ -1,4 +1,5 @@
 import { maxCopper } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -20,6 +21,7 @@ export const post = defineCommand({
       .refine((copper) => copper !== 0, amount),
     summary: z.string().trim().min(1, 'Write what the money was for.').max(500),
   }),
+  describe: ({ copper, purseId }) => `DM ledger posting ${formatCopper(copper)} · account ${purseId}`,
   run(context, { purseId, copper, summary }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')

@@ -3,6 +3,7 @@ import { addCopperToCoins } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { copper, id, quantity } from '../../records/fields.ts'
 import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and-split.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
@@ -28,6 +29,10 @@ export const saleSplit = defineCommand({
     remainder: splitRemainder,
     expect: splitExpectation.extend({ proceeds: copper.min(1) }),
   }),
+  describe: ({ lots, expect: { proceeds }, recipientIds, fundId }) => {
+    const sold = `Sell ${countOf(lots.length, 'item')} and split ${formatCopper(proceeds)}`
+    return `${sold} among ${recipientIds.length} · from ${fundId}`
+  },
   run(context, { id: commandId, fundId, shopId, lots, recipientIds, remainder, expect }) {
     const fund = context.ownPurse(fundId)
     const shop = context.find('shops', shopId) ?? refuse('Item or shop no longer exists.')

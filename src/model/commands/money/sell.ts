@@ -15,6 +15,7 @@ export const sell = defineCommand({
   kind: 'sell',
   ringsCoins: true,
   schema: z.object({ holdingId: id, shopId: id, quantity, expect: sellExpectation.optional() }),
+  describe: ({ quantity: units, holdingId }) => `Sell ${units} units · item ${holdingId}`,
   run(context, { id: commandId, holdingId, shopId, quantity: units, expect }) {
     const holding = context.find('holdings', holdingId)
     const shop = context.find('shops', shopId)

@@ -17,6 +17,7 @@ export const setCoins = defineCommand({
     coins: coinsSchema,
     summary: z.string().max(500).optional(),
   }),
+  describe: ({ purseId }) => `DM coin edit · account ${purseId}`,
   run(context, { purseId, before, coins, summary }) {
     context.assertDm()
     const purse = context.find('purses', purseId) ?? refuse('This account no longer exists.')
@@ -38,6 +39,7 @@ export const setCoins = defineCommand({
 export const coinExchange = defineCommand({
   kind: 'coin-exchange',
   schema: z.strictObject({ purseId: id, before: coinsSchema, after: coinsSchema }),
+  describe: ({ purseId }) => `Make change (same worth) · character ${purseId}`,
   run(context, { purseId, before, after }) {
     const purse = context.ownPurse(purseId)
     must(sameCoins(purse.coins, before), changedElsewhere)

@@ -32,6 +32,7 @@ export const patch = defineCommand({
   kind: 'patch',
   closingStep: dropPlacesOfDeletedPurses,
   schema: z.object({ changes: z.array(changeSchema).max(10_000) }),
+  describe: ({ changes }) => `DM campaign edit · ${changes.length} record changes`,
   run(context, { changes }) {
     context.assertDm()
     guardTradeLedgerPatch(context, changes)

@@ -30,6 +30,7 @@ const profile = settlementProfileSchema.strict().nullable()
 export const saveSettlementProfile = defineCommand({
   kind: 'settlement-profile',
   schema: z.object({ locationId: id, before: profile, profile }),
+  describe: ({ profile: after, locationId }) => `${after ? 'Set' : 'Clear'} settlement size · location ${locationId}`,
   run(context, { locationId, before, profile: after }) {
     const settlements = settlementsForDm(context)
     const stored = ownField(settlements.places, locationId)
@@ -61,6 +62,7 @@ export const saveSettlementProfile = defineCommand({
 export const chooseSettlementLadder = defineCommand({
   kind: 'settlement-ladder',
   schema: z.object({ before: settlementLadderFormSchema, after: settlementLadderFormSchema }),
+  describe: ({ after }) => `Settlement sizes · ${after.ladder === 'simple' ? 'five steps' : 'eight sizes'}`,
   run(context, { before, after: { ladder, names } }) {
     const settlements = settlementsForDm(context)
     must(
@@ -94,6 +96,10 @@ export const chooseSettlementLadder = defineCommand({
 export const limitSettlements = defineCommand({
   kind: 'settlement-limits',
   schema: z.object({ before: settlementLimitsFormSchema, after: settlementLimitsFormSchema }),
+  describe: ({ after: { sale, rarity } }) => {
+    const cap = { off: 'off', refuse: 'refuses', 'pay-limit': 'pays the limit' }[sale]
+    return `Settlement limits · sale cap ${cap} · rarity cap ${rarity ? 'on' : 'off'}`
+  },
   run(context, { before, after }) {
     const settlements = settlementsForDm(context)
     must(

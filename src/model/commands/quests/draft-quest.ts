@@ -18,6 +18,12 @@ export const words = trimmed(0, 1000).optional()
 /** Whether players also get a private message. */
 export const message = z.boolean().optional()
 
+/** A quest's words are for its players' eyes: they stay in the file. */
+export function describeQuestChange({ kind }: { kind: string }): string {
+  const change = kind.replace('quest-', '').replaceAll('-', ' ')
+  return `Quest change (${change}) · text kept in recovery export`
+}
+
 export function assertMayChange({ actor }: CommandContext): void {
   must(actor.role === 'dm', 'Only the DM can change quests.')
 }

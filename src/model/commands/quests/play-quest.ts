@@ -11,6 +11,7 @@ import { defineCommand, nothingChanged } from '../define-command.ts'
 import { applyRenownRewards } from './quest-rewards.ts'
 import {
   changedElsewhere,
+  describeQuestChange,
   finishQuest,
   message,
   openQuest,
@@ -30,6 +31,7 @@ export const questReveal = defineCommand({
     text: words,
     message,
   }),
+  describe: describeQuestChange,
   run(context, { audience, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const { before, now } = context
@@ -74,6 +76,7 @@ export const questObjective = defineCommand({
     text: words,
     message,
   }),
+  describe: describeQuestChange,
   run(context, { objectiveId, action, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const objective = quest.objectives.find((candidate) => candidate.id === objectiveId) ?? refuse(changedElsewhere)
@@ -122,6 +125,7 @@ export const questLog = defineCommand({
     shared: z.boolean(),
     message,
   }),
+  describe: describeQuestChange,
   run(context, { text, shared, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     const noticed = shared && isQuestShared(stored)
@@ -147,6 +151,7 @@ export const questClose = defineCommand({
     text: words,
     message,
   }),
+  describe: describeQuestChange,
   run(context, { status, text, message: sends, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if (stored.status === status) return nothingChanged

@@ -17,7 +17,15 @@ import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { mapPointOf } from '../../rules/quests/quest-map.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
-import { assertMayChange, changedElsewhere, finishQuest, openQuest, questFields, writeLog } from './draft-quest.ts'
+import {
+  assertMayChange,
+  changedElsewhere,
+  describeQuestChange,
+  finishQuest,
+  openQuest,
+  questFields,
+  writeLog,
+} from './draft-quest.ts'
 
 /** Drafts a new quest, which is the DM's alone, or changes what is written in one. */
 export const questSave = defineCommand({
@@ -28,6 +36,7 @@ export const questSave = defineCommand({
     revision: questFields.revision.nullable(),
     quest: questBodySchema,
   }),
+  describe: describeQuestChange,
   run(context, { id: commandId, questId, revision, quest: body }) {
     assertMayChange(context)
     validateQuestBody(context.before, body)
@@ -101,6 +110,7 @@ export const questArchive = defineCommand({
   kind: 'quest-archive',
   anyTurn: true,
   schema: z.strictObject({ ...questFields, archived: z.boolean() }),
+  describe: describeQuestChange,
   run(context, { archived, ...key }) {
     const { stored, quest } = openQuest(context, key)
     if ((stored.archived ?? false) === archived) return nothingChanged
@@ -115,6 +125,7 @@ export const questDelete = defineCommand({
   kind: 'quest-delete',
   anyTurn: true,
   schema: z.strictObject(questFields),
+  describe: describeQuestChange,
   run(context, key) {
     const { stored } = openQuest(context, key)
     must(

@@ -19,6 +19,7 @@ import { defineCommand } from '../define-command.ts'
 export const marketEvent = defineCommand({
   kind: 'market-event',
   schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema.nullable(), after: marketEventSchema }),
+  describe: ({ before, after }) => `${before ? 'Edit' : 'Add'} market event: ${after.name}`,
   run(context, { eventId, before, after }) {
     context.assertDm()
     const { marketEvents = [] } = context.before.journal
@@ -46,6 +47,7 @@ export const marketEvent = defineCommand({
 export const marketEventEnd = defineCommand({
   kind: 'market-event-end',
   schema: z.strictObject({ eventId: marketEventId, before: marketEventSchema }),
+  describe: ({ before }) => `End market event: ${before.name}`,
   run(context, { eventId, before }) {
     context.assertDm()
     const { marketEvents = [] } = context.before.journal

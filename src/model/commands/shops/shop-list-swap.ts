@@ -31,6 +31,8 @@ export const swapShopList = defineCommand({
     listBefore: seenFingerprint,
     savedName: shopListName,
   }),
+  describe: ({ listId, shopId, savedName }) =>
+    `Swap shop stock to list ${listId} · shop ${shopId}; current stock saved as ${savedName}`,
   run(context, { id: commandId, shopId, listId, before, listBefore, savedName }) {
     const library = libraryForDm(context)
     const shop = shopAsSeen(context, shopId, before)

@@ -25,6 +25,8 @@ export const saveShopList = defineCommand({
     before: seenFingerprint.nullable(),
     list: shopListSchema.omit({ id: true }),
   }),
+  describe: ({ before, list: { name, items } }) =>
+    `${before === null ? 'Add' : 'Edit'} shop list: ${name} (${items.length} items)`,
   run(context, { listId, before, list: { name, note, items } }) {
     const library = libraryForDm(context)
     const stored = findById(library.lists, listId)
@@ -47,6 +49,7 @@ export const saveShopList = defineCommand({
 export const deleteShopList = defineCommand({
   kind: 'shop-list-delete',
   schema: z.strictObject({ listId: id, before: seenFingerprint }),
+  describe: ({ listId }) => `Delete shop list · ${listId}`,
   run(context, { listId, before }) {
     const library = libraryForDm(context)
     const stored = findById(library.lists, listId)
@@ -61,6 +64,7 @@ export const deleteShopList = defineCommand({
 export const captureShopList = defineCommand({
   kind: 'shop-list-capture',
   schema: z.strictObject({ shopId: storedId, before: seenFingerprint, name: shopListName }),
+  describe: ({ name, shopId }) => `Save shop stock as list: ${name} · shop ${shopId}`,
   run(context, { id: listId, shopId, before, name }) {
     const library = libraryForDm(context)
     const shop = shopAsSeen(context, shopId, before)

@@ -21,6 +21,8 @@ export const lootClaim = defineCommand({
     /** The claim that was on the screen. */
     before: lootChoice.nullable(),
   }),
+  describe: ({ choice, holdingId, purseId }) =>
+    `Treasure pool claim: ${choice} · item ${holdingId} · character ${purseId}`,
   run(context, { id: commandId, holdingId, purseId, choice, before: seen }) {
     const { actor, before, draft, now } = context
     const holding = findById(before.holdings, holdingId)

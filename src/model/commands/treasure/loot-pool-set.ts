@@ -11,6 +11,7 @@ import { defineCommand } from '../define-command.ts'
 export const lootPoolSet = defineCommand({
   kind: 'loot-pool-set',
   schema: z.strictObject({ holdingId: id, pooled: z.boolean() }),
+  describe: ({ pooled, holdingId }) => `${pooled ? 'Put in' : 'Take out of'} the treasure pool · item ${holdingId}`,
   run(context, { holdingId, pooled }) {
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('Item no longer exists.')

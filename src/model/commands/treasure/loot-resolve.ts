@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { lootFavourSchema } from '../../records/treasure/loot-favour.ts'
 import { lootRolls, lootResolutionSchema, type LootResolution } from '../../records/treasure/loot-resolution.ts'
@@ -51,6 +52,7 @@ export const lootResolve = defineCommand({
   goesAlone: 'Submit or discard your pending actions before resolving the treasure pool.',
   readsArchives: (command) => 'favour' in command,
   schema,
+  describe: ({ lots, method }) => `Resolve ${countOf(lots.length, 'treasure-pool item')} (${method})`,
   run(context, command) {
     context.assertDm()
     const { before, draft } = context

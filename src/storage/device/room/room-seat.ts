@@ -50,11 +50,12 @@ export function saveRoomSeat(seat: RoomSeat): void {
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
-  playerSeat = seat
   const { code, sessionId, token, seatId, role, purseIds, userId, pending } = seat
   const unsent = [...(seat.unsent ?? []), ...pending.map(({ id }) => id)]
   const subset = { code, sessionId, token, seatId, role, purseIds, userId, unsent }
-  return keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
+  const isKept = keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
+  if (isKept) playerSeat = seat
+  return isKept
 }
 
 /** Gives up the seat of this window's campaign. */

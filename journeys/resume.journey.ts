@@ -1,0 +1,55 @@
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { skipOpening } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { hostCampaign } from './host-campaign.ts'
+import { goToShop, phone, ropeIn, travel } from './travel.ts'
+
+/** What happened elsewhere shows within seconds, on a busy machine too. */
+const soon = { timeout: 15_000 }
+const email = 'two-devices@example.org'
+
+/** Signs in on a phone that the account never used. */
+async function arrive(): Promise<Page> {
+  const device = { viewport: phone, hasTouch: true, isMobile: true }
+  const { page } = await travel('/account', { before: skipOpening, ...device })
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill('correct horse battery')
+  await page.locator('form').getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('link', { name: 'Continue on this device' }).click()
+  return page
+}
+
+test('a DM begins a turn at the table, ends it on the sofa, and both screens roll the dice', async () => {
+  const laptop = await hostCampaign(inject('site'), email)
+  await laptop.getByRole('button', { name: 'Turn-based' }).click()
+  await laptop.getByRole('alertdialog').getByRole('button', { name: 'Change mode' }).click()
+  await laptop.getByText('Your turn.', { exact: true }).waitFor()
+  await laptop.getByRole('link', { name: 'Desk' }).click()
+  await goToShop(laptop)
+  await ropeIn(laptop).getByRole('button', { name: 'Buy' }).click()
+  await laptop.getByText('Turn saved to room.').waitFor()
+
+  const tablet = await arrive()
+  await tablet.getByRole('heading', { name: 'Choose your campaign' }).waitFor()
+  expect(await findBarriers(tablet)).toEqual([])
+  await tablet.getByRole('button', { name: /^Resume/ }).tap()
+  await tablet.getByRole('button', { name: 'Your turn · 1 unfinished turn action' }).waitFor()
+  await goToShop(tablet)
+  await ropeIn(tablet).getByText('5 left').waitFor()
+  await ropeIn(tablet).getByRole('button', { name: 'Buy' }).tap()
+  await tablet.getByRole('button', { name: 'Your turn · 2 unfinished turn actions' }).waitFor()
+  // The laptop follows, from the half of a turn to the end of it.
+  await ropeIn(laptop).getByText('4 left').waitFor(soon)
+  await tablet.getByRole('link', { name: 'Campaign', exact: true }).tap()
+  await tablet.getByRole('button', { name: 'Submit changes & end turn' }).tap()
+  await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached', ...soon })
+  expect(await ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)
+
+  await tablet.goto('/characters')
+  await tablet.getByRole('button', { name: /^Initiative/ }).tap()
+  const dice = (page: Page) => page.getByRole('status').filter({ hasText: /Initiative: \d+ \(\d+/ })
+  await dice(tablet).waitFor({ state: 'attached' })
+  await dice(laptop).waitFor({ state: 'attached', ...soon })
+  expect(await dice(laptop).textContent()).toBe(await dice(tablet).textContent())
+})

@@ -1,0 +1,207 @@
+import { type ReactNode, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { must } from '#model/base/refusal.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { keepValue } from '#platform/device-values.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { isArchivedCopy, readDeviceCopy } from '#storage/device/room/device-copies.ts'
+import { readRecoveryCopy } from '#storage/device/room/recovery-copies.ts'
+import { type RecoveryPreview, recoveryPreview } from '#storage/device/room/recovery-preview.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+interface Checked {
+  verified: number
+  remaining: number
+  durable: boolean
+}
+
+interface RecoveryPanelProps {
+  userId: string
+  /** Where this device keeps work that no room has. */
+  deviceKeys: readonly string[]
+  /** Something there is gone. */
+  onDiscard: () => void
+}
+
+export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelProps) {
+  const { recoveries, unverifiedRecoveries, legacyRecoveryChecked } = useRoomState()
+  const [fault, setFault] = useState('')
+  const [isChecking, setChecking] = useState(false)
+  const [checked, setChecked] = useState<Checked>()
+  const run = async (action: () => Promise<unknown>, fallback = 'Please try again.') => {
+    setFault('')
+    try {
+      await action()
+    } catch (error) {
+      setFault(failureText(error, fallback))
+    }
+  }
+  const verify = async () => {
+    setChecking(true)
+    setChecked(undefined)
+    await run(async () => {
+      const { user, members } = await accountRequest('library')
+      must(user.id === userId, 'Sign in to the account that owns these campaigns.')
+      setChecked((await loadRoomTools()).verifyLegacyRecoveries(userId, members))
+    }, 'Ownership could not be checked.')
+    setChecking(false)
+  }
+  return (
+    <section aria-label="Device recovery copies" className="grid w-full gap-3">
+      <h2 className="subheading">Device recovery copies</h2>
+      <p className="small hint">
+        Export device work here even if opening a campaign needs attention. Open the campaign to reconcile pending
+        changes in Multiplayer. Retry sends pending actions in Live mode or saves an unfinished online turn in
+        Turn-based mode; Submit turn remains a separate action. Archived copies from older seats or conflicting
+        revisions remain separate from the server save and are never replayed under a new seat. Guest work is
+        memory-only; export it to a file before closing this tab if you need a recovery copy.
+      </p>
+      {checked && <CheckedLine {...checked} />}
+      <ul className="border-t border-ruled empty:hidden">
+        {deviceKeys.map((key) => {
+          const copy = readDeviceCopy(key, userId)
+          const isArchived = isArchivedCopy(copy)
+          const what = isArchived ? 'archived device actions' : 'device actions awaiting reconciliation'
+          return (
+            <Entry key={key} title={`${copy.code}: ${copy.commands.length} ${what}`} preview={recoveryPreview(copy)}>
+              <ExportButton onExport={() => run(() => exportDeviceCopy(key, userId))} />
+              {isArchived && (
+                <DiscardButton
+                  onDiscard={async () => {
+                    keepValue(key, null)
+                    onDiscard()
+                  }}
+                />
+              )}
+            </Entry>
+          )
+        })}
+        {recoveries.map(({ id, code, pending }) => (
+          <Entry key={id} title={`${code}: ${pending} unsent device actions`} preview={previewOf(id)}>
+            <ExportButton onExport={() => run(async () => (await loadRoomTools()).exportRecoveryCopy(id))} />
+            <DiscardButton onDiscard={() => run(async () => (await loadRoomTools()).discardRecoveryCopy(id))} />
+          </Entry>
+        ))}
+      </ul>
+      {unverifiedRecoveries > 0 && (
+        <>
+          <p className="small">
+            {unverifiedRecoveries} older recovery copies are preserved. Their contents
+            {legacyRecoveryChecked
+              ? " could not be matched to this account's saved DM campaigns and remain private."
+              : " remain hidden until this account's saved DM memberships verify ownership."}{' '}
+            Unverified copies remain unchanged for device recovery.
+          </p>
+          <Button
+            variant="secondary"
+            className="justify-self-start"
+            disabled={isChecking}
+            onClick={() => void verify()}
+          >
+            {isChecking ? 'Checking ownership…' : 'Verify older recovery copies'}
+          </Button>
+        </>
+      )}
+      <ErrorLine>{fault}</ErrorLine>
+    </section>
+  )
+}
+
+/** A seat that goes on has its work saved as it is now, with the time; what was put aside is saved as it was. */
+function exportDeviceCopy(key: string, userId: string): Promise<boolean> {
+  const copy = readDeviceCopy(key, userId)
+  return downloadJson(`coinreckon-device-recovery-${copy.code}.json`, { exportedAt: Date.now(), ...copy })
+}
+
+function previewOf(id: string): RecoveryPreview | undefined {
+  try {
+    return recoveryPreview(readRecoveryCopy(id))
+  } catch {
+    return undefined
+  }
+}
+
+function CheckedLine({ verified, remaining, durable }: Checked) {
+  return (
+    <p role="status" className="small font-semibold">
+      Ownership checked. {verified} recovery {verified === 1 ? 'copy is' : 'copies are'} available to export.
+      {remaining > 0 &&
+        ` ${remaining} older ${remaining === 1 ? 'copy' : 'copies'} could not be matched to this account's saved DM campaigns. They remain private and unchanged. Sign in to the account that originally hosted those rooms to check again.`}
+      {!durable &&
+        ' Verification could not be saved on this device. Export the verified work before closing this tab; the original copy is preserved.'}
+    </p>
+  )
+}
+
+interface EntryProps {
+  title: string
+  preview: RecoveryPreview | undefined
+  /** What can be done with it. */
+  children: ReactNode
+}
+
+function Entry({ title, preview, children }: EntryProps) {
+  return (
+    <li className="flex flex-wrap items-center justify-between gap-x-4 border-b border-line py-2">
+      <p className="flex-[1_1_14rem] font-semibold">{title}</p>
+      <div className="actions">{children}</div>
+      {preview && <RecoveryActionPreview {...preview} />}
+    </li>
+  )
+}
+
+function ExportButton({ onExport }: { onExport: () => Promise<void> }) {
+  return (
+    <Button variant="secondary" onClick={() => void onExport()}>
+      Export device recovery copy
+    </Button>
+  )
+}
+
+function DiscardButton({ onDiscard }: { onDiscard: () => Promise<void> }) {
+  const discard = async () => {
+    const isSure = await askConfirm({
+      title: 'Discard this recovery copy?',
+      body: "Export it first if you need to keep these unsent actions. This removes only this account's selected device copy.",
+      tone: 'danger',
+      confirmLabel: 'Discard',
+    })
+    if (isSure) await onDiscard()
+  }
+  return (
+    <Button variant="ghost" onClick={() => void discard()}>
+      Discard recovery copy
+    </Button>
+  )
+}
+
+/** What the actions were about, for somebody who decides what becomes of them. */
+function RecoveryActionPreview({ seat, capturedAt, commands }: RecoveryPreview) {
+  return (
+    <Disclosure
+      variant="inline"
+      className="basis-full"
+      summary={`Review original action scope · ${commands.length} actions`}
+      bodyClassName="small grid gap-2 pb-2"
+    >
+      <p>
+        Original seat: {seat}. Captured: {capturedAt === null ? 'Unknown' : new Date(capturedAt).toLocaleString()}.
+      </p>
+      <p className="hint">
+        Actions belong to this room and original seat. This preview does not send or replay them. Message and journal
+        text remain in the recovery export.
+      </p>
+      <ol className="list-decimal pl-6">
+        {commands.map((line, index) => (
+          // oxlint-disable-next-line react/no-array-index-key -- the list never changes
+          <li key={index}>{line}</li>
+        ))}
+      </ol>
+    </Disclosure>
+  )
+}

@@ -1,0 +1,176 @@
+import { lazy, type ReactNode, Suspense, useState, useSyncExternalStore } from 'react'
+import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { getLargeLoadState, largeLoadPercent, subscribeLargeLoad } from '#platform/large-load.ts'
+import { libraryCampaignName } from '#rooms/campaign-names.ts'
+import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
+import { roomLabels } from '#rooms/status/room-status.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
+import { DeviceRecoveryCopies, useDeviceRecovery } from '../../account/recovery/device-recovery-copies.tsx'
+import { claimDeviceCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
+import { GatePage, TownHead } from './gate-page.tsx'
+
+/** What reads backups is large, and few begin with one. */
+const OpenBackupFile = lazy(async () => ({ default: (await import('./open-backup-file.tsx')).OpenBackupFile }))
+
+const title = 'Choose your campaign'
+const text = 'Your account owns your campaigns. Choose one to load its saved data.'
+
+interface OwnCampaignsProps {
+  library: AccountLibrary
+  isNewDevice: boolean
+  onFault: (fault: string) => void
+  /** The open campaign is the account's own now. */
+  onOwn: () => void
+  /** What went wrong. */
+  children: ReactNode
+}
+
+/** An account's campaigns, for a device whose open one isn't among them. */
+export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }: OwnCampaignsProps) {
+  const { user, members } = library
+  const [isBusy, setBusy] = useState(false)
+  const run = async (action: () => unknown, fallback: string) => {
+    setBusy(true)
+    onFault('')
+    try {
+      await action()
+    } catch (error) {
+      onFault(error instanceof Error && error.message ? error.message : fallback)
+      setBusy(false)
+    }
+  }
+  const own = members.filter(({ role, archived }) => role === 'dm' && !archived)
+  const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
+  const { hasWork } = useDeviceRecovery(user.id)
+  const deviceCampaign = (variant: ButtonVariant) => (
+    <DeviceCampaign userId={user.id} {...{ variant, isNewDevice, isBusy, run, onOwn }} />
+  )
+
+  if (own.length === 0 && !hasWork)
+    return (
+      <GatePage title={title} text={text}>
+        {/* Whoever has only played so far wants to go on playing. */}
+        {isPlayer && <AccountLink className={buttonClass()} />}
+        {deviceCampaign(isPlayer ? 'secondary' : 'primary')}
+        {!isPlayer && <AccountLink className={buttonClass('ghost')} />}
+        {children}
+      </GatePage>
+    )
+  return (
+    <main className="gate-inside">
+      <TownHead title={title} text={text} />
+      <div className="gate-list">
+        <DeviceRecoveryCopies userId={user.id} />
+        <ul>
+          {own.map((member, index) => (
+            <CampaignRow
+              key={member.code}
+              member={member}
+              isFirst={index === 0}
+              isBusy={isBusy}
+              onResume={() => void run(() => resumeMember(member), 'Unable to resume campaign.')}
+            />
+          ))}
+        </ul>
+        <AccountLink className="link" />
+        <div className="gate-claim">{deviceCampaign('secondary')}</div>
+        {children}
+      </div>
+    </main>
+  )
+}
+
+function AccountLink({ className }: { className: string }) {
+  return (
+    <AppLink href="/account" className={className}>
+      My account and saved campaigns
+    </AppLink>
+  )
+}
+
+interface CampaignRowProps {
+  member: LibraryMember
+  /** The one that was used last. */
+  isFirst: boolean
+  isBusy: boolean
+  onResume: () => void
+}
+
+function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
+  const { code } = member
+  const name = libraryCampaignName(member)
+  const { mode, room, play } = roomLabels(member)
+  const label = resumeLabel(member)
+  const { loading } = useSyncExternalStore(subscribeLargeLoad, getLargeLoadState)
+  return (
+    <li className="gate-row">
+      <div>
+        <h2 className="font-semibold">{name}</h2>
+        <p className="small hint">{[`Campaign ID ${code}`, mode, room, play].join(' · ')}</p>
+        {loading?.code === code && (
+          <p className="small figure" role="status">
+            Loading your campaign… {largeLoadPercent(loading.loadedBytes, loading.totalBytes, false)}%
+          </p>
+        )}
+      </div>
+      <Button
+        variant={isFirst ? 'primary' : 'secondary'}
+        aria-label={`${label} ${name}`}
+        disabled={isBusy}
+        onClick={onResume}
+      >
+        {label}
+      </Button>
+    </li>
+  )
+}
+
+interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'onOwn'> {
+  userId: string
+  variant: ButtonVariant
+  isBusy: boolean
+  run: (action: () => unknown, fallback: string) => Promise<void>
+}
+
+/** What the account can do with the campaign that this device has, or doesn't have yet. */
+function DeviceCampaign({ userId, variant, isNewDevice, isBusy, run, onOwn }: DeviceCampaignProps) {
+  const claim = () => claimDeviceCampaign(userId)
+  const take = (action: () => unknown) =>
+    void run(async () => {
+      await action()
+      onOwn()
+    }, 'The device campaign could not be claimed. Your save is unchanged.')
+  if (!isClaimable(userId))
+    return (
+      <Button variant={variant} disabled={isBusy} onClick={() => take(() => openOwnCampaign(userId))}>
+        Open a campaign of your own on this device
+      </Button>
+    )
+  if (!isNewDevice)
+    return (
+      <>
+        <Button variant={variant} disabled={isBusy} onClick={() => take(claim)}>
+          Claim this device’s existing DM campaign
+        </Button>
+        <p className="small hint">
+          Existing device saves are preserved. Claiming enables offline DM play; start a room to save the shared
+          campaign to your account.
+        </p>
+      </>
+    )
+  return (
+    <>
+      <Button variant={variant} disabled={isBusy} onClick={() => take(claim)}>
+        Start a new campaign
+      </Button>
+      <Suspense>
+        <OpenBackupFile claim={claim} onOpen={onOwn} />
+      </Suspense>
+      <p className="small hint">
+        This device has no campaign yet. To go on with one from another device, save a backup there and open the file
+        here.
+      </p>
+    </>
+  )
+}

@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { keepVerifiedAccount } from '../../state/verified-account.ts'
+import { deviceCopyKeys, forgetAccountSeats, readDeviceCopy } from './device-copies.ts'
+
+test('whoever signs out takes the seats off the device, and finds their unsent work there again', () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+  const pending = [{ id: 'c', kind: 'restock', shopId: 's', quantity: 1 }]
+  const seat = { code: 'AAAA', token: 'secret', seatId: 's', batchId: 'b', role: 'dm', purseIds: [], revision: 1 }
+  const keep = (id: string, value: object) => localStorage.setItem(`velto.cloud.v2.${id}`, JSON.stringify(value))
+  keep('main', { ...seat, pending })
+  keep('account-ann-AAAA', { ...seat, pending, userId: 'ann' })
+  keep('account-ben-AAAA', { ...seat, pending: [] })
+  forgetAccountSeats()
+  expect(Object.keys(localStorage).filter((key) => key.startsWith('velto.cloud'))).toEqual(['velto.cloud.v2.main'])
+  expect(JSON.stringify(localStorage).match(/secret/g)).toHaveLength(1)
+
+  expect(deviceCopyKeys('ann')).toEqual([])
+  keepVerifiedAccount('ann')
+  const [key = '', ...others] = deviceCopyKeys('ann')
+  expect(others).toEqual([])
+  expect(readDeviceCopy(key, 'ann')).toMatchObject({ code: 'AAAA', seatId: 's', commands: pending })
+})
