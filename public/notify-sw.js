@@ -1,6 +1,6 @@
 /*
  * The site's one worker: a browser runs a single one for an address. It keeps the application's files on the device, so
- * that a campaign opens, and every screen of it, without a connection.
+ * that a campaign opens, and every screen of it, without a connection. It also shows notices, and leads on from them.
  */
 
 /** One cache for each build; open windows may still need the files of the build before. */
@@ -27,6 +27,33 @@ self.addEventListener('fetch', (event) => {
   else if (isEngine(pathname)) event.respondWith(openEngineFile(event))
   else if (pathname.startsWith('/assets/')) event.respondWith(openFile(request))
 })
+
+const chat = '/share?chat=1'
+
+/** A push says that there is something to read, and nothing of what it is. */
+self.addEventListener('push', (event) => {
+  event.waitUntil(
+    self.registration.showNotification('New Coinreckoner message', {
+      body: 'Open Multiplayer to read your party’s messages.',
+      icon: '/favicon.svg',
+      tag: 'coinreckon-chat',
+      data: { url: chat },
+    }),
+  )
+})
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(lead(event.notification.data?.url ?? chat))
+})
+
+async function lead(url) {
+  const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  if (!page) return self.clients.openWindow(url)
+  // The page goes there by itself: loaded anew, it would lose what is being written there.
+  page.postMessage({ open: url })
+  return page.focus()
+}
 
 async function openPage(event) {
   try {

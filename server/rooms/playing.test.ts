@@ -58,6 +58,14 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(await anasMoney(dm)).toBe(0)
   })
 
+  test('nobody is told that notices could reach a closed page', async () => {
+    const { ana } = await sit()
+    expect(await server.call('readCloudPushConfig', ana)).toEqual({ available: false, publicKey: '' })
+    const subscription = { ...ana, endpoint: 'https://push.example/1', enabled: true }
+    expect(await server.call('setCloudPushSubscription', subscription)).toBeNull()
+    await expect(server.call('readCloudPushConfig', { ...ana, token: 'none' })).rejects.toThrow('not seated')
+  })
+
   test('a batch is done as a whole or not at all', async () => {
     const { dm, ana } = await sit()
     const { revision } = await read(server, ana)

@@ -7,6 +7,7 @@ import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
 import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
+import { admitSeat } from './admit-seat.ts'
 import { rollCampaignCharacter } from './character-rolls.ts'
 import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
@@ -62,6 +63,15 @@ export function roomOperations(
     actOnCloudSeat: (input) => actOnSeat(service, input),
     closeCloudRoom: (input) => endPlay(service, input),
     readCloudRolls: (input) => readNewRolls(service, input),
+    // Nothing is pushed to closed pages, so no address of theirs is kept either.
+    async readCloudPushConfig(input) {
+      await admitSeat(service, input)
+      return { available: false, publicKey: '' }
+    },
+    async setCloudPushSubscription(input) {
+      await admitSeat(service, input)
+      return null
+    },
     rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
   }
 }

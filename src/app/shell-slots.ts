@@ -1,7 +1,7 @@
 import { lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { RoomPillSlot, SyncNoticeSlot } from '#shell/connection/room-slots.tsx'
-import { HubLink, SettingsLink } from '#shell/frame/header-links.tsx'
+import { MessagesLink, SettingsLink } from '#shell/frame/header-links.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
 import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.tsx'
@@ -20,6 +20,6 @@ export const shellSlots: ShellSlots = {
   hasScreen,
   CampaignSwitcher,
   headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],
-  headerTools: [CommandPaletteTrigger, HubLink, SettingsLink],
+  headerTools: [CommandPaletteTrigger, MessagesLink, SettingsLink],
   notices: [OfflineNotice, SyncNoticeSlot, PreviewBanner],
 }

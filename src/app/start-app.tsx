@@ -8,6 +8,7 @@ import { describeSurroundings } from '#platform/error-log.ts'
 import { ownerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -30,6 +31,8 @@ const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
 
 const router = createAppRouter()
+// A notice that was pressed leads on in the page that is open.
+navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
 /** The screen of the address loads at once, but nothing of it runs yet. */
 const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.()])
 

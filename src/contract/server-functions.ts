@@ -33,6 +33,9 @@ export const serverFunctions = {
   actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
   closeCloudRoom: takes(roomInputs.close).answers<null>(),
   readCloudRolls: takes(roomInputs.rolls).answers<RollNews>(),
+  /** Whether notices can reach somebody whose page is closed. */
+  readCloudPushConfig: takes(roomInputs.pushConfig).answers<{ available: boolean; publicKey: string }>(),
+  setCloudPushSubscription: takes(roomInputs.pushSubscription).answers<null>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
 } satisfies Operations
 

@@ -30,9 +30,13 @@ export async function setNoticesEnabled(on: boolean): Promise<boolean> {
  */
 export function showNotice(title: string, body: string, tag: string, isNeeded = false): void {
   const isOn = noticesEnabled()
-  if (isOn && document.visibilityState !== 'visible') void showSystemNotice(title, { body, tag, icon })
+  if (isOn && document.visibilityState !== 'visible')
+    void showSystemNotice(title, { body, tag, icon, data: { url: placeOf(tag) } })
   else if (isOn || isNeeded) toast(title, { description: body, ...(isNeeded && { duration: 20_000 }) })
 }
+
+/** Where somebody goes on who presses a notice: messages are read in the chat, all else is told by the room. */
+const placeOf = (tag: string) => (tag.startsWith('note-') ? '/share?chat=1' : '/share')
 
 async function showSystemNotice(title: string, options: NotificationOptions): Promise<void> {
   try {

@@ -40,6 +40,15 @@ export async function shareJoinLink(room: InvitingRoom): Promise<void> {
   }
 }
 
+/** For one player, with the character that is meant for them. */
+export function copyCharacterLink(room: InvitingRoom, character: string): Promise<void> {
+  return copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), character }), {
+    done: 'Current session invitation copied.',
+    title: 'Copy link',
+    label: 'Invitation link',
+  })
+}
+
 /** For somebody whom the DM had sent away, and lets back in. */
 export function copyFreshInvitation(room: InvitingRoom, invitation: string): Promise<void> {
   return copyOrShow(joinLinkUrl({ code: room.code, session: sessionOf(room), invitation }), {

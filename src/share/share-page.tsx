@@ -1,39 +1,59 @@
-import { useSearch } from '@tanstack/react-router'
-import { useState } from 'react'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { AlertsPanel } from './alerts-panel.tsx'
+import { ChatPanel } from './chat/chat-panel.tsx'
 import { RoomControls } from './room-controls.tsx'
 import { SharedRolls } from './shared-rolls.tsx'
-import { Support } from './support.tsx'
+import { Support } from './support/support.tsx'
+import { useHubTab } from './use-hub-tab.ts'
 import './share.css'
 
-const tabs = [
-  { id: 'room', label: 'Room' },
-  { id: 'rolls', label: 'Rolls' },
-] as const
-
-/** Where the party comes together: the shared room, the way into it, and what is rolled there. */
+/** Where the party comes together: the shared room, the way into it, and what is said there. */
 export function SharePage() {
-  const { join, tab: addressed }: Record<string, string | undefined> = useSearch({ strict: false })
-  const [tab, setTab] = useState<(typeof tabs)[number]['id']>(addressed === 'rolls' && !join ? 'rolls' : 'room')
+  const [tab, setTab] = useHubTab()
+  const { count } = useChatUnread()
   return (
     <AppShell>
       <FeatureHeader
         className="hub-head"
         eyebrow="Your party, together"
         title="Campaign"
-        subtitle="Multiplayer · your party and rolls"
+        subtitle="Multiplayer · your party, messages and rolls"
       >
-        <Tabs label="Multiplayer sections" prefix="hub" tabs={tabs} current={tab} onChange={setTab} />
+        <Tabs
+          label="Multiplayer sections"
+          prefix="hub"
+          tabs={[
+            { id: 'room', label: 'Room' },
+            { id: 'chat', label: 'Chat', count, ...(count > 0 && { name: `Chat · ${count}` }) },
+            { id: 'rolls', label: 'Rolls' },
+            { id: 'notifications', label: 'Alerts' },
+          ]}
+          current={tab}
+          onChange={setTab}
+        />
       </FeatureHeader>
       <div className="content hub" hidden={tab !== 'room'}>
         <RoomControls />
         <Support />
       </div>
+      {/* It stays while another tab is open, and with it where the user was. */}
+      <div className="content talk" hidden={tab !== 'chat'} {...tabPanel('hub', 'chat')}>
+        <ChatPanel onOpenRoom={() => setTab('room')} />
+      </div>
       {tab === 'rolls' && (
         <div className="content" {...tabPanel('hub', 'rolls')}>
           <SharedRolls />
+        </div>
+      )}
+      {tab === 'notifications' && (
+        <div className="content max-w-3xl" {...tabPanel('hub', 'notifications')}>
+          <FoldSection title="Notifications" hint="Turn reminders, messages, and room changes." defaultOpen>
+            <AlertsPanel />
+          </FoldSection>
         </div>
       )}
     </AppShell>

@@ -73,5 +73,7 @@ export const roomInputs = {
     seat.extend({ purseId: id.optional(), log: z.literal(true), before: rollNumber.optional() }),
     seat.extend({ purseId: id, ...rollRequestSchema.shape }),
   ]),
+  pushConfig: seat,
+  pushSubscription: seat.extend({ endpoint: z.string().max(2000), enabled: z.boolean() }),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
 }

@@ -2,11 +2,13 @@ import { appVersion } from '#contract/app-version.ts'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CampaignManager } from '../campaigns/campaign-manager.tsx'
 import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
 import { ColorSettings } from './color-settings.tsx'
+import { DiagnosticsPanel } from './diagnostics-panel.tsx'
 import { DeviceBackupsPanel } from './device-backups-panel.tsx'
 import { DisplaySettings } from './display-settings.tsx'
 import { EconomicRules } from './economy/economic-rules.tsx'
@@ -32,6 +34,11 @@ export function SettingsScreen() {
         </p>
         <ErrorLine>{fault}</ErrorLine>
         {!isOpen && <p role="status">Loading…</p>}
+        {isDm && (
+          <AppLink href="/share" className="link mb-4">
+            Multiplayer — rooms, players & notifications <span className="arrow">→</span>
+          </AppLink>
+        )}
         <FoldSection title="Sound effects" hint="Coins, music and the sounds of each scene.">
           <div className="grid gap-8">
             <SoundEffectsSettings />
@@ -48,6 +55,9 @@ export function SettingsScreen() {
         </FoldSection>
         {isOpen && isDm && <CampaignPasswordPanel />}
         {isOpen && <DeviceBackupsPanel />}
+        <FoldSection title="Diagnostic reports" hint="Download an error report to share manually.">
+          <DiagnosticsPanel />
+        </FoldSection>
         {isOpen && isDm && (
           <>
             <EconomicRules />

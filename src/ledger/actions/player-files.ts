@@ -1,11 +1,16 @@
 import { toast } from 'sonner'
 import { must, refuse } from '#model/base/refusal.ts'
+import { appOrigins } from '#platform/app-origins.ts'
+import { copyText } from '#platform/copy-text.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { showReportSummary } from '#storage/player-link/report-summary.ts'
 import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
 import { publishTable } from '../snapshot.ts'
+
+/** What messengers still pass on in one piece. */
+const longestLink = 48_000
 
 const load = () => import('../player-link-parts.ts')
 
@@ -51,14 +56,26 @@ export const playerFileActions = {
 
   /** Hands out what this player did, for the DM. */
   sendBill: async (): Promise<void> => {
-    const seat = getSeat()
-    must(seat.role === 'player', "An activity report is sent from the player's device.")
-    const { buildActivityReport, readPlayerDevice } = await load()
-    const report = buildActivityReport(await readPlayerDevice(), seat)
+    const { report } = await buildReport()
     const day = new Date().toISOString().slice(0, 10)
     must(
       await downloadJson(`coinreckon-bill-${day}.json`, report),
       'Share was dismissed. The activity report was not saved.',
     )
   },
+
+  /** The same as a link. */
+  copyBill: async (): Promise<void> => {
+    const { parts, report } = await buildReport()
+    const link = parts.playerLinkUrl('dm', await parts.encodePlayerLink(report), appOrigins.website)
+    must(link.length <= longestLink, 'This activity report is too long for a link. Download it from Share.')
+    await copyText(link)
+  },
+}
+
+async function buildReport() {
+  const seat = getSeat()
+  must(seat.role === 'player', "An activity report is sent from the player's device.")
+  const parts = await load()
+  return { parts, report: parts.buildActivityReport(await parts.readPlayerDevice(), seat) }
 }

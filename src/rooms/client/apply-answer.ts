@@ -15,6 +15,7 @@ import { editCampaign } from '#storage/ops/edit-campaign.ts'
 import { appendMessages } from '#storage/ops/message-edits.ts'
 import { replaceDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
+import { acknowledgeMessages } from '../chat/chat-outbox.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
@@ -59,6 +60,7 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   if (next.role === 'player') followPlayerSeat(remote)
   else warnOfSize(remote)
   tellLost(unsent, { remote, draft })
+  acknowledgeMessages(remote.acknowledged)
   publishAnswer(next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
 }
 

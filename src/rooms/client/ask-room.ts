@@ -29,8 +29,8 @@ const send: typeof fetch = async (address, init) => {
 }
 
 /**
- * How long a read waits for its answer to begin. It holds the lock that every action needs, and a phone that has changed
- * networks could otherwise do nothing for minutes.
+ * How long a read, or a message, waits for its answer to begin. It holds the lock that every action needs, and a phone
+ * that has changed networks could otherwise do nothing for minutes.
  */
 const patience = 15_000
 
@@ -77,6 +77,7 @@ globalThis.window?.addEventListener(accountChangedEvent, clearViewSectionCache)
 export const sectionedRoomRead = roomRead(readRoom)
 export const sectionedRoomPoll = roomRead(askSectioned('pollCloudRoom', sendInHaste))
 export const sectionedBatchSubmit = withPreviewGuard(roomWrite(askSectioned('submitCloudBatch')))
+export const sectionedMessageSubmit = withPreviewGuard(roomWrite(askSectioned('submitCloudBatch', sendInHaste)))
 export const sectionedModeChange = withPreviewGuard(roomWrite(askSectioned('setCloudRoomMode')))
 export const sectionedTurnSkip = withPreviewGuard(roomWrite(askSectioned('skipCloudTurn')))
 export const sectionedRoomRename = withPreviewGuard(roomWrite(askSectioned('renameCloudRoom')))

@@ -114,6 +114,29 @@ test.each(['cut', 'answer lost'] as const)('with the line %s, an action waits an
   expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
 })
 
+test('a message is sent until it is heard, on any turn and beside what waits, and stands there once', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  await buy(dm, 'torch', 'ben')
+  const say = (window: TestWindow, id: string, room: object = {}) =>
+    window.run(({ sendCommandNow, getRoomState }) =>
+      sendCommandNow(
+        { kind: 'message', id, to: 'party', purseId: window === dm ? '' : 'ana', text: `This is ${id}` },
+        { ...getRoomState(), ...room },
+      ),
+    )
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'answer lost' : 'up')
+  await expect(say(ana, 'first')).rejects.toThrow('The server can’t be reached.')
+  ana.line = 'up'
+  await say(ana, 'first')
+  await say(dm, 'second')
+  expect(state(dm).pending).toBe(1)
+  // Whoever went over to another room while a message waited writes nothing there.
+  await expect(say(ana, 'third', { code: 'AAAA' })).rejects.toThrow('belongs to another room')
+  await refresh(ana)
+  expect((await tableOf(ana)).notes.map(({ id }) => id).toSorted()).toEqual(['first', 'second'])
+})
+
 test('whoever reloads the page too early hears what was lost with it, and nothing else', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

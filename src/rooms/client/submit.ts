@@ -1,10 +1,11 @@
 import { randomId } from '#contract/cryptography.ts'
 import { ServerRefusal } from '#contract/call-server.ts'
+import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { expectRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
-import { sectionedBatchSubmit } from './ask-room.ts'
+import { sectionedBatchSubmit, sectionedMessageSubmit } from './ask-room.ts'
 import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -24,14 +25,14 @@ export function isRefusedByRoom(error: unknown): boolean {
 }
 
 /** Sends a batch, and once more to a room that was busy. */
-async function submitWithRetry(batch: Batch): ReturnType<typeof sectionedBatchSubmit> {
+async function submitWithRetry(batch: Batch, submit = sectionedBatchSubmit): ReturnType<typeof sectionedBatchSubmit> {
   try {
-    return await sectionedBatchSubmit(batch)
+    return await submit(batch)
   } catch (error) {
     if (!isBusy(error)) throw error
     // Those who were refused together must not come back together.
     await new Promise((done) => setTimeout(done, 150 + Math.random() * 250))
-    return sectionedBatchSubmit(batch)
+    return submit(batch)
   }
 }
 
@@ -43,9 +44,15 @@ export async function submitAlone(batchId: string, commands: readonly Command[],
   await applyRoomResponse(answer)
 }
 
-/** Sends one command whatever else waits. */
-export function sendCommandNow(command: Command): Promise<void> {
-  return withRoomWriteLock(() => submitAlone(command.id, [command]))
+/** Sends a message of this seat, whatever else waits. It is safe to send again: the room takes it once. */
+export function sendCommandNow(command: Command, { code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): Promise<void> {
+  return withRoomWriteLock(async () => {
+    const seat = expectRoomSeat()
+    must(seat.code === code && seat.seatId === seatId, 'This message belongs to another room. It was not sent.')
+    const { token } = seat
+    const batch = { code, token, batchId: command.id, commands: [command] }
+    await applyRoomResponse(await submitWithRetry(batch, sectionedMessageSubmit))
+  })
 }
 
 /** Sends all that is pending for good, and may end the turn with it. */

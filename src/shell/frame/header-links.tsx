@@ -1,13 +1,13 @@
-import { useSeat } from '#ledger/use-ledger.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { UnreadBadgeSlot } from '../chat/unread-badge-slot.tsx'
 import { AppLink } from '../links/app-link.tsx'
 
-/** The DM's way to the shared room; players have it among their places. */
-export function HubLink() {
-  if (useSeat().role !== 'dm') return null
+/** The way to what the party writes; for the DM also to the shared room, which players have among their places. */
+export function MessagesLink() {
   return (
-    <AppLink href="/share" className="btn btn--bare btn--square" aria-label="Campaign">
-      <NavigationEmblem icon="Campaign" size={25} />
+    <AppLink href="/share?chat=1" className="btn btn--bare btn--square">
+      <NavigationEmblem icon="Messages" size={27} />
+      <UnreadBadgeSlot name="Messages" />
     </AppLink>
   )
 }

@@ -2,6 +2,7 @@ import { useId } from 'react'
 import { useLocation } from '@tanstack/react-router'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { UnreadBadgeSlot } from '../chat/unread-badge-slot.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { readAppUrl } from '../links/app-paths.ts'
 import { useReviewCount } from '../review/use-review-count.ts'
@@ -36,6 +37,7 @@ export function NavLinks({ layout = 'full' }: NavLinksProps) {
         >
           <NavigationEmblem icon={icon} size={isCompact ? 24 : 26} />
           {!isCompact && <span>{label}</span>}
+          {icon === 'Campaign' && <UnreadBadgeSlot />}
           {icon === 'Desk' && <ReviewBadge count={waiting} descriptionId={waitingId} />}
         </AppLink>
       )

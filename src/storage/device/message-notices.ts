@@ -10,6 +10,22 @@ type Followed = Pick<CampaignTable, 'purses' | 'notes'>
 /** What the open campaign last held, and which messages are no news any more. */
 let last: { table: Followed; seen: Set<string> } | undefined
 
+/** What somebody reads as it arrives, since its conversation is open before them. */
+let isRead: ((note: ChatNote) => boolean) | undefined
+
+/** Tells of no message that is read anyway, until the given way back is taken. */
+export function readAlong(isReadNow: (note: ChatNote) => boolean): () => void {
+  isRead = isReadNow
+  return () => {
+    if (isRead === isReadNow) isRead = undefined
+  }
+}
+
+/** Whether a conversation is open before the user. */
+export function isReadingAlong(): boolean {
+  return isRead !== undefined
+}
+
 /**
  * Follows the open campaign and tells of new messages. What a campaign begins with is no news: else every switch, and
  * every backup that is brought back, would tell of years of messages.
@@ -27,7 +43,7 @@ export function followMessages(table: Followed | undefined): void {
   const seat = isGuestSession() ? readStoredSeat() : readNoticeSeat()
   for (const note of news) {
     seen.add(note.id)
-    if (concerns(note, seat)) showNotice(...noticeOf(note))
+    if (concerns(note, seat) && !isRead?.(note)) showNotice(...noticeOf(note))
   }
 }
 

@@ -1,7 +1,7 @@
-import type { ComponentPropsWithoutRef } from 'react'
+import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
 import type { Tone } from '../tone.ts'
 
-export function TextArea({ tone, className, ...rest }: ComponentPropsWithoutRef<'textarea'> & { tone?: Tone }) {
+export function TextArea({ tone, className, ...rest }: ComponentPropsWithRef<'textarea'> & { tone?: Tone }) {
   return <textarea data-tone={tone} className={clsx('input', className)} {...rest} />
 }

@@ -10,6 +10,7 @@ export const navigationIcons = {
   Inventory: 'knapsack',
   Campaign: 'camping-tent',
   Messages: 'discussion',
+  'Dungeon master': 'crown',
   'Settings & Management': 'gears',
   Treasury: 'coins-pile',
   Spellbook: 'spell-book',

@@ -30,7 +30,12 @@ export function normalizeMessage(value: unknown): ChatNote | null {
 /** The messages of a list, or of the record that keeps it, in the order of a conversation. */
 export function normalizeMessages(stored: unknown): ChatNote[] {
   const notes = listIn(stored, 'notes').flatMap((entry) => normalizeMessage(entry) ?? [])
-  return firstOfEach(notes, 'id').toSorted((a, b) => a.at - b.at || a.id.localeCompare(b.id))
+  return inTalkOrder(firstOfEach(notes, 'id'))
+}
+
+/** A campaign may hold its messages in any order. */
+export function inTalkOrder(notes: readonly ChatNote[]): ChatNote[] {
+  return notes.toSorted((a, b) => a.at - b.at || a.id.localeCompare(b.id))
 }
 
 /** The messages of two devices together; what is held already stays as it is. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { currentSessionStamp } from './current-session-stamp.ts'
 import { eventTargets } from './event-targets.ts'
+import { isOwnNote, noteThreadId } from './note-threads.ts'
 import { periodLedgerLines, periodTotals } from './period-totals.ts'
 
 const session = { id: 's1', name: 'One', startedAt: 100 }
@@ -52,3 +53,21 @@ test('money between purses counts in the net alone', () => {
 test('an event names what its record names, and nothing else', () => {
   expect(eventTargets({ shopId: 'shop', npcId: null, locationId: '', name: 'Rope' })).toEqual({ shopId: 'shop' })
 })
+
+test.each([
+  ['the DM’s to all', { from: 'dm', to: 'party', purseId: '' }, ['party', 'party', 'party'], 'dm'],
+  ['Ana’s to all', { from: 'player', to: 'party', purseId: 'ana' }, ['party', 'party', 'party'], 'ana'],
+  ['the DM’s to Ana', { from: 'dm', to: 'dm', purseId: 'ana' }, ['ana', 'dm', undefined], 'dm'],
+  ['Ana’s to the DM', { from: 'player', to: 'dm', purseId: 'ana' }, ['ana', 'dm', undefined], 'ana'],
+  ['Ana’s to Ben', { from: 'player', to: 'player', purseId: 'ana', recipientId: 'ben' }, ['ana', 'ben', 'ana'], 'ana'],
+  ['Ben’s to Ana', { from: 'player', to: 'player', purseId: 'ben', recipientId: 'ana' }, ['ana', 'ben', 'ana'], 'ben'],
+] as const)('everybody finds %s in the conversation with the other side', (_, note, threads, author) => {
+  const seats = { dm: { role: 'dm', purseIds: [] }, ana: seatOf('ana'), ben: seatOf('ben') } as const
+  const readers = Object.values(seats).filter((_seat, index) => threads[index] !== undefined)
+  expect(readers.map((seat) => noteThreadId(note, seat))).toEqual(threads.filter(Boolean))
+  expect(Object.entries(seats).flatMap(([name, seat]) => (isOwnNote(note, seat) ? name : []))).toEqual([author])
+})
+
+function seatOf(purseId: string) {
+  return { role: 'player', purseIds: [purseId] } as const
+}

@@ -1,0 +1,122 @@
+import type { Page, Route } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { serverFunctionPath } from '#contract/call-server.ts'
+import { createDmAccount, type DmAccount, skipOpening } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { hostCampaign, readLink } from './host-campaign.ts'
+import { byKeyboard, phone, tabTo, travel } from './travel.ts'
+
+/** What others write shows within seconds, on a busy machine too. */
+const soon = { timeout: 15_000 }
+/** What a browser says of a connection that is gone. */
+const expectedFault = /Failed to load resource|ERR_INTERNET_DISCONNECTED/
+
+async function sitDown(link: string, character: string, account?: DmAccount): Promise<Page> {
+  const { page } = await travel(link, { viewport: phone, account, before: skipOpening, expectedFault })
+  await page.getByRole('radio', { name: character }).check()
+  await page.getByLabel('Your name').fill(`${character}’s player`)
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await page.getByText(`You're playing ${character}`).waitFor()
+  return page
+}
+
+const messages = (page: Page) => page.getByRole('log', { name: 'Messages' })
+const talk = (page: Page, name: string | RegExp) => page.getByRole('radio', { name })
+
+async function openTalk(page: Page, name: string | RegExp) {
+  await tabTo(talk(page, /./).and(page.locator(':checked')))
+  for (let steps = 0; steps < 9 && !(await talk(page, name).isChecked()); steps += 1)
+    await page.keyboard.press('ArrowDown')
+  expect(await talk(page, name).isChecked()).toBe(true)
+}
+
+async function write(page: Page, text: string) {
+  await tabTo(page.getByRole('textbox', { name: /^Message to/ }))
+  await page.keyboard.insertText(text)
+  await page.keyboard.press('Control+Enter')
+}
+
+/** All that a page was ever told by the server. */
+function listenIn(page: Page): () => Promise<string> {
+  const answers: Promise<string>[] = []
+  page.on('response', (response) => answers.push(response.text().catch(() => '')))
+  return async () => (await Promise.all(answers)).join('\n')
+}
+
+test('the party talks: to all, to one alone, and over a line that breaks', async () => {
+  const site = inject('site')
+  const dm = await hostCampaign(site, 'talker@example.org')
+  const link = await readLink(dm)
+  const jo = await sitDown(link, 'Kaito')
+  const toldToJo = listenIn(jo)
+  const mara = await sitDown(link, 'Hemi', await createDmAccount(site, 'mara@example.org'))
+
+  await byKeyboard(dm.getByRole('link', { name: 'Messages' }))
+  await write(dm, 'The ferry leaves at dawn.')
+  await messages(dm).getByText('The ferry leaves at dawn.').waitFor()
+  await messages(dm).getByText('Sent').waitFor()
+  await openTalk(dm, 'Hemi')
+  await write(dm, 'You alone hear the bells.')
+
+  // Both hear of it wherever they are; only one of them has something private to read.
+  await byKeyboard(mara.getByRole('link', { name: 'Messages, 2 unread' }))
+  await messages(mara).getByText('The ferry leaves at dawn.').waitFor()
+  await mara.getByRole('link', { name: 'Messages, 1 unread' }).waitFor()
+  expect(await findBarriers(mara)).toEqual([])
+  await talk(mara, 'Dungeon master (1 unread)').waitFor()
+  await openTalk(mara, /^Dungeon master/)
+  await messages(mara).getByText('You alone hear the bells.').waitFor()
+  await mara.getByRole('link', { name: 'Messages', exact: true }).waitFor()
+  await write(mara, 'I keep the secret of the bells.')
+  await messages(dm).getByText('I keep the secret of the bells.').waitFor(soon)
+  await byKeyboard(jo.getByRole('link', { name: 'Messages, 1 unread' }))
+  await messages(jo).getByText('The ferry leaves at dawn.').waitFor()
+
+  // Written in a tunnel; then the room hears it, but the answer gets lost, and so does the page.
+  await openTalk(mara, 'Party chat')
+  await mara.context().setOffline(true)
+  await write(mara, 'We need rope.')
+  await messages(mara).getByText('Failed — not confirmed').waitFor()
+  const isSubmit = (route: Route) => route.request().url().endsWith(serverFunctionPath('submitCloudBatch'))
+  let hasArrived = false
+  await mara.route('**/_serverFn/**', async (route) => {
+    if (isSubmit(route)) {
+      await route.fetch()
+      hasArrived = true
+    }
+    await route.abort()
+  })
+  await mara.context().setOffline(false)
+  await expect.poll(() => hasArrived).toBe(true)
+  mara.on('dialog', (dialog) => void dialog.accept())
+  await mara.reload()
+  await mara.getByText('Not confirmed. Retry to check delivery.').waitFor()
+  await mara.unroute('**/_serverFn/**')
+  await mara.route('**/_serverFn/**', (route) => (isSubmit(route) ? route.continue() : route.abort()))
+  await byKeyboard(mara.getByRole('button', { name: 'Retry' }))
+  await messages(mara).getByText('Sent').waitFor()
+  await mara.unroute('**/_serverFn/**')
+  await messages(jo).getByText('We need rope.').waitFor(soon)
+  for (const page of [mara, jo]) expect(await messages(page).getByText('We need rope.').count()).toBe(1)
+
+  // Whoever reads further up isn't disturbed, and misses nothing.
+  await openTalk(dm, 'Party chat')
+  for (const part of ['first', 'second', 'last'])
+    await write(dm, `The ${part} part of the tale.${'\nAnd on.'.repeat(20)}`)
+  await messages(jo).getByText('The last part').waitFor(soon)
+  const place = () => messages(jo).evaluate((log) => log.scrollTop)
+  await tabTo(messages(jo))
+  await jo.keyboard.press('Home')
+  await expect.poll(place).toBe(0)
+  await jo.keyboard.press('ArrowDown')
+  await expect.poll(place).toBe(40)
+  await write(dm, 'Is anybody there?')
+  await talk(jo, 'Party chat (1 unread)').waitFor(soon)
+  expect(await place()).toBe(40)
+  await byKeyboard(jo.getByRole('button', { name: 'Jump to latest' }))
+  await talk(jo, 'Party chat').waitFor()
+  expect(await messages(jo).getByText('Is anybody there?').isVisible()).toBe(true)
+
+  expect(await toldToJo()).toContain('The ferry leaves at dawn.')
+  expect(await toldToJo()).not.toMatch(/the bells/)
+})

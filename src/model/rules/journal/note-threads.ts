@@ -1,0 +1,23 @@
+import type { Actor } from '../../records/actor.ts'
+import type { ChatNote } from '../../records/notes/chat-note.ts'
+
+type Reader = Pick<Actor, 'role' | 'purseIds'>
+
+/** Whether somebody wrote a message. */
+export function isOwnNote({ from, purseId }: Pick<ChatNote, 'from' | 'purseId'>, { role, purseIds }: Reader): boolean {
+  return from === role && (role === 'dm' || purseIds.includes(purseId))
+}
+
+/**
+ * The conversation in which somebody finds a message: `party`, `dm`, or the character that it is held with. What two
+ * players write to each other, the DM finds in one of both, whoever wrote it.
+ */
+export function noteThreadId(
+  { to, purseId, recipientId = purseId }: Pick<ChatNote, 'to' | 'purseId' | 'recipientId'>,
+  { role, purseIds }: Reader,
+): string {
+  if (to === 'party') return 'party'
+  if (role === 'dm') return purseId < recipientId ? purseId : recipientId
+  if (to === 'dm') return 'dm'
+  return purseIds.includes(purseId) ? recipientId : purseId
+}

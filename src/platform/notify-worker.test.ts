@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest'
+
+type Handler = (event: object) => void
+
+/** The worker as a browser runs it, with the pages of the site that are open. */
+async function startWorker(pages: object[]) {
+  const handlers = new Map<string, Handler>()
+  const shown: unknown[] = []
+  const openWindow = vi.fn()
+  vi.stubGlobal('self', {
+    addEventListener: (name: string, handler: Handler) => handlers.set(name, handler),
+    location: new URL('https://play.example/notify-sw.js'),
+    registration: { showNotification: (title: string, options: object) => shown.push({ title, ...options }) },
+    clients: { matchAll: async () => pages, openWindow },
+  })
+  vi.resetModules()
+  await import(/* @vite-ignore */ '../../public/notify-sw.js' as string)
+  const raise = async (name: string, event: object = {}) => {
+    const waiting: unknown[] = []
+    handlers.get(name)?.({ waitUntil: (work: unknown) => waiting.push(work), ...event })
+    await Promise.all(waiting)
+  }
+  return { raise, shown, openWindow }
+}
+
+test('a push tells of a message without its words, and each takes the place of the last', async () => {
+  const { raise, shown } = await startWorker([])
+  await raise('push', { data: { text: () => 'The password is swordfish' } })
+  expect(shown).toMatchObject([{ title: 'New Coinreckoner message', tag: 'coinreckon-chat' }])
+  expect(JSON.stringify(shown)).not.toContain('swordfish')
+})
+
+test('a notice leads to the page that is open, which isn’t loaded anew, or else to a new one', async () => {
+  const page = { postMessage: vi.fn(), focus: vi.fn() }
+  const notification = { close: vi.fn(), data: { url: '/share' } }
+  const open = await startWorker([page])
+  await open.raise('notificationclick', { notification })
+  expect(page.postMessage).toHaveBeenCalledWith({ open: '/share' })
+  expect([page.focus, notification.close, open.openWindow].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0])
+  const closed = await startWorker([])
+  await closed.raise('notificationclick', { notification: { close: vi.fn() } })
+  expect(closed.openWindow).toHaveBeenCalledWith('/share?chat=1')
+})

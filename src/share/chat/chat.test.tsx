@@ -1,0 +1,78 @@
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { serverFunctionPath } from '#contract/call-server.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ChatPanel } from './chat-panel.tsx'
+
+const ben = purse({ id: 'ben', name: 'Ben' })
+
+/** The DM's device, in a room that answers nothing but what is sent to it. */
+async function openChat(answer: () => Response | Promise<Response>) {
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer()
+    throw new TypeError('Failed to fetch')
+  })
+  saveRoomSeat({
+    code: 'K7MQ2P',
+    token: 'secret',
+    seatId: 'dm',
+    role: 'dm',
+    purseIds: [],
+    revision: 0,
+    pending: [],
+    batchId: 'batch',
+  })
+  await changeCampaign(() => campaign({ purses: [purse(), ben] }))
+  onTestFinished(followCampaign())
+  render(<ChatPanel onOpenRoom={() => {}} />)
+  await screen.findByRole('radio', { name: 'Ben' })
+}
+
+beforeEach(async () => {
+  await emptyDevice()
+  await ensureDeviceCampaignReady()
+})
+
+const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: /^Message to/ })
+const send = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Send' })
+
+test('what the room refuses stands there with the reason, and can be written anew', async () => {
+  const answers = [
+    () => Response.json({ message: 'Choose a recipient.' }, { status: 400 }),
+    () => Promise.reject(new TypeError('Failed to fetch')),
+  ]
+  await openChat(() => answers.shift()?.() ?? Response.error())
+  await userEvent.type(field(), ' Who is there? {Control>}{Enter}')
+  await screen.findByText('Choose a recipient.')
+  expect(field().value).toBe('')
+  await userEvent.click(screen.getByRole('button', { name: 'Edit' }))
+  expect(field().value).toBe('Who is there?')
+  expect(document.activeElement).toBe(field())
+  expect(screen.queryByText(/Failed/)).toBeNull()
+  // One that nobody has judged may have arrived: it is only sent again.
+  await userEvent.click(send())
+  await screen.findByText('No connection. It is sent again by itself.')
+  expect(screen.queryByRole('button', { name: 'Edit' })).toBeNull()
+})
+
+test('a text that is too long stays whole, and so does one to somebody who has left', async () => {
+  await openChat(() => Response.error())
+  await userEvent.click(field())
+  await userEvent.paste('x'.repeat(502))
+  expect(screen.getByText('That is 2 characters too long to send.')).toBeTruthy()
+  expect([field().value.length, send().disabled]).toEqual([502, true])
+
+  await userEvent.click(screen.getByRole('radio', { name: 'Ben' }))
+  await userEvent.type(field(), 'For you alone')
+  await changeCampaign(() => campaign({ purses: [purse()] }))
+  await act(showNewest)
+  await waitFor(() => expect(screen.getByText(/so nobody would read it/)).toBeTruthy())
+  expect([field().value, send().disabled]).toEqual(['For you alone', true])
+  expect(screen.getByRole<HTMLInputElement>('radio', { name: 'Party chat' }).checked).toBe(false)
+})

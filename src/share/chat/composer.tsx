@@ -1,0 +1,102 @@
+import { type KeyboardEvent, type RefObject, type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { randomId } from '#contract/cryptography.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import {
+  type ChatScope,
+  chatScopeState,
+  type OutboxEntry,
+  saveOutbox,
+  setChatDraft,
+  subscribeChatOutbox,
+} from '#rooms/chat/chat-outbox.ts'
+import { isPreviewing, PreviewReadOnlyError } from '#storage/state/preview.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { lengthFault, longestMessage } from '../message-length.ts'
+import { addressIn, type Conversation, pickWritingCharacter } from './conversations.ts'
+import { sendOutboxEntry } from './send-message.ts'
+
+interface ComposerProps {
+  scope: ChatScope
+  conversation: Conversation
+  purses: readonly Purse[]
+  field: RefObject<HTMLTextAreaElement | null>
+  takesFocus: boolean
+}
+
+/** Where a message is written. What can't be sent stays there, with the reason. */
+export function Composer({ scope, conversation, purses, field, takesFocus }: ComposerProps) {
+  const { id, name, isOver = false } = conversation
+  const { role, purseIds } = useSeat()
+  const isEnded = useRoomState().viewOnly && role === 'player'
+  const { drafts, outbox } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
+  const [fault, setFault] = useState('')
+  useEffect(() => {
+    if (takesFocus) field.current?.focus()
+  }, [field, takesFocus])
+  const draft = drafts[id] ?? ''
+  const text = draft.trim()
+  const tooLong = lengthFault(text)
+  const isSending = outbox.some(({ status }) => status === 'sending')
+
+  const sendChatDraft = () => {
+    // Whoever writes goes on writing, and a phone's keyboard stays open.
+    field.current?.focus()
+    if (isSending || isEnded || isOver || tooLong) return
+    if (!text) return setFault('Write a message first.')
+    if (isPreviewing()) return void toast.error(new PreviewReadOnlyError().message)
+    const writer = role === 'player' ? pickWritingCharacter(purseIds, purses) : ''
+    if (role === 'player' && !writer) return setFault('Your character is no longer assigned. Ask the host for help.')
+    const command = { kind: 'message', id: randomId(), ...addressIn(id, role, writer), text } as const
+    const entry: OutboxEntry = { command, thread: id, at: Date.now() }
+    saveOutbox(scope, [...chatScopeState(scope).outbox, entry])
+    setChatDraft(scope, id, '')
+    void sendOutboxEntry(scope, entry)
+  }
+  const onSubmit = (event: SubmitEvent) => {
+    event.preventDefault()
+    sendChatDraft()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault()
+    sendChatDraft()
+  }
+  return (
+    <form className="chat-composer" data-tone="paper" onSubmit={onSubmit}>
+      <TextArea
+        ref={field}
+        rows={2}
+        aria-label={`Message to ${name}`}
+        placeholder={`Message ${name}…`}
+        disabled={isEnded}
+        value={draft}
+        onChange={({ currentTarget }) => {
+          setFault('')
+          setChatDraft(scope, id, currentTarget.value)
+        }}
+        onKeyDown={onKeyDown}
+      />
+      <div className="chat-composer-note small hint">
+        <span className="figure">
+          {draft.length}/{longestMessage} ·{' '}
+        </span>
+        {isEnded ? (
+          <span role="status">View-only until the DM resumes play</span>
+        ) : isOver ? (
+          <span role="status">Nobody plays this character now, so nobody would read it. Your text stays here.</span>
+        ) : (
+          'Send during any turn'
+        )}
+        <ErrorLine role="status">{tooLong || fault}</ErrorLine>
+      </div>
+      <Button type="submit" disabled={!text || isSending || isEnded || isOver || tooLong !== ''}>
+        {isSending ? 'Sending…' : 'Send'}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,229 @@
+import {
+  Fragment,
+  memo,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type ChatNote, inTalkOrder } from '#model/records/notes/chat-note.ts'
+import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
+import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
+import type { ChatScope, OutboxEntry } from '#rooms/chat/chat-outbox.ts'
+import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { readAlong } from '#storage/device/message-notices.ts'
+import { EarlierEntriesLoader } from '#shell/history/earlier-entries.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import type { Conversation } from './conversations.ts'
+import { DayLine, Message, NewLine, UnsentMessage } from './message.tsx'
+
+/** How many messages are drawn at first, and with each way up. */
+const portion = 100
+/** A reply that comes this soon after the last one needs no name again. */
+const breath = 5 * 60_000
+
+const isSameTalk = (a: ChatNote, b: ChatNote) =>
+  a.from === b.from && a.purseId === b.purseId && a.recipientId === b.recipientId
+
+interface MessageLogProps extends Pick<CampaignTable, 'purses' | 'notes'> {
+  scope: ChatScope
+  conversation: Conversation
+  outbox: readonly OutboxEntry[]
+  /** Where messages are written. */
+  field: RefObject<HTMLTextAreaElement | null>
+}
+
+/** What was said in a conversation, from the latest message upwards. */
+export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
+  const { scope, conversation, purses, notes, outbox, field } = props
+  const { id, name } = conversation
+  const seat = useSeat()
+  const { viewOnly } = useRoomState()
+  const hasArchives = useLedgerValue(({ journal }) => (journal.reports ?? []).length > 0)
+  const { unread, markRead } = useChatUnread()
+  const messages = useMemo(
+    () => inTalkOrder(notes.filter((note) => canSeeNote(note, seat) && noteThreadId(note, seat) === id)),
+    [notes, seat, id],
+  )
+  const unsent = outbox.filter(
+    ({ thread, command }) => thread === id && !messages.some((note) => note.id === command.id),
+  )
+  const unreadHere = inTalkOrder(unread.filter((note) => noteThreadId(note, seat) === id))
+  const [most, setMost] = useState(portion)
+  const { box, isAtEnd, followScroll, goToEnd } = useLogScroll(unsent.at(-1)?.at ?? 0)
+  const { isWatched, firstNew } = useWatch(box, unreadHere[0]?.id)
+  useEffect(() => {
+    if (isWatched && isAtEnd) markRead(id, messages)
+  }, [isWatched, isAtEnd, markRead, id, messages])
+
+  useEffect(() => (isWatched ? readAlong((note) => noteThreadId(note, seat) === id) : undefined), [isWatched, seat, id])
+
+  const shown = messages.slice(-most)
+  /** Who has come to the very first one sees all that is fetched from then on; who is back at the end needs little. */
+  const drawAround = (place: 'top' | 'end' | undefined) => {
+    if (place === 'end') setMost(portion)
+    else if (place === 'top') setMost(most + portion < messages.length ? most + portion : Infinity)
+  }
+  return (
+    <div className="chat-log-frame">
+      <div
+        ref={box}
+        role="log"
+        aria-label="Messages"
+        className="chat-log"
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it is scrolled with the keyboard, too
+        tabIndex={0}
+        onScroll={() => drawAround(followScroll())}
+      >
+        {messages.length + unsent.length === 0 && (
+          <EmptyState
+            icon={<NavigationEmblem icon="Messages" size={56} />}
+            title="No messages yet"
+            body={
+              <>
+                Say hello to {id === 'party' ? 'your party' : name}.
+                {hasArchives && <span className="block">Earlier sessions keep what was said there.</span>}
+              </>
+            }
+          />
+        )}
+        {shown.length === messages.length && (
+          <div className="chat-earlier">
+            <EarlierEntriesLoader list="notes" />
+          </div>
+        )}
+        <ol>
+          {shown.map((note, index) => {
+            const before = shown[index - 1]
+            const isNewDay = !before || new Date(before.at).toDateString() !== new Date(note.at).toDateString()
+            const isAgain = !isNewDay && note.at - before.at < breath && isSameTalk(before, note)
+            const author = purses.find((purse) => purse.id === note.purseId)
+            const recipient = purses.find((purse) => purse.id === note.recipientId)
+            return (
+              <Fragment key={note.id}>
+                {isNewDay && <DayLine at={note.at} />}
+                {note.id === firstNew && index > 0 && <NewLine />}
+                <Message
+                  note={note}
+                  author={note.from === 'dm' ? 'Dungeon master' : (author?.name ?? 'Player')}
+                  portrait={author?.portrait}
+                  recipient={seat.role === 'dm' ? recipient?.name : undefined}
+                  isOwn={isOwnNote(note, seat)}
+                  isAgain={isAgain}
+                />
+              </Fragment>
+            )
+          })}
+          {unsent.map((entry) => (
+            <UnsentMessage
+              key={entry.command.id}
+              scope={scope}
+              entry={entry}
+              isLocked={viewOnly && seat.role === 'player'}
+              onRetry={() => box.current?.focus({ preventScroll: true })}
+              onEdit={() => field.current?.focus()}
+            />
+          ))}
+        </ol>
+      </div>
+      {!isAtEnd && (
+        <Button variant="secondary" className="chat-latest" onClick={goToEnd}>
+          Jump to latest <span className="arrow arrow--down">↓</span>
+          {unreadHere.length > 0 && (
+            <span className="count" aria-hidden>
+              {unreadHere.length}
+            </span>
+          )}
+        </Button>
+      )}
+    </div>
+  )
+})
+
+/**
+ * Keeps the log where its reader is: at the end, while that is in sight, and else at the same messages, whatever comes
+ * above or below them. An own message leads to the end.
+ */
+function useLogScroll(lastWritten: number) {
+  const box = useRef<HTMLDivElement>(null)
+  const sticks = useRef(true)
+  const followed = useRef(0)
+  const anchor = useRef<{ row: HTMLElement; top: number }>(undefined)
+  const [isAtEnd, setAtEnd] = useState(true)
+  const stick = () => {
+    const log = box.current
+    if (log && sticks.current) log.scrollTop = log.scrollHeight
+  }
+  const goToEnd = () => {
+    // The button that leads here is gone now.
+    box.current?.focus({ preventScroll: true })
+    sticks.current = true
+    setAtEnd(true)
+    stick()
+  }
+  /** Gives which end of the log its reader is close to. */
+  const followScroll = () => {
+    const log = box.current
+    // While another tab is open, the log has no height.
+    if (!log?.clientHeight) return undefined
+    sticks.current = log.scrollHeight - log.scrollTop - log.clientHeight < 60
+    setAtEnd(sticks.current)
+    return sticks.current ? 'end' : log.scrollTop < 600 ? 'top' : undefined
+  }
+  useLayoutEffect(() => {
+    if (lastWritten > followed.current) sticks.current = true
+    followed.current = Math.max(followed.current, lastWritten)
+  }, [lastWritten])
+  useLayoutEffect(() => {
+    const log = box.current
+    if (!log) return
+    const held = anchor.current
+    if (!sticks.current && held?.row.isConnected) log.scrollTop += held.row.offsetTop - held.top
+    stick()
+    const row = log.querySelector<HTMLElement>('.chat-note')
+    anchor.current = row ? { row, top: row.offsetTop } : undefined
+  })
+  useEffect(() => {
+    // A keyboard that opens on a phone, or a text that grows below.
+    const observer = new ResizeObserver(stick)
+    if (box.current) observer.observe(box.current)
+    return () => observer.disconnect()
+  }, [])
+  return { box, isAtEnd, followScroll, goToEnd }
+}
+
+/** Whether somebody looks at the log, and the first message that was new when they began to. */
+function useWatch(box: RefObject<HTMLElement | null>, firstUnread: string | undefined) {
+  const [watch, setWatch] = useState<{ isWatched: boolean; firstNew?: string | undefined }>({ isWatched: false })
+  const tell = useEffectEvent((isWatched: boolean) => {
+    if (isWatched !== watch.isWatched) setWatch({ isWatched, firstNew: isWatched ? firstUnread : watch.firstNew })
+  })
+  useEffect(() => {
+    const log = box.current
+    if (!log) return undefined
+    let isInSight = false
+    const look = () => tell(isInSight && document.visibilityState === 'visible')
+    const observer = new IntersectionObserver(
+      (entries) => {
+        isInSight = (entries.at(-1)?.intersectionRatio ?? 0) >= 0.2
+        look()
+      },
+      { threshold: 0.2 },
+    )
+    observer.observe(log)
+    document.addEventListener('visibilitychange', look)
+    return () => {
+      observer.disconnect()
+      document.removeEventListener('visibilitychange', look)
+    }
+  }, [box])
+  return watch
+}

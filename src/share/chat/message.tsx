@@ -1,0 +1,120 @@
+import { CircleAlert, Clock } from 'lucide-react'
+import { memo } from 'react'
+import { clsx } from 'clsx'
+import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { addToDraft, type ChatScope, dropFromOutboxes, type OutboxEntry } from '#rooms/chat/chat-outbox.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ChatFace } from './chat-face.tsx'
+import { sendOutboxEntry } from './send-message.ts'
+
+const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeStyle: 'short' })
+const day = new Intl.DateTimeFormat(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
+
+/** A time from a file may lie beyond all calendars. */
+const dateOf = (at: number) => new Date(Math.min(at, 8.64e15))
+
+function Time({ at }: { at: number }) {
+  const date = dateOf(at)
+  return (
+    <time dateTime={date.toISOString()} title={moment.format(date)}>
+      {clock.format(date)}
+    </time>
+  )
+}
+
+interface MessageProps {
+  note: ChatNote
+  author: string
+  portrait: string | undefined
+  /** Named where a third person reads along. */
+  recipient: string | undefined
+  isOwn: boolean
+  /** The same person has just spoken. */
+  isAgain: boolean
+}
+
+export const Message = memo(function Message(props: MessageProps) {
+  const { note, author, portrait, recipient, isOwn, isAgain } = props
+  return (
+    <li className={clsx('chat-note', isOwn && 'chat-note--own', isAgain && 'chat-note--again')}>
+      {!isOwn && !isAgain && <ChatFace name={author} portrait={portrait} isDm={note.from === 'dm'} />}
+      <span className={isOwn || isAgain ? 'sr-only' : 'name'}>
+        {isOwn ? 'You' : author}
+        {recipient && <span className="hint"> to {recipient}</span>}
+      </span>
+      <p>{note.text}</p>
+      <span className="chat-at">
+        <Time at={note.at} />
+        {isOwn && ' · Sent'}
+      </span>
+    </li>
+  )
+})
+
+interface UnsentMessageProps {
+  scope: ChatScope
+  entry: OutboxEntry
+  isLocked: boolean
+  /** Both take the button away, and with it the place of whoever uses the keyboard. */
+  onRetry: () => void
+  onEdit: () => void
+}
+
+/** Still a slip of paper: the room doesn't have it yet. */
+export function UnsentMessage({ scope, entry, isLocked, onRetry, onEdit }: UnsentMessageProps) {
+  const { command, status, error, thread } = entry
+  const isSending = status === 'sending'
+  /** What the room has refused is nowhere else: it can be written anew. */
+  const takeBack = () => {
+    addToDraft(scope, thread, command.text)
+    dropFromOutboxes((id) => id === command.id)
+    onEdit()
+  }
+  const retry = () => {
+    void sendOutboxEntry(scope, entry)
+    onRetry()
+  }
+  return (
+    <li className={clsx('chat-note chat-note--own chat-note--slip', !isSending && 'chat-note--failed')}>
+      <span className="sr-only">You</span>
+      <p data-tone="paper">{command.text}</p>
+      {isSending ? (
+        <span className="chat-at">
+          <Clock className="ico" aria-hidden />
+          Sending…
+        </span>
+      ) : (
+        <>
+          <span className="chat-at">
+            <span className="error">
+              <CircleAlert className="ico" aria-hidden />
+              Failed — not confirmed
+            </span>{' '}
+            {error || 'Retry when you are connected.'}
+          </span>
+          <span className="chat-slip-acts">
+            {status === 'refused' && (
+              <Button variant="ghost" onClick={takeBack}>
+                Edit
+              </Button>
+            )}
+            <Button variant="secondary" disabled={isLocked} onClick={retry}>
+              Retry
+            </Button>
+          </span>
+        </>
+      )}
+    </li>
+  )
+}
+
+/** Where another day begins. */
+export function DayLine({ at }: { at: number }) {
+  return <li className="chat-line hint">{day.format(dateOf(at))}</li>
+}
+
+/** Where somebody left off reading. */
+export function NewLine() {
+  return <li className="chat-line chat-line--new">New messages</li>
+}

@@ -1,0 +1,150 @@
+import { Download, Lock, MessageCircle } from 'lucide-react'
+import { useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { noteThreadId } from '#model/rules/journal/note-threads.ts'
+import { type ChatScope, chatScopeState, subscribeChatOutbox } from '#rooms/chat/chat-outbox.ts'
+import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { ChatFace } from './chat-face.tsx'
+import { Composer } from './composer.tsx'
+import { type Conversation, listConversations } from './conversations.ts'
+import { exportChat } from './export-chat.ts'
+import { MessageLog } from './message-log.tsx'
+import { OlderMessages } from './older-messages.tsx'
+
+const chatOf = ({ purses, notes }: CampaignTable) => ({ purses, notes })
+const nothing = { purses: [], notes: [] }
+
+/** The conversations of a seat: the party's, and those with one other person. */
+export function PartyChat({ scope }: { scope: ChatScope }) {
+  const seat = useSeat()
+  const campaign = useLedgerValue(chatOf) ?? nothing
+  const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
+  const { unread } = useChatUnread()
+  const [{ id: chosen, byMouse }, setChosen] = useState({ id: 'party', byMouse: false })
+  const field = useRef<HTMLTextAreaElement>(null)
+  const written = Object.keys(drafts).filter((id) => drafts[id])
+  const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
+  const conversations = useMemo(
+    () => listConversations(campaign, seat, unsent.split('\n').filter(Boolean)),
+    [campaign, seat, unsent],
+  )
+  const conversation = conversations.find(({ id }) => id === chosen) ?? conversations[0]
+  if (!conversation) return null
+  const unreadIn = (id: string) => unread.filter((note) => noteThreadId(note, seat) === id).length
+  return (
+    <section className="chat" aria-label="Live party chat">
+      <ConversationChoice
+        conversations={conversations}
+        value={conversation.id}
+        onChange={setChosen}
+        unreadIn={unreadIn}
+      />
+      <div className="chat-thread">
+        <header className="chat-head">
+          {conversation.id === 'party' ? (
+            <MessageCircle className="ico" aria-hidden />
+          ) : (
+            <Lock className="ico" aria-hidden />
+          )}
+          <h2 className="subheading">{conversation.name}</h2>
+          <Audience id={conversation.id} isPlayer={seat.role === 'player'} />
+          {outbox.some(({ status }) => status !== 'sending') && (
+            <Button
+              variant="ghost"
+              className="as-icon"
+              onClick={() => void exportChat(scope, 'Could not export unsent chat. It is still in this tab.')}
+            >
+              <Download className="ico" aria-hidden />
+              <span>Export unsent chat</span>
+            </Button>
+          )}
+        </header>
+        {warning && (
+          <p role="status" className="banner banner--danger">
+            {warning}
+          </p>
+        )}
+        <MessageLog
+          key={`log ${conversation.id}`}
+          scope={scope}
+          conversation={conversation}
+          outbox={outbox}
+          field={field}
+          {...campaign}
+        />
+        <OlderMessages scope={scope} thread={conversation.id} />
+        <Composer
+          key={`composer ${conversation.id}`}
+          scope={scope}
+          conversation={conversation}
+          purses={campaign.purses}
+          field={field}
+          takesFocus={byMouse}
+        />
+      </div>
+    </section>
+  )
+}
+
+/** Who reads what is written here. */
+function Audience({ id, isPlayer }: { id: string; isPlayer: boolean }) {
+  return (
+    <p className="small hint">
+      <span>{id === 'party' ? 'Everyone in this room' : 'Private conversation'}</span>
+      {isPlayer && id !== 'party' && id !== 'dm' && <span> · The DM can read it</span>}
+    </p>
+  )
+}
+
+interface ConversationChoiceProps {
+  conversations: readonly Conversation[]
+  value: string
+  onChange: (choice: { id: string; byMouse: boolean }) => void
+  unreadIn: (id: string) => number
+}
+
+/** Whoever chooses with a mouse writes next; a finger would bring up the keyboard, and arrow keys have to go on. */
+const isMouse = (event: Event) => event instanceof PointerEvent && event.pointerType === 'mouse'
+
+function ConversationChoice({ conversations, value, onChange, unreadIn }: ConversationChoiceProps) {
+  const name = useId()
+  return (
+    <fieldset className="chat-talks">
+      <legend className="sr-only">Conversation</legend>
+      {conversations.map((conversation) => {
+        const { id } = conversation
+        const unread = unreadIn(id)
+        return (
+          <label key={id} className="chat-talk">
+            <input
+              type="radio"
+              name={name}
+              value={id}
+              checked={id === value}
+              onChange={({ nativeEvent }) => onChange({ id, byMouse: isMouse(nativeEvent) })}
+            />
+            {id === 'party' ? (
+              <span className="chat-party">
+                <NavigationEmblem icon="Messages" size={28} />
+              </span>
+            ) : (
+              <ChatFace {...conversation} isDm={id === 'dm'} />
+            )}
+            <span className="name">{conversation.name}</span>
+            {unread > 0 && (
+              <>
+                <span className="sr-only"> ({unread} unread)</span>
+                <span className="count" aria-hidden>
+                  {unread > 99 ? '99+' : unread}
+                </span>
+              </>
+            )}
+          </label>
+        )
+      })}
+    </fieldset>
+  )
+}

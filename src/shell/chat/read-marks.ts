@@ -1,0 +1,69 @@
+import { isRecord } from '#model/base/is-record.ts'
+import type { Actor } from '#model/records/actor.ts'
+import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
+import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+
+/** How far somebody has read a conversation: the last message's time, and which ones of that very time. */
+export interface ReadMark {
+  at: number
+  ids: readonly string[]
+}
+
+/** By conversation. */
+export type ReadMarks = Readonly<Record<string, ReadMark | undefined>>
+
+export const chatReadEvent = 'coinreckon-chat-read'
+
+export function readMarksKey(code: string, seatId: string): string {
+  return `coinreckon.chat.read.${code}.${seatId}`
+}
+
+/** What a browser that keeps nothing more has to remember until the page closes. */
+const unkept = new Map<string, string>()
+
+export function readMarksText(key: string): string | null {
+  return unkept.get(key) ?? readValue(key)
+}
+
+export function parseReadMarks(text: string | null): ReadMarks {
+  const stored = parseValue(text)
+  const isMark = ([, mark]: [string, unknown]) =>
+    isRecord(mark) && Number.isFinite(mark['at']) && Array.isArray(mark['ids'])
+  return isRecord(stored) ? (Object.fromEntries(Object.entries(stored).filter(isMark)) as ReadMarks) : {}
+}
+
+/** What others wrote to somebody, beyond the marks. */
+export function unreadNotes(
+  notes: readonly ChatNote[],
+  seat: Pick<Actor, 'role' | 'purseIds'>,
+  marks: ReadMarks,
+): ChatNote[] {
+  return notes.filter((note) => {
+    if (isOwnNote(note, seat) || !canSeeNote(note, seat)) return false
+    const mark = marks[noteThreadId(note, seat)]
+    return !mark || note.at > mark.at || (note.at === mark.at && !mark.ids.includes(note.id))
+  })
+}
+
+/** The mark once some messages are read as well; it never goes back. */
+export function advanceReadMark(notes: readonly ChatNote[], before: ReadMark = { at: 0, ids: [] }): ReadMark {
+  const at = notes.reduce((latest, note) => Math.max(latest, note.at), before.at)
+  const known = at === before.at ? before.ids : []
+  const added = notes.filter((note) => note.at === at && !known.includes(note.id)).map(({ id }) => id)
+  return at === before.at && added.length === 0 ? before : { at, ids: [...known, ...added] }
+}
+
+/** Remembers what has been read, and nothing of what only stood on a page that nobody saw. */
+export function markThreadRead(key: string, threadId: string, notes: readonly ChatNote[]): void {
+  if (notes.length === 0 || document.visibilityState !== 'visible') return
+  // As they are now: another window may have read another conversation.
+  const marks = parseReadMarks(readMarksText(key))
+  const mark = advanceReadMark(notes, marks[threadId])
+  if (mark === marks[threadId]) return
+  const text = JSON.stringify({ ...marks, [threadId]: mark })
+  if (keepValue(key, text)) unkept.delete(key)
+  else unkept.set(key, text)
+  window.dispatchEvent(new Event(chatReadEvent))
+}

@@ -1,0 +1,17 @@
+import type { UnreadBadgeProps } from './unread-badge-slot.tsx'
+import { useChatUnread } from './use-chat-unread.ts'
+
+export function UnreadBadge({ name }: UnreadBadgeProps) {
+  const { count } = useChatUnread()
+  if (count === 0) return name && <span className="sr-only">{name}</span>
+  return (
+    <>
+      <span className="count" aria-hidden>
+        {count > 99 ? '99+' : count}
+      </span>
+      <span className="sr-only">
+        {name ? `${name}, ${count} unread` : `${count} unread ${count === 1 ? 'message' : 'messages'}`}
+      </span>
+    </>
+  )
+}
