@@ -9,11 +9,7 @@ import type { CharacterSheet, SheetEquipmentLine } from '#model/records/characte
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import {
-  characterSheetView,
-  importedSheetOf,
-  sheetWithoutPossessions,
-} from '#model/rules/characters/character-sheet-view.ts'
+import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
 import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
 import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
