@@ -127,8 +127,6 @@ export interface Schema {
     userId: string
     /** Counts every change of the character, of its place in a campaign too. */
     revision: number
-    /** The key of the request that changed it last. */
-    lastRequest: string
     /** The shared campaign that it plays in, and as whom; both empty while it plays in none. */
     code: string
     purseId: string
@@ -139,6 +137,8 @@ export interface Schema {
     /** In a campaign, the character's sheet there counts instead. */
     sheet: string
   }
+  /** What was done with a character is never done again: the request's key, and the revision that it made. */
+  accountChange: { characterId: string; requestKey: string; revision: number }
   accountRoll: { characterId: string; seq: number; requestKey: string; roll: string }
   /** Players who ask the DM to bring a character of their account into a campaign. */
   characterImport: {

@@ -17,6 +17,7 @@ import type { RoomService } from '../../rooms/room-service.ts'
 import { actorOf, assertDm, seated } from '../../rooms/seats.ts'
 import type { Account } from '../read-account.ts'
 import {
+  changeMadeBy,
   lockedCharacter,
   readSheet,
   type StoredCharacter,
@@ -57,7 +58,7 @@ export async function assignCharacter(
     .where('requestKey', '=', requestKey)
     .executeTakeFirst()
   if (asked) return asked.status === 'pending' ? { pending: true } : {}
-  if (character.lastRequest === requestKey) return {}
+  if (await changeMadeBy(db, id, requestKey)) return {}
   if (!code) {
     await freeCharacter(service, account, character, input)
     return {}
@@ -71,7 +72,7 @@ export async function assignCharacter(
     const dm = ownSeat(room, account.id)
     must(dm?.role === 'dm', changedElsewhere)
     const held = await lockedCharacter(transaction, account.id, id)
-    if (held.lastRequest === requestKey) return room
+    if (await changeMadeBy(transaction, id, requestKey)) return room
     assertFree(held, input.revision)
     controlledCharacter(room.table, actorOf(room, dm), input.purseId)
     return bringIn(transaction, { room, dm, character: held, purseId: input.purseId, requestKey })
@@ -139,7 +140,7 @@ async function bringIn(transaction: Transaction<Schema>, arrival: Arrival): Prom
   const { room, dm, character, purseId, requestKey } = arrival
   await assertUnlinked(transaction, room, purseId)
   await withdrawRequests(transaction, character.id)
-  await writeCharacter(transaction, character, { code: room.code, purseId, lastRequest: requestKey })
+  await writeCharacter(transaction, character, requestKey, { code: room.code, purseId })
   const command = { id: randomUUID(), kind: profileImport.kind, purseId, profileId: character.id }
   const sheet = readSheet(character)
   return {
@@ -158,12 +159,12 @@ async function freeCharacter(
 ): Promise<void> {
   const free = async (transaction: Transaction<Schema>, room?: Room): Promise<boolean> => {
     const held = await lockedCharacter(transaction, userId, id)
-    if (held.lastRequest === requestKey) return false
+    if (await changeMadeBy(transaction, id, requestKey)) return false
     must(held.revision === revision && held.code === code, changedElsewhere)
     await withdrawRequests(transaction, id)
     const purse = room && assignedPurse(room, held)
     const sheet = purse && assignedSheet(room.table, purse)
-    await writeCharacter(transaction, held, { code: '', purseId: '', lastRequest: requestKey, ...sheet })
+    await writeCharacter(transaction, held, requestKey, { code: '', purseId: '', ...sheet })
     return purse !== undefined
   }
   const [seat] = code ? await accountSeats(service, userId, code) : []

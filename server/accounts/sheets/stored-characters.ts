@@ -74,7 +74,7 @@ export async function createCharacter(
     const { count } = await owned.select(({ fn }) => fn.countAll<number>().as('count')).executeTakeFirstOrThrow()
     must(count < mostCharacters, `Your account has room for ${mostCharacters} character sheets.`)
     const empty = { revision: 0, code: '', purseId: '', rolls: 0, createdAt: Date.now() }
-    const character = { id, userId, lastRequest: requestKey, ...empty, name: sheet.name, sheet: JSON.stringify(sheet) }
+    const character = { id, userId, ...empty, name: sheet.name, sheet: JSON.stringify(sheet) }
     await transaction.insertInto('accountCharacter').values(character).execute()
     return character
   })
@@ -88,23 +88,35 @@ export function saveCharacterSheet(
 ): Promise<number> {
   return db.transaction().execute(async (transaction) => {
     const stored = await lockedCharacter(transaction, userId, id)
-    if (stored.lastRequest === requestKey) return stored.revision
+    const done = await changeMadeBy(transaction, id, requestKey)
+    if (done) return done.revision
     must(stored.revision === revision && !stored.code, changedElsewhere)
     const merged = before ? mergeSheet(readSheet(stored), { before, sheet, changeId: requestKey }) : sheet
     const saved = parseOrRefuse(characterSheetSchema, merged)
-    return writeCharacter(transaction, stored, {
-      name: saved.name,
-      sheet: JSON.stringify(saved),
-      lastRequest: requestKey,
-    })
+    return writeCharacter(transaction, stored, requestKey, { name: saved.name, sheet: JSON.stringify(saved) })
   })
+}
+
+/** What a request has done already, if its answer was lost. */
+export function changeMadeBy(
+  db: Kysely<Schema>,
+  characterId: string,
+  requestKey: string,
+): Promise<{ revision: number } | undefined> {
+  return db
+    .selectFrom('accountChange')
+    .select('revision')
+    .where('characterId', '=', characterId)
+    .where('requestKey', '=', requestKey)
+    .executeTakeFirst()
 }
 
 /** Changes a locked character; gives its new revision. */
 export async function writeCharacter(
   transaction: Transaction<Schema>,
   { id, revision }: Pick<StoredCharacter, 'id' | 'revision'>,
-  changes: Partial<Pick<StoredCharacter, 'name' | 'sheet' | 'code' | 'purseId' | 'lastRequest'>>,
+  requestKey: string,
+  changes: Partial<Pick<StoredCharacter, 'name' | 'sheet' | 'code' | 'purseId'>>,
 ): Promise<number> {
   const next = revision + 1
   await transaction
@@ -112,6 +124,7 @@ export async function writeCharacter(
     .set({ ...changes, revision: next })
     .where('id', '=', id)
     .execute()
+  await transaction.insertInto('accountChange').values({ characterId: id, requestKey, revision: next }).execute()
   return next
 }
 

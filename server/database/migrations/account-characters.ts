@@ -7,7 +7,6 @@ export async function up(db: Kysely<unknown>): Promise<void> {
     .addColumn('id', 'text', (column) => column.primaryKey())
     .addColumn('userId', 'text', (column) => column.notNull().references('user.id').onDelete('cascade'))
     .addColumn('revision', 'integer', (column) => column.notNull())
-    .addColumn('lastRequest', 'text', (column) => column.notNull())
     .addColumn('code', 'text', (column) => column.notNull())
     .addColumn('purseId', 'text', (column) => column.notNull())
     .addColumn('rolls', 'integer', (column) => column.notNull())
@@ -17,6 +16,16 @@ export async function up(db: Kysely<unknown>): Promise<void> {
     .addColumn('sheet', 'text', (column) => column.notNull())
     .execute()
   await db.schema.createIndex('accountCharacter_userId_idx').on('accountCharacter').column('userId').execute()
+
+  await db.schema
+    .createTable('accountChange')
+    .addColumn('characterId', 'text', (column) =>
+      column.notNull().references('accountCharacter.id').onDelete('cascade'),
+    )
+    .addColumn('requestKey', 'text', (column) => column.notNull())
+    .addColumn('revision', 'integer', (column) => column.notNull())
+    .addPrimaryKeyConstraint('accountChange_pk', ['characterId', 'requestKey'])
+    .execute()
 
   await db.schema
     .createTable('accountRoll')
