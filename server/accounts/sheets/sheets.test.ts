@@ -49,7 +49,10 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     return { tokens, seat, player, dm, kim, id, code: seat.code }
   }
   const request = ({ id, code }: { id: string; code: string }, revision = 0, requestKey: string = randomUUID()) => ({
-    ...{ requestKey, id, code, revision },
+    requestKey,
+    id,
+    code,
+    revision,
     purseId: code && 'ana',
   })
   const waiting = async (ask: ReturnType<typeof asker>, code: string) => {
@@ -170,8 +173,13 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     const campaignId = `campaign:${code}:ana`
     const typed = () =>
       kim('sheets/roll', {
-        ...{ id: campaignId, revision: 0, requestKey: randomUUID() },
-        ...{ kind: 'custom', formula: '1d20', manual: true, total: 12 },
+        id: campaignId,
+        revision: 0,
+        requestKey: randomUUID(),
+        kind: 'custom',
+        formula: '1d20',
+        manual: true,
+        total: 12,
       })
     expect(await typed()).toMatchObject({ total: 12, source: 'manual' })
     await dm('sheets/policy', { code, allowed: false })
