@@ -1,19 +1,14 @@
-import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useCallback, useMemo } from 'react'
 import type { SheetCampaign, SheetList } from '#contract/accounts/sheets.ts'
-import { failureText } from '#ledger/run.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
-import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { Refusal } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
-import { AccountError } from '#rooms/account-service/account-request.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
-import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
 
 export interface CharacterChoice {
   /** The sheet's. */
@@ -71,40 +66,4 @@ export function useSheetLibrary(): SheetLibrary {
         }
       : undefined
   return { ...account, characters, campaigns: list?.campaigns ?? [], device }
-}
-
-/** What the signed-in account keeps. Nothing is asked, and nothing told, where nobody is signed in. */
-function useAccountSheets() {
-  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
-  const isPreview = useSyncExternalStore(subscribePlayerPreview, isPreviewing)
-  const [readings, read] = useState(0)
-  const [answer, setAnswer] = useState<{ asked: string; list?: SheetList; error: string }>()
-  const isOpen = accountId !== null && !isPreview
-  const asked = `${accountId} ${readings}`
-  useEffect(() => {
-    if (!isOpen) return undefined
-    const abort = new AbortController()
-    const keep = (next: { list?: SheetList; error: string }) => {
-      if (!abort.signal.aborted) setAnswer((last) => ({ ...last, ...next, asked }))
-    }
-    SheetRouter('sheets', {}, abort.signal).then(
-      (list) => keep({ list, error: '' }),
-      (fault: unknown) => keep({ error: faultOf(fault) }),
-    )
-    return () => abort.abort()
-  }, [isOpen, asked])
-  const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
-  return {
-    list,
-    hasAccount: isOpen,
-    isLoading: isOpen && answer?.asked !== asked,
-    error: isOpen ? (answer?.error ?? '') : '',
-    reload: useCallback(() => read((count) => count + 1), []),
-  }
-}
-
-function faultOf(fault: unknown): string {
-  if (fault instanceof AccountError && fault.status === 401) return ''
-  const unreachable = 'The characters of your account can’t be reached now. Those of this campaign are here.'
-  return fault instanceof Refusal ? failureText(fault, unreachable) : unreachable
 }
