@@ -69,5 +69,12 @@ test('what another device changed meanwhile is never written over', async () => 
   await finished()
   expect(shown.current.open).toMatchObject({ isDirty: true, sheet: { notes: 'Owes Ben' } })
   expect(shown.current.open?.error).toContain('changed elsewhere')
-  expect((await accountRequest('sheets/detail', { id })).body.notes).toBe('Owes nobody')
+  const stored = async () => (await accountRequest('sheets/detail', { id })).body
+  expect((await stored()).notes).toBe('Owes nobody')
+  // Once that is clear, whatever only one of them changed can be saved.
+  act(() => shown.current.open?.discard())
+  act(() => shown.current.open?.change({ ac: 17 }))
+  await act(async () => shown.current.open?.save())
+  await finished()
+  expect(await stored()).toMatchObject({ notes: 'Owes nobody', ac: 17 })
 })

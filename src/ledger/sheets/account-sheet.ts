@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { newItemId } from '#model/rules/characters/merge-sheet.ts'
+import { changedElsewhere, newItemId } from '#model/rules/characters/merge-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onCharacterSheetChange, notifyCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
@@ -47,7 +47,13 @@ function followSheet(id: string) {
     savedText: 'Character saved to your account.',
     isOfCampaign: false,
     save: async (save) => {
-      const answer = await SheetRouter('sheets/save', { id, revision: read.detail?.revision ?? 0, ...save })
+      const answer = await SheetRouter('sheets/save', { id, revision: read.detail?.revision ?? 0, ...save }).catch(
+        async (error: unknown) => {
+          // The user has heard of it: the next save goes on top of what is there now, field by field.
+          if (error instanceof Error && error.message === changedElsewhere) await refresh()
+          throw error
+        },
+      )
       // A reading that began before knows nothing of this save.
       readings += 1
       const { revision } = answer
