@@ -21,7 +21,8 @@ import type { Account } from '../read-account.ts'
 
 export type StoredCharacter = Selectable<Schema['accountCharacter']>
 
-const mostCharacters = 50
+/** Nothing deletes them yet, so there is room for many. */
+const mostCharacters = 200
 
 /** Unknown ids and those of others get the same answer. */
 export function refuseSheet(): never {

@@ -1,3 +1,4 @@
+import { randomId } from '#contract/cryptography.ts'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
@@ -96,10 +97,26 @@ export async function assignSheet({ detail, device, ...wish }: Assignment): Prom
   return answer
 }
 
-/** Makes a new character of the open campaign out of one of the account, with what it owns. */
-export async function addToCampaign(profileId: string, sheet: CharacterSheet): Promise<void> {
-  await runEdit(({ addCampaignCharacter, importCharacterProfile }) => (context) => {
-    importCharacterProfile(addCampaignCharacter(sheet)(context), profileId, sheet)(context)
-  })
-  notifyCharacterSheetChange()
+/**
+ * Makes a new character of the open campaign out of one of the account, with what it owns. False: it is there, but plays
+ * apart from the account's, which a room that is played in turns can't tie to it before the turn has ended.
+ */
+export async function addToCampaign({ id, revision }: SheetDetail, sheet: CharacterSheet): Promise<boolean> {
+  const { joined, live, code = '' } = roomLink()
+  if (!joined) {
+    await runEdit(({ addCampaignCharacter, importCharacterProfile }) => (context) => {
+      importCharacterProfile(addCampaignCharacter(sheet)(context), id, sheet)(context)
+    })
+    notifyCharacterSheetChange()
+    return true
+  }
+  const purseId = await runEdit(({ addCampaignCharacter }) => addCampaignCharacter(sheet))
+  if (!live) return false
+  try {
+    await SheetRouter('sheets/assign', { requestKey: randomId(), id, revision, code, purseId })
+    notifyCharacterSheetChange()
+    return true
+  } catch {
+    return false
+  }
 }

@@ -93,9 +93,11 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
           disabled={isOff}
           onClick={() =>
             void run(async () => {
-              await addToCampaign(id, open.sheet)
+              const isTied = await addToCampaign(detail, open.sheet)
               onChanged()
-              return 'Character added to the current campaign with its funds and inventory.'
+              return isTied
+                ? 'Character added to the current campaign with its funds and inventory.'
+                : 'Character added to the current campaign. Assign this one to it to keep both together.'
             })
           }
         >

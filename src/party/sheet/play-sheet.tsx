@@ -87,7 +87,11 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
       <DiceTray {...rolling} />
     </section>
   )
-  const rollLog = useMemo(() => <RollLog id={open.id} refresh={rolls.count} />, [open.id, rolls.count])
+  const keeper = open.purse ? open.holdings && 'campaign' : 'account'
+  const rollLog = useMemo(
+    () => <RollLog id={open.id} refresh={rolls.count} keeper={keeper} />,
+    [open.id, rolls.count, keeper],
+  )
 
   return (
     <SheetRolls>

@@ -1,5 +1,5 @@
 import { useCallback, useMemo } from 'react'
-import type { SheetCampaign, SheetList } from '#contract/accounts/sheets.ts'
+import type { SheetCampaign } from '#contract/accounts/sheets.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
@@ -15,7 +15,7 @@ export interface CharacterChoice {
   id: string
   name: string
   /** The account's character that a campaign's plays. */
-  profileId?: string
+  profileId?: string | undefined
 }
 
 export interface SheetLibrary {
@@ -42,18 +42,23 @@ export function useSheetLibrary(): SheetLibrary {
         table.purses
           .filter(({ kind, id }) => kind === 'character' && !isExchangeTreasury(table, id))
           .filter((purse) => canViewSheet(table, purse, seat))
-          .map(({ id, name, profileId = '' }) => ({ id, name, profileId })),
+          .map(({ id, name, profileId }) => ({ id, name, profileId })),
       [seat],
     ),
   )
   const characters = useMemo(() => {
     if (!inCampaign) return undefined
-    const isHere = ({ id, campaign_code, purse_id }: SheetList['characters'][number]) =>
-      inCampaign.some((purse) => purse.profileId === id || (joined && campaign_code === code && purse.id === purse_id))
-    return [
-      ...inCampaign.map(({ id, ...purse }) => ({ id: partySheetId(id), ...purse })),
-      ...(list?.characters.filter((sheet) => !isHere(sheet)).map(({ id, body }) => ({ id, name: body.name })) ?? []),
-    ]
+    const sheets = list?.characters ?? []
+    /** The account's character that plays as this one: a room knows that better than what was copied into it. */
+    const profileOf = (purse: (typeof inCampaign)[number]) =>
+      joined ? sheets.find((sheet) => sheet.campaign_code === code && sheet.purse_id === purse.id)?.id : purse.profileId
+    const here = inCampaign.map((purse) => ({
+      id: partySheetId(purse.id),
+      name: purse.name,
+      profileId: profileOf(purse),
+    }))
+    const elsewhere = sheets.filter(({ id }) => !here.some(({ profileId }) => profileId === id))
+    return [...here, ...elsewhere.map(({ id, body }) => ({ id, name: body.name }))]
   }, [inCampaign, list, joined, code])
   const campaignId = getActiveCampaignId()
   const device =

@@ -1,6 +1,7 @@
 import { use } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import { isRecord } from '#model/base/is-record.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { compareImportedSheet, sheetFieldName } from '#model/rules/characters/compare-imported-sheet.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -139,7 +140,7 @@ function Comparison({ current: { body: current }, submitted }: { current: SheetD
       )}
       {groups.length === 0 && <p>No stat or identity changes. The full submitted sheet remains available below.</p>}
       {groups.map(({ name, changes }) => (
-        <Disclosure key={name} open variant="inline" summary={`${name} · ${changes.length} changes`}>
+        <Disclosure key={name} open variant="inline" summary={`${name} · ${countOf(changes.length, 'change')}`}>
           <table className="import-changes">
             <thead>
               <tr>
