@@ -22,7 +22,16 @@ import type { Account } from '../read-account.ts'
 export type StoredCharacter = Selectable<Schema['accountCharacter']>
 
 /** Nothing deletes them yet, so there is room for many. */
-const mostCharacters = 200
+const mostCharacters = 100
+
+/** A picture and a book of spells fit in; without a limit, one account could fill the server's disk. */
+const longestSheet = 1_500_000
+
+function writtenSheet(sheet: CharacterSheet): { name: string; sheet: string } {
+  const text = JSON.stringify(sheet)
+  must(text.length <= longestSheet, 'This character sheet is too large to keep. Shorten its texts or its portrait.')
+  return { name: sheet.name, sheet: text }
+}
 
 /** Unknown ids and those of others get the same answer. */
 export function refuseSheet(): never {
@@ -75,7 +84,7 @@ export async function createCharacter(
     const { count } = await owned.select(({ fn }) => fn.countAll<number>().as('count')).executeTakeFirstOrThrow()
     must(count < mostCharacters, `Your account has room for ${mostCharacters} character sheets.`)
     const empty = { revision: 0, code: '', purseId: '', rolls: 0, createdAt: Date.now() }
-    const character = { id, userId, ...empty, name: sheet.name, sheet: JSON.stringify(sheet) }
+    const character = { id, userId, ...empty, ...writtenSheet(sheet) }
     await transaction.insertInto('accountCharacter').values(character).execute()
     return character
   })
@@ -94,7 +103,7 @@ export function saveCharacterSheet(
     must(stored.revision === revision && !stored.code, changedElsewhere)
     const merged = before ? mergeSheet(readSheet(stored), { before, sheet, changeId: requestKey }) : sheet
     const saved = parseOrRefuse(characterSheetSchema, merged)
-    return writeCharacter(transaction, stored, requestKey, { name: saved.name, sheet: JSON.stringify(saved) })
+    return writeCharacter(transaction, stored, requestKey, writtenSheet(saved))
   })
 }
 

@@ -87,7 +87,7 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
 
   return (
     <EditGroup title="Campaign assignment">
-      {isDm && !campaign && !campaign_code && (
+      {isDm && !campaign && !campaign_code && !link && (
         <Button
           variant="secondary"
           disabled={isOff}

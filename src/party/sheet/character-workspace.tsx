@@ -95,6 +95,7 @@ export function CharacterWorkspace() {
             <PlaySheet
               key={chosen}
               id={chosen}
+              profileId={characters?.find(({ id }) => id === chosen)?.profileId}
               campaigns={campaigns}
               device={device}
               onChanged={reload}

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import type { SheetCampaign } from '#contract/accounts/sheets.ts'
 import { useAccountSheet } from '#ledger/sheets/account-sheet.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
@@ -177,6 +177,8 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
 interface PlaySheetProps extends Pick<SheetViewProps, 'crumbs' | 'onLibrary'> {
   /** The sheet's. */
   id: string
+  /** The account's character that a campaign's plays. */
+  profileId?: string | undefined
   /** Where characters of the account can play. */
   campaigns?: readonly SheetCampaign[]
   device?: DeviceSheetCampaign | undefined
@@ -189,9 +191,23 @@ export function PlaySheet(props: PlaySheetProps) {
   return isPartySheet(props.id) ? <PartySheet {...props} /> : <AccountSheet {...props} />
 }
 
-function PartySheet({ id, crumbs, onLibrary }: PlaySheetProps) {
+function PartySheet({ id, profileId, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
   const open = useOpenSheet(id.slice(partySheetId('').length))
-  return open && <SheetView open={open} crumbs={crumbs} onLibrary={onLibrary} />
+  if (!open) return undefined
+  const assignment = profileId && (
+    <ProfileAssignment {...{ profileId, open, campaigns, device }} onChanged={() => onChanged?.()} />
+  )
+  return <SheetView {...rest} open={open} assignment={assignment} />
+}
+
+interface ProfileAssignmentProps extends Omit<ComponentProps<typeof CampaignAssignment>, 'detail'> {
+  profileId: string
+}
+
+/** The way out of the campaign, for a character that came from the account. */
+function ProfileAssignment({ profileId, ...rest }: ProfileAssignmentProps) {
+  const { detail } = useAccountSheet(profileId)
+  return detail && <CampaignAssignment {...rest} detail={detail} />
 }
 
 function AccountSheet({ id, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {

@@ -63,7 +63,7 @@ export function EditView({ open, section, onSection, assignment }: EditViewProps
         <fieldset disabled={open.isSaving} className="edit-body">
           <Section open={open} />
         </fieldset>
-        {section === 'details' && assignment}
+        {section === 'details' && assignment && <div className="edit-assignment">{assignment}</div>}
       </div>
     </>
   )
