@@ -32,6 +32,8 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+const stored = async (purseId: string) => (await readCampaign()).purses.find(({ id }) => id === purseId)
+
 test('a sheet stands for one character, and a character for one sheet', () => {
   const link = (sheetId: string, purseId: string) => linkSheet({ ...account, sheetId, purseId })
   link('mira', 'ana')
@@ -65,7 +67,7 @@ test('a character’s own sheet is replaced only when the user says so, and a li
     const device = { campaignId, name: 'Saltmarsh', ownerId: 'kim', purses }
     return [linkToDevice({ device, sheetId, purseId, mayReplace }), mayReplace] as const
   }
-  const ana = async () => (await readCampaign()).purses.find(({ id }) => id === 'ana')
+  const ana = () => stored('ana')
 
   const [declined, asked] = link('mira', 'ana')
   expect(await declined).toBe(false)
@@ -82,5 +84,17 @@ test('a character’s own sheet is replaced only when the user says so, and a li
   const [blank, unasked] = link('cleo', 'ben')
   expect(await blank).toBe(true)
   expect(unasked).not.toHaveBeenCalled()
+  close()
+})
+
+test('a linked character without a sheet gets the account’s, and one that has a sheet keeps it', async () => {
+  const own = { ...blankCharacterSheet(), name: 'Ben' }
+  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben', sheet: own })] }))
+  const links = { ...account, campaignId: getActiveCampaignId() }
+  linkSheet({ ...links, sheetId: 'mira', purseId: 'ana' })
+  linkSheet({ ...links, sheetId: 'cleo', purseId: 'ben' })
+  const close = followCampaign()
+  await vi.waitFor(async () => expect(await stored('ana')).toMatchObject({ profileId: 'mira', sheet: mira }), 5000)
+  expect(await stored('ben')).toMatchObject({ name: 'Ben', sheet: own })
   close()
 })
