@@ -47,7 +47,7 @@ export function AlertsPanel() {
 function BackgroundPushToggle() {
   return (
     <div className="grid justify-items-start gap-2">
-      <h3 className="font-semibold">Background message alerts</h3>
+      <h2 className="font-semibold">Background message alerts</h2>
       <p role="status" className="small hint">
         Background push is not available on this deployment. Live chat remains available while connected.
       </p>

@@ -90,7 +90,8 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     // From here on it is the campaign's character, on every device.
     const detail = await kim('sheets/detail', { id })
     expect(detail).toMatchObject({ campaign_code: code, purse_id: 'ana', revision: 1, body: { coins: { gp: 3 } } })
-    await kim('sheets/save', { id, before: detail.body, sheet: { ...detail.body, hp: 5 } })
+    const save = { id, before: detail.body, sheet: { ...detail.body, hp: 5 }, requestKey: randomUUID() }
+    for (let time = 0; time < 2; time += 1) expect(await kim('sheets/save', save)).toMatchObject({ revision: 2 })
     expect((await anaOf(seat)).ana?.sheet?.hp).toBe(5)
     const { assignmentRevision = 0 } = detail
     await expect(kim('sheets/assign', request({ id, code }, assignmentRevision))).rejects.toThrow(

@@ -61,6 +61,19 @@ test('with a line that breaks again and again, every press counts once', async (
   expect((await accountRequest('sheets/detail', { id })).body.hp).toBe(42)
 })
 
+test('however often its answer is lost, a roll stands once in the log', async () => {
+  const { id } = await openMira()
+  const rolls = ['first-press-of-it', 'second-press-of-it', 'third-press-of-it']
+  for (const requestKey of rolls) {
+    breaks = ['after', 'before', 'after']
+    const ask = () => SheetRouter('sheets/roll', { id, requestKey, revision: 0, kind: 'initiative' })
+    for (let time = 0; time < 3; time += 1) await expect(ask()).rejects.toThrow('can’t be reached')
+    await ask()
+  }
+  const log = await SheetRouter('sheets/log', { id })
+  expect(log.rolls.map((roll) => roll.id)).toEqual(rolls.toReversed())
+})
+
 test('what another device changed meanwhile is never written over', async () => {
   const { id, shown, finished } = await openMira()
   act(() => shown.current.open?.change({ notes: 'Owes Ben' }))

@@ -83,15 +83,23 @@ export async function SheetRouter<Asked extends Operation>(
 }
 
 /** Whoever isn't signed in is told so by the service itself, but for the list, which every screen of characters asks for. */
-function askAccount<Asked extends Operation>(
+async function askAccount<Asked extends Operation>(
   operation: Asked,
   request: SheetRequests[Asked]['request'],
   signal: AbortSignal | undefined,
 ): Promise<SheetRequests[Asked]['answer']> {
-  if (operation === 'sheets') return verifiedAccountRequest('sheets', undefined, signal)
-  const path = operation as Exclude<Operation, 'sheets'>
-  return accountRequest(path, withoutWeightInside(request) as SentTo<typeof path>, signal)
+  try {
+    if (operation === 'sheets') return await verifiedAccountRequest('sheets', undefined, signal)
+    const path = operation as Exclude<Operation, 'sheets'>
+    return await accountRequest(path, withoutWeightInside(request) as SentTo<typeof path>, signal)
+  } catch (error) {
+    // Browsers have words of their own for a line that breaks. It is no refusal: the request may have arrived.
+    if (error instanceof TypeError) throw new Error(unreachable, { cause: error })
+    throw error
+  }
 }
+
+const unreachable = 'Your account can’t be reached now. Check your connection, then try again.'
 
 /** A save carries its picture only when that changed. */
 function withoutWeightInside(request: object): object {
