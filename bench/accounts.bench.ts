@@ -1,5 +1,6 @@
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { startTestServer } from '../server/testing/test-server.ts'
-import { report } from './measure.ts'
+import { middleOf, ms, report } from './measure.ts'
 
 /** How many people one server can sign in, and how many requests of theirs it can recognise. */
 const server = await startTestServer()
@@ -37,7 +38,26 @@ const signIns = await rate(40, (person, round) =>
   server.ask('auth/sign-in/email', { body: person, from: `198.51.100.${round}` }),
 )
 const reads = await rate(4000, () => server.ask('auth/get-session', { token }))
+
+/** Somebody who has played for years: sheets full of spells, each with a picture. */
+const spell = { level: 1, prepared: true, description: 'A long story. '.repeat(40), formula: '2d6', source: '' }
+const sheet = {
+  ...blankCharacterSheet(),
+  portrait: `data:image/webp;base64,${'A'.repeat(300_000)}`,
+  spells: Array.from({ length: 60 }, (_, index) => ({ ...spell, name: `Spell ${index}` })),
+}
+for (let index = 0; index < 50; index += 1)
+  await server.ask('sheets/save', { token, body: { sheet: { ...sheet, name: `Character ${index}` } } })
+const openings: number[] = []
+for (let time = 0; time < 9; time += 1) {
+  const start = performance.now()
+  const { answer } = await server.ask('sheets', { token })
+  if (answer.characters.length !== 50) throw new Error('Characters are missing.')
+  openings.push(performance.now() - start)
+}
+const opening = middleOf(openings)
 await server.close()
 
 report('sign-ins', signIns)
 report('session reads', reads)
+report('a list of 50 account characters', ms(opening), opening < 300)

@@ -41,7 +41,8 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await tablet.getByRole('button', { name: 'Your turn · 2 unfinished turn actions' }).waitFor()
   // The laptop follows, from the half of a turn to the end of it.
   await ropeIn(laptop).getByText('4 left').waitFor(soon)
-  await tablet.getByRole('link', { name: 'Campaign', exact: true }).tap()
+  await tablet.getByRole('link', { name: 'Messages' }).tap()
+  await tablet.getByRole('tab', { name: 'Room' }).tap()
   await tablet.getByRole('button', { name: 'Submit changes & end turn' }).tap()
   await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached', ...soon })
   expect(await ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)

@@ -19,6 +19,16 @@ import { noteActivity, saveProfile } from './profile.ts'
 import { recoverAccount, replaceRecoveryKey } from './recovery.ts'
 import { openFirstSession, openSessionByPassword } from './open-session.ts'
 import { type Account, type AccountReader, assertSignedIn } from './read-account.ts'
+import { assignCharacter, readImports, reviewImport } from './sheets/assignments.ts'
+import {
+  listSheets,
+  readDetail,
+  readLog,
+  readRollPolicy,
+  rollForSheet,
+  saveSheet,
+  setRollPolicy,
+} from './sheets/sheets.ts'
 import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 
 /** Requests that one network may send in half an hour; a whole table may sit behind one address. */
@@ -138,6 +148,25 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
     'GET shortcuts': async ({ role }, context) => readShortcuts(db, (await signedIn(context)).id, role),
 
     'POST shortcuts': async (shortcuts, context) => saveShortcuts(db, (await signedIn(context)).id, shortcuts),
+
+    'GET sheets': async (_, context) => listSheets(rooms, await signedIn(context)),
+    'POST sheets/detail': async ({ id }, context) => readDetail(rooms, await signedIn(context), id),
+    'POST sheets/save': async (input, context) => saveSheet(rooms, await signedIn(context), input),
+    'POST sheets/assign': async (input, context) => assignCharacter(rooms, await signedIn(context), input),
+    'POST sheets/roll': async (input, context) => rollForSheet(rooms, await signedIn(context), input),
+    'POST sheets/log': async (input, context) => readLog(rooms, await signedIn(context), input),
+    'POST sheets/campaign': async ({ code }, context) => readRollPolicy(rooms, await signedIn(context), code),
+    'POST sheets/policy': async (input, context) => {
+      await setRollPolicy(rooms, await signedIn(context), input)
+      return {}
+    },
+    'POST sheets/imports': async ({ code }, context) => ({
+      requests: await readImports(rooms, await signedIn(context), code),
+    }),
+    'POST sheets/review-import': async (input, context) => {
+      await reviewImport(rooms, await signedIn(context), input)
+      return {}
+    },
   }
 
   const app = new Hono()

@@ -1,5 +1,6 @@
 import type { Kysely } from 'kysely'
 import { type Migration, Migrator } from 'kysely/migration'
+import * as accountCharacters from './migrations/account-characters.ts'
 import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
@@ -17,6 +18,7 @@ const migrations: Record<string, Migration> = {
   '005-room-images': roomImages,
   '006-ended-sessions': endedSessions,
   '007-map-assets': mapAssets,
+  '008-account-characters': accountCharacters,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -1,5 +1,6 @@
 import type { Generated } from 'kysely'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import type { ImportStatus } from '#contract/accounts/sheets.ts'
 
 /** A time in better-auth's tables: a text in the embedded database, a date from PostgreSQL. */
 type Moment = string | Date
@@ -68,6 +69,8 @@ export interface Schema {
     bytes: number
     /** Long texts that nothing named by this revision are gone. */
     cleanedAt: number
+    /** Whether totals of dice on the table may be typed in. */
+    manualRolls: Flag
   }
   /** A seat keeps its row when it is left. */
   seat: {
@@ -134,6 +137,37 @@ export interface Schema {
   rollCount: { code: string; rolls: number }
   /** The request's key tells a repeated request of a seat from a new one. */
   characterRoll: { code: string; seq: number; purseId: string; seatId: string; requestKey: string; roll: string }
+  /** A character that somebody keeps with an account, and brings into one campaign at a time. */
+  accountCharacter: {
+    id: string
+    userId: string
+    /** Counts every change of the character, of its place in a campaign too. */
+    revision: number
+    /** The shared campaign that it plays in, and as whom; both empty while it plays in none. */
+    code: string
+    purseId: string
+    /** How much was rolled for it outside of campaigns. */
+    rolls: number
+    createdAt: number
+    name: string
+    /** In a campaign, the character's sheet there counts instead. */
+    sheet: string
+  }
+  /** What was done with a character is never done again: the request's key, and the revision that it made. */
+  accountChange: { characterId: string; requestKey: string; revision: number }
+  accountRoll: { characterId: string; seq: number; requestKey: string; roll: string }
+  /** Players who ask the DM to bring a character of their account into a campaign. */
+  characterImport: {
+    id: string
+    characterId: string
+    requestKey: string
+    code: string
+    purseId: string
+    /** The revision of the campaign's sheet at that time. */
+    targetRevision: number
+    status: ImportStatus
+    createdAt: number
+  }
   /** The shared campaigns in an account's library, under the account's own names for them. */
   membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

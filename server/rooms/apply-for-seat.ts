@@ -23,7 +23,7 @@ export function applyForSeat(
   const applied: ApplyOptions = {
     source: 'server',
     random: () => randomInt(1, 101),
-    manualRolls: seat.role === 'dm',
+    manualRolls: seat.role === 'dm' && room.manualRolls === 1,
     playerSeats: players.map((player) => ({ id: player.id, purseIds: pursesOf(room, player) })),
     ...options,
   }

@@ -18,10 +18,12 @@ import { readLog, readRoll, rollersFor } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf } from './seats.ts'
 
-/** Players' totals of dice on the table count like the server's own. */
-const policy: RollPolicy = { manualAllowed: true }
+/** Whether totals of dice on the table count like the server's own. */
+export function rollPolicy({ manualRolls }: Pick<Room, 'manualRolls'>): RollPolicy {
+  return { manualAllowed: manualRolls === 1 }
+}
 
-const random32 = () => randomInt(2 ** 32)
+export const random32 = () => randomInt(2 ** 32)
 
 /** Rolls for one of the seat's characters, or tells what was rolled for it. The same request gets the same roll. */
 export async function rollCampaignCharacter(
@@ -33,7 +35,7 @@ export async function rollCampaignCharacter(
     return (await rollBefore(service.db, seat, input.purseId, input.requestKey)) ?? rollAnew(service, room, seat, input)
   const { purseId } = input
   if (purseId !== undefined) controlledCharacter(room.table, actorOf(room, seat), purseId)
-  if (!('log' in input)) return policy
+  if (!('log' in input)) return rollPolicy(room)
   const rollers = purseId === undefined ? rollersFor(room, seat) : [purseId]
   return readLog(service.db, seat.code, { rollers, before: input.before })
 }
@@ -65,7 +67,7 @@ function rollAnew(
   must(!room.viewOnly || seat.role === 'dm', 'The session has ended. This room is view-only until the DM resumes play.')
   const purse = controlledCharacter(room.table, actorOf(room, seat), purseId)
   const sheet = characterSheetView(purse, room.table.holdings, importedSheetOf(room.table, purseId))
-  const roller = { purse, sheet, actor: seat.name, source: 'server', ...policy, random: random32 } as const
+  const roller = { purse, sheet, actor: seat.name, source: 'server', ...rollPolicy(room), random: random32 } as const
   const rolled = rollForCharacter(request, roller)
   return db.transaction().execute(async (transaction) => {
     const count = await lockCount(transaction, room.code)

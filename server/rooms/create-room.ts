@@ -81,6 +81,7 @@ function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'o
     playSession: randomUUID(),
     playedSince: 0,
     cleanedAt: 0,
+    manualRolls: 1,
     seats: [dm],
     drafts: new Map(),
     table: deepFreeze({

@@ -13,15 +13,23 @@ import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand,
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
+import type { StoredRoom } from './store/stored-room.ts'
 import { assertTurn, passTurn } from './turns.ts'
 
 const mostStaged = 500
 
+type Batch = z.output<typeof roomInputs.submit>
+
+export async function submitBatch(service: RoomService, input: Batch): Promise<RoomResponse> {
+  const { room, seat, done } = await applyBatch(service, input)
+  return roomAnswer(service, room, seat, input, done)
+}
+
 /** Does what a seat asks for, all of it or nothing, and once: what was done before is answered as done. */
-export async function submitBatch(
+export async function applyBatch(
   service: RoomService,
-  input: z.output<typeof roomInputs.submit>,
-): Promise<RoomResponse> {
+  input: Pick<Batch, 'code' | 'token' | 'batchId' | 'commands' | 'endTurn' | 'stage'>,
+): Promise<{ room: StoredRoom; seat: Seat; done: string[] }> {
   const caller = await admitSeat(service, input)
   const commands = readCommands(input.commands)
   const batch = { batchId: input.batchId, hash: batchHash(commands) }
@@ -54,8 +62,7 @@ export async function submitBatch(
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
     return input.endTurn && !room.live ? passTurn(after) : after
   })
-  const ids = done.map(({ id }) => id)
-  return roomAnswer(service, room, seatIn(room, caller), input, ids)
+  return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
 }
 
 /**

@@ -8,5 +8,8 @@ export const reviewCards: ReviewCards = {
   payment: lazy(async () => ({ default: (await decisionCards()).PaymentDecisionCard })),
   pool: lazy(async () => ({ default: (await import('../treasure/resolution/pool-review-card.tsx')).PoolReviewCard })),
   loan: lazy(async () => ({ default: (await decisionCards()).LoanDecisionCard })),
+  imports: lazy(async () => ({
+    default: (await import('../desk/review/imports/character-import-review.tsx')).CharacterImportCard,
+  })),
   group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
 }

@@ -2,7 +2,12 @@
 export { applyCommand } from '#model/engine/apply-command.ts'
 export { commandDefinition } from '#model/engine/vocabulary.ts'
 export { newPurseTemplate, removePurse, savePurse, storeNewPurse } from '#storage/ops/purse-edits.ts'
-export { addCampaignCharacter, importSheet } from '#storage/ops/character-edits.ts'
+export {
+  addCampaignCharacter,
+  detachAccountProfile,
+  importCharacterProfile,
+  importSheet,
+} from '#storage/ops/character-edits.ts'
 export * as catalog from '#storage/ops/catalog.ts'
 export { editCampaign } from '#storage/ops/edit-campaign.ts'
 export { removeHolding, saveHolding } from '#storage/ops/holding-edits.ts'

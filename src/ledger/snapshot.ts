@@ -8,6 +8,8 @@ import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/devi
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { loadRoomClient, resumeRoomOnLoad } from '#rooms/resume-room.ts'
+import { sheetLinksPrefix } from '#rooms/account-service/character-sheet-change.ts'
+import { valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { onWindowFocus } from '#platform/window-focus.ts'
 
@@ -83,6 +85,20 @@ function tellFault(error: unknown): void {
   else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
 }
 
+/** Few devices have characters that are linked to an account's: only those load what looks after them. */
+function followSheetLinks(): () => void {
+  let leave: (() => void) | undefined
+  let isOpen = valueKeys(sheetLinksPrefix).length > 0
+  if (isOpen)
+    void import('./sheets/fill-characters.ts').then(({ fillLinkedCharacters }) => {
+      if (isOpen) leave = fillLinkedCharacters()
+    })
+  return () => {
+    isOpen = false
+    leave?.()
+  }
+}
+
 async function pollRoom(): Promise<void> {
   if (roomLink().joined) await (await loadRoomClient()).pollRoom()
 }
@@ -125,6 +141,7 @@ export function followCampaign(): () => void {
   // In a room, players see the maps as the table shows them.
   const leaveRoom = subscribeRoomLink(() => void reload())
   const leaveSeat = followSeat()
+  const leaveSheets = followSheetLinks()
   void reload()
   void resumeRoomOnLoad().then(() => {
     if (!isArriving) return
@@ -135,6 +152,7 @@ export function followCampaign(): () => void {
     isOpen = false
     whole = undefined
     leaveSeat()
+    leaveSheets()
     unsubscribe()
     leaveFocus()
     leaveRoom()

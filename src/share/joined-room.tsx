@@ -1,5 +1,6 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { AccountCharacterImport } from './account-character-import.tsx'
 import { Participants } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { RoomCard } from './room-card.tsx'
@@ -8,7 +9,7 @@ import { TurnControls } from './turn-controls.tsx'
 
 /** The room that this device sits in: who is there, whose move it is, and what the DM can do about it. */
 export function JoinedRoom() {
-  const { role, lastSync } = useRoomState()
+  const { role, lastSync, code } = useRoomState()
   const isHost = role === 'dm'
   return (
     <>
@@ -19,7 +20,7 @@ export function JoinedRoom() {
           <>
             <TurnControls />
             <Participants />
-            {isHost && <RoomSettings />}
+            {isHost ? <RoomSettings /> : <AccountCharacterImport key={code} code={code} />}
           </>
         )}
         <div className="hub-exits">{isHost ? <HostExits /> : <PlayerExit />}</div>

@@ -15,6 +15,7 @@ const leftovers = [
   { table: 'commandReceipt', key: 'commandId', owner: 'code', most: 1000 },
   { table: 'batchReceipt', key: 'batchId', owner: 'seatId', most: 1000 },
   { table: 'characterRoll', key: 'seq', owner: 'code', most: 1000 },
+  { table: 'characterImport', key: 'id', owner: 'code', most: 1000 },
   { table: 'rollCount', key: 'code', owner: 'code', most: 1 },
   { table: 'seatDraft', key: 'seatId', owner: 'code', most: 1000 },
   { table: 'unsentTurn', key: 'id', owner: 'seatId', most: 1000 },

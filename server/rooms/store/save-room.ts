@@ -1,6 +1,7 @@
 import type { Kysely } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { Schema } from '../../database/schema.ts'
+import { keepSheets } from '../assigned-sheets.ts'
 import type { Room } from '../room.ts'
 import { changedCampaign } from './changed-campaign.ts'
 import { cleanRoom } from './clean-room.ts'
@@ -19,6 +20,7 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
   const { campaign, rows, newTexts } = changedCampaign(before, present)
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
   const room: StoredRoom = { ...next, ...campaign, encounterActive }
+  if (before) await keepSheets(db, before, room)
   const { seats, drafts, table, stores, texts, ...row } = room
   const { code, revision } = row
   if (before) await db.updateTable('room').set(row).where('code', '=', code).execute()

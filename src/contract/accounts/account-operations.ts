@@ -1,4 +1,5 @@
 import { z } from '#model/base/schema.ts'
+import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { answers, type AnswerOf, type InputOf, type Operations, takes } from '../operation.ts'
 import {
   characterInput,
@@ -12,6 +13,14 @@ import {
   signInInput,
   signUpInput,
 } from './account-inputs.ts'
+import {
+  type CampaignRollPolicy,
+  type CharacterImport,
+  type SavedSheet,
+  type SheetDetail,
+  sheetInputs,
+  type SheetList,
+} from './sheets.ts'
 
 export type AccountRole = 'owner' | 'admin' | 'moderator' | 'member'
 
@@ -113,6 +122,16 @@ export const accountOperations = {
   'POST profile': takes(profileInput).answers<MemberProfile>(),
   'GET shortcuts': takes(z.object({ role: deskRole })).answers<DeskShortcuts>(),
   'POST shortcuts': takes(shortcutsInput).answers<DeskShortcuts>(),
+  'GET sheets': answers<SheetList>(),
+  'POST sheets/detail': takes(sheetInputs.detail).answers<SheetDetail>(),
+  'POST sheets/save': takes(sheetInputs.save, 4_000_000).answers<SavedSheet>(),
+  'POST sheets/assign': takes(sheetInputs.assign).answers<{ pending?: true }>(),
+  'POST sheets/roll': takes(sheetInputs.roll).answers<CharacterRoll>(),
+  'POST sheets/log': takes(sheetInputs.log).answers<RollLogPage>(),
+  'POST sheets/campaign': takes(sheetInputs.campaign).answers<CampaignRollPolicy>(),
+  'POST sheets/policy': takes(sheetInputs.policy).answers<Done>(),
+  'POST sheets/imports': takes(sheetInputs.campaign).answers<{ requests: CharacterImport[] }>(),
+  'POST sheets/review-import': takes(sheetInputs.review).answers<Done>(),
 } satisfies Operations
 
 type Table = typeof accountOperations

@@ -1,11 +1,12 @@
 import { useLocation } from '@tanstack/react-router'
 import { CheckCheck } from 'lucide-react'
-import { lazy, Suspense, useRef, useState } from 'react'
+import { lazy, Suspense, useMemo, useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import {
+  buildReviewQueue,
   decidedOutcome,
   reviewCountsByType,
   reviewTotal,
@@ -33,10 +34,15 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { BulkPaymentApproval } from './bulk-payment-approval.tsx'
+import { CharacterImportsContext, useCharacterImports } from './imports/use-character-imports.ts'
 import './review-inbox.css'
 
 const LootResolutionPanel = lazy(async () => ({
   default: (await import('../../treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
+}))
+
+const CharacterImportReview = lazy(async () => ({
+  default: (await import('./imports/character-import-review.tsx')).CharacterImportReview,
 }))
 
 type Filter = ReviewType | 'all'
@@ -56,8 +62,16 @@ export function ReviewInbox() {
 
 function Inbox({ table }: { table: CampaignTable }) {
   const { ready } = useLedgerState()
-  const { joined } = useRoomLink()
-  const queue = waitingReviews(table)
+  const { joined, code } = useRoomLink()
+  const imports = useCharacterImports(joined ? code : undefined)
+  // The card stays while the requests are read again.
+  const [waitingImports, setWaitingImports] = useState(0)
+  if (joined && !imports.isLoading && waitingImports !== imports.waiting.length)
+    setWaitingImports(imports.waiting.length)
+  const queue = useMemo(
+    () => (joined && waitingImports > 0 ? buildReviewQueue(table, waitingImports) : waitingReviews(table)),
+    [table, joined, waitingImports],
+  )
   const { rows, mark } = useReviewRows(queue, keyOf, (row) => decidedOutcome(table, row))
   const savedReasons = useDenyReasons()
   const list = useRef<HTMLElement>(null)
@@ -144,7 +158,11 @@ function Inbox({ table }: { table: CampaignTable }) {
           )}
         </div>
       )}
-      {listed.length > 0 && <ReviewList rows={listed} mark={mark} savedReasons={savedReasons} />}
+      {listed.length > 0 && (
+        <CharacterImportsContext value={imports}>
+          <ReviewList rows={listed} mark={mark} savedReasons={savedReasons} />
+        </CharacterImportsContext>
+      )}
       {rows.length > 0 && listed.length === 0 && (
         <p className="hint">
           No requests match.{' '}
@@ -181,6 +199,12 @@ function Inbox({ table }: { table: CampaignTable }) {
           </Suspense>
         )}
         <FinancialRequests reviewOnly />
+        {!joined && <p className="hint">Open a shared session to review account character imports.</p>}
+        {joined && waitingImports === 0 && (
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <CharacterImportReview imports={imports} />
+          </Suspense>
+        )}
       </FoldSection>
     </section>
   )

@@ -1,13 +1,28 @@
+import { useLocation } from '@tanstack/react-router'
+import { lazy, Suspense } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { ReviewInbox } from './review-inbox.tsx'
 
+const CampaignImportReview = lazy(async () => ({
+  default: (await import('./imports/character-import-review.tsx')).CampaignImportReview,
+}))
+
 /** The inbox, with the way to what players may do. */
 export function ReviewScreen() {
   const { hasScreen } = useShellSlots()
+  const { code: openCode } = useRoomLink()
+  const code = useLocation({ select: ({ search }) => (search as { code?: string }).code })
   return (
     <>
-      <ReviewInbox />
+      {code && code !== openCode ? (
+        <Suspense fallback={<p role="status">Loading…</p>}>
+          <CampaignImportReview code={code} />
+        </Suspense>
+      ) : (
+        <ReviewInbox />
+      )}
       <p className="flex flex-wrap gap-x-6">
         <AppLink href="/party" className="link">
           Character permissions & editing <span className="arrow">→</span>

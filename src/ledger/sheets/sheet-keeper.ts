@@ -1,12 +1,13 @@
 import { toast } from 'sonner'
-import { must } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldLabels } from '#model/records/characters/sheet-permissions.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { failureText } from '../run.ts'
-import { showNewest } from '../snapshot.ts'
 import {
   changedFields,
   edited,
@@ -18,8 +19,7 @@ import {
   tapped,
   withDraft,
 } from './sheet-draft.ts'
-import { partySheetId } from './sheet-requests.ts'
-import { SheetRouter } from './sheet-router.ts'
+import type { SheetRequests } from './sheet-requests.ts'
 
 export interface KeptSheet {
   draft: SheetDraft
@@ -36,11 +36,28 @@ const gathering = 250
 /** How often presses are counted anew from hit points that somebody else changed at the same moment. */
 const mostTries = 4
 
-/**
- * Keeps what a screen changed in one sheet, and saves it. `read` gives the sheet as the campaign has it at that moment:
- * several presses may come before the screen is drawn again.
- */
-export function keepSheet(purseId: string, read: () => CharacterSheet | undefined) {
+type SheetSave = Required<Pick<SheetRequests['sheets/save']['request'], 'sheet' | 'before' | 'requestKey'>>
+
+/** Where a sheet is kept. */
+export interface SheetSource {
+  id: string
+  /** The sheet as it is at that moment: several presses may come before the screen is drawn again. */
+  read: () => CharacterSheet | undefined
+  refresh: () => Promise<void>
+  save: (save: SheetSave) => Promise<{ status?: 'committed' | 'pending' }>
+  savedText: string
+  /** It is the open campaign's: only the campaign in which a change began may take it, and no answer is ever lost. */
+  isOfCampaign: boolean
+}
+
+/** Whether a save was answered. One whose answer is lost may have been done all the same. */
+function isAnswered(error: unknown): boolean {
+  return error instanceof AccountError ? error.status < 500 : error instanceof Refusal
+}
+
+/** Keeps what a screen changed in one sheet, and saves it. */
+export function keepSheet(source: SheetSource) {
+  const { read } = source
   const { subscribe, notify, isHeard } = createListeners()
   let kept: KeptSheet = { draft: emptyDraft, isSaving: false, error: '', notice: '' }
   let campaignId = ''
@@ -48,6 +65,8 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
   let isAsked = false
   let lastSent = 0
   let saving = Promise.resolve()
+  /** A save that may have been done or not: it is sent again as it was before anything else is. */
+  let unanswered: SheetSave | undefined
 
   /** What a closed page hasn't saved yet is lost. */
   const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -59,24 +78,36 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
 
   /** Sends all that waits as one save. What the user does meanwhile is the next draft. */
   async function send(): Promise<void> {
+    if (unanswered) await deliver(unanswered)
     const now = read()
-    must(now && campaignId === getActiveCampaignId(), 'Reopen the character in the current campaign before saving.')
+    must(
+      now && (!source.isOfCampaign || campaignId === getActiveCampaignId()),
+      'Reopen the character in the current campaign before saving.',
+    )
     const { draft } = kept
     const before = { ...now, ...draft.from }
     const sheet = withDraft(now, draft)
     const fields = changedFields(before, sheet)
     if (Object.keys(fields).length === 0) return show({ draft: emptyDraft })
     show({ draft: emptyDraft, sent: { draft, fields } })
+    await deliver({ before, sheet, requestKey: randomId() })
+  }
+
+  async function deliver(save: SheetSave): Promise<void> {
     lastSent = Date.now()
     try {
-      const { status } = await SheetRouter('sheets/save', { id: partySheetId(purseId), before, sheet })
+      const { status } = await source.save(save)
       const notice =
         status === 'pending'
           ? 'Character changes saved in your pending turn. Submit the turn to share them.'
-          : 'Character saved to this campaign.'
+          : source.savedText
+      unanswered = undefined
       show({ sent: undefined, notice })
     } catch (error) {
-      show({ sent: undefined, draft: rejoined(draft, kept.draft, read() ?? now) })
+      unanswered = source.isOfCampaign || isAnswered(error) ? undefined : save
+      const { sent, draft } = kept
+      const now = read() ?? save.before
+      if (!unanswered) show({ sent: undefined, draft: sent ? rejoined(sent.draft, draft, now) : draft })
       throw error
     }
   }
@@ -88,7 +119,7 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
     } catch (error) {
       const isOvertaken = error instanceof Error && error.message === changedElsewhere
       if (!isOvertaken || kept.draft.taps.length === 0 || tries === mostTries) throw error
-      await showNewest()
+      await source.refresh()
       await sendAgain(tries + 1)
     }
   }
@@ -131,11 +162,11 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
   }
 
   return {
-    purseId,
+    id: source.id,
     subscribe,
     current: () => kept,
     save: (): Promise<void> => {
-      isAsked = !isEmpty(kept.draft)
+      isAsked = !isEmpty(kept.draft) || unanswered !== undefined
       return isAsked ? saveSoon() : saving
     },
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
@@ -143,7 +174,10 @@ export function keepSheet(purseId: string, read: () => CharacterSheet | undefine
       change((draft, sheet) => tapped(draft, sheet, by))
       if (isTappedOnly()) void saveSoon()
     },
-    discard: () => show({ draft: emptyDraft, error: '', notice: '' }),
+    discard: () => {
+      unanswered = undefined
+      show({ draft: emptyDraft, ...(!kept.isSaving && { sent: undefined }), error: '', notice: '' })
+    },
   }
 }
 

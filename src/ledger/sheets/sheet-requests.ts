@@ -1,21 +1,42 @@
+import type { AnswerAt, AnswerTo, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
+import type { SavedSheet } from '#contract/accounts/sheets.ts'
 import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 
 /** A character of the open campaign has the id `party:` and its purse's. */
 export function partySheetId(purseId: string): string {
   return `party:${purseId}`
 }
 
-/** What is asked of a sheet, wherever its character is kept, and what is answered. */
-export interface SheetRequests {
+export function isPartySheet(id: string): boolean {
+  return id.startsWith('party:')
+}
+
+/**
+ * What is asked of a sheet, wherever its character is kept, and what is answered. The rest of what the account service
+ * answers about sheets is asked in the same way; it has the same names there.
+ */
+export interface SheetRequests extends Pick<AccountSheetRequests, AccountOnly> {
+  /** The characters of the account, and the campaigns in which they can play. */
+  sheets: { request: Record<string, never>; answer: AnswerAt<'sheets'> }
   'sheets/save': {
-    /** `before` is the sheet that the user's changes began from; the rest of it may have moved on since. */
-    request: { id: string; sheet: CharacterSheet; before: CharacterSheet }
-    answer: { id: string; status: 'committed' | 'pending' }
+    /**
+     * `before` is the sheet that the user's changes began from; the rest of it may have moved on since. Without an id, a
+     * new character of the account is made. The account service does what has the same key only once.
+     */
+    request: { id?: string; sheet: CharacterSheet; before?: CharacterSheet; revision?: number; requestKey?: string }
+    answer: SavedSheet
   }
   'sheets/roll': { request: RollRequest & { id: string }; answer: CharacterRoll }
-  'sheets/log': { request: { id: string; before?: number }; answer: RollLogPage }
+  /** A character's rolls, or with a code alone those of a whole shared campaign. */
+  'sheets/log': { request: { id?: string; code?: string; before?: number }; answer: RollLogPage }
+}
+
+type AccountOnly = Exclude<keyof AccountSheetRequests, 'sheets/save' | 'sheets/roll' | 'sheets/log'>
+type AccountSheetRequests = {
+  [Path in Extract<SentPath, `sheets/${string}`>]: { request: SentTo<Path>; answer: AnswerTo<Path> }
 }
 
 /**
@@ -24,7 +45,10 @@ export interface SheetRequests {
  */
 export interface OpenSheet {
   id: string
-  purse: Purse
+  /** The campaign's character; none for one that its player keeps outside of campaigns. */
+  purse?: Purse | undefined
+  /** What the character holds, where that isn't the open campaign's to say. */
+  holdings?: readonly Holding[] | undefined
   /** What the fields show. */
   sheet: CharacterSheet
   /** The sheet's revision, which rolls name. */
@@ -35,6 +59,8 @@ export interface OpenSheet {
   isLocked: boolean
   /** Whether this seat may change a field; what happens in play always may while the sheet is editable. */
   mayChange: (field: keyof CharacterSheet) => boolean
+  /** Whether totals of dice on the table may be typed in; nobody knows before the room has answered. */
+  manualAllowed: boolean | undefined
   isDirty: boolean
   isSaving: boolean
   /** The last refusal, and the last success. */

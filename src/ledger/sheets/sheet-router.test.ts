@@ -52,4 +52,11 @@ test('while the DM looks as a player, a character’s log can be read and nothin
   expect(await SheetRouter('sheets/log', { id })).toEqual({ rolls: [rolled], more: false })
   await expect(SheetRouter('sheets/roll', { id, ...roll })).rejects.toThrow('Previewing as Kim — read-only.')
   await expect(SheetRouter('sheets/save', { id, sheet, before: sheet })).rejects.toThrow('read-only')
+  await expect(SheetRouter('sheets/detail', { id: 'of-an-account' })).rejects.toThrow('read-only')
+})
+
+test('a character of the open campaign isn’t assigned to another one', async () => {
+  await shown()
+  const assignment = { id: 'party:ana', code: 'ABCD', purseId: 'ben', revision: 0, requestKey: 'a-press-of-the-button' }
+  await expect(SheetRouter('sheets/assign', assignment)).rejects.toThrow('already belongs to the current campaign')
 })

@@ -1,17 +1,20 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
+import type { SentTo } from '#contract/accounts/account-operations.ts'
+import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { runCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
-import type { SheetRequests } from './sheet-requests.ts'
+import { isPartySheet, partySheetId, type SheetRequests } from './sheet-requests.ts'
 
 type Operation = keyof SheetRequests
 type Answers = {
-  [Asked in Operation]: (
+  [Asked in Operation]?: (
     purseId: string,
     request: SheetRequests[Asked]['request'],
     isOwn: boolean,
@@ -20,13 +23,14 @@ type Answers = {
 
 const loadRolls = () => import('./campaign-roll-request.ts')
 
+/** What characters of the open campaign answer. */
 const answers: Answers = {
-  'sheets/save': async (purseId, { id, sheet, before }, isOwn) => {
+  'sheets/save': async (purseId, { sheet, before = sheet }, isOwn) => {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     const changed = withoutWeight(before, sheet)
     parseOrRefuse(characterSheetSchema, changed.sheet)
     const { status } = await runCommand({ kind: 'character', purseId, ...changed })
-    return { id, status }
+    return { id: partySheetId(purseId), status }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {
     must(isOwn, 'Only the DM can roll for this NPC.')
@@ -48,14 +52,26 @@ function withoutWeight(before: CharacterSheet, sheet: CharacterSheet): Record<'b
   return { before: { ...before, ...left }, sheet: { ...sheet, ...left } }
 }
 
-/** The one door for all that is asked of a character's sheet, wherever the character is kept. */
+const readable = new Set<Operation>(['sheets', 'sheets/log', 'sheets/detail'])
+
+/**
+ * The one door for all that is asked of a character's sheet, wherever the character is kept. What isn't a character of
+ * the open campaign, the account service knows.
+ */
 export async function SheetRouter<Asked extends Operation>(
   operation: Asked,
   request: SheetRequests[Asked]['request'],
+  signal?: AbortSignal,
 ): Promise<SheetRequests[Asked]['answer']> {
-  if (operation !== 'sheets/log') assertNotPreviewing()
-  must(request.id.startsWith('party:'), 'Only characters of the open campaign can be used here.')
-  const purseId = request.id.slice('party:'.length)
+  const { id = '', code } = request as { id?: string; code?: string }
+  if (!readable.has(operation) || !isPartySheet(id)) assertNotPreviewing()
+  if (!isPartySheet(id)) {
+    if (operation === 'sheets/log' && !id && code === roomLink().code)
+      return (await loadRolls()).readCampaignLog((request as SheetRequests['sheets/log']['request']).before)
+    return askAccount(operation, request, signal)
+  }
+  const answer = answers[operation] ?? refuse('This character already belongs to the current campaign.')
+  const purseId = id.slice('party:'.length)
   const seat = getSeat()
   const { table } = getSnapshot()
   const purse = table && findById(table.purses, purseId)
@@ -63,5 +79,30 @@ export async function SheetRouter<Asked extends Operation>(
     table && purse?.kind === 'character' && canViewSheet(table, purse, seat),
     'This character is not controlled by your campaign seat.',
   )
-  return answers[operation](purseId, request, seat.role === 'dm' || seat.purseIds.includes(purseId))
+  return answer(purseId, request, seat.role === 'dm' || seat.purseIds.includes(purseId))
+}
+
+/** Whoever isn't signed in is told so by the service itself, but for the list, which every screen of characters asks for. */
+async function askAccount<Asked extends Operation>(
+  operation: Asked,
+  request: SheetRequests[Asked]['request'],
+  signal: AbortSignal | undefined,
+): Promise<SheetRequests[Asked]['answer']> {
+  try {
+    if (operation === 'sheets') return await verifiedAccountRequest('sheets', undefined, signal)
+    const path = operation as Exclude<Operation, 'sheets'>
+    return await accountRequest(path, withoutWeightInside(request) as SentTo<typeof path>, signal)
+  } catch (error) {
+    // Browsers have words of their own for a line that breaks. It is no refusal: the request may have arrived.
+    if (error instanceof TypeError) throw new Error(unreachable, { cause: error })
+    throw error
+  }
+}
+
+const unreachable = 'Your account can’t be reached now. Check your connection, then try again.'
+
+/** A save carries its picture only when that changed. */
+function withoutWeightInside(request: object): object {
+  const { before, sheet } = request as Partial<SheetRequests['sheets/save']['request']>
+  return before && sheet ? { ...request, ...withoutWeight(before, sheet) } : request
 }

@@ -22,15 +22,15 @@ async function openRoom(mode: 'live' | 'turns') {
 /** The ledger as the window that was loaded last has it. */
 const sheetsOf = (window: TestWindow) =>
   window.run(async () => {
-    const [{ followCampaign, showNewest, getSnapshot }, { keepSheet }, { SheetRouter }] = await Promise.all([
+    const [{ followCampaign, showNewest, getSnapshot }, { keepPartySheet }, { SheetRouter }] = await Promise.all([
       import('../snapshot.ts'),
-      import('./sheet-keeper.ts'),
+      import('./use-open-sheet.ts'),
       import('./sheet-router.ts'),
     ])
     onTestFinished(followCampaign())
     await showNewest()
     const stored = () => getSnapshot().table?.purses[0]
-    return { stored, kept: keepSheet('ana', () => stored()?.sheet), ask: SheetRouter }
+    return { stored, kept: keepPartySheet('ana'), ask: SheetRouter }
   })
 
 test('a player’s presses and rolls meet what the DM does to the same character', async () => {

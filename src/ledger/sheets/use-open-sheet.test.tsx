@@ -5,6 +5,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -96,4 +97,13 @@ test('the page isn’t left before presses are saved', async () => {
   expect(isLeft()).toBe(false)
   await finished()
   expect(isLeft()).toBe(true)
+})
+
+test('in a room that can’t be reached, the sheet is there and only typed totals wait', async () => {
+  expect(shown.current?.manualAllowed).toBe(true)
+  act(() => publishRoomState({ joined: true, code: 'ABCD' }))
+  await act(async () => window.dispatchEvent(new Event('focus')))
+  expect(shown.current).toMatchObject({ sheet: { name: 'Ana' }, isEditable: true })
+  expect(shown.current?.manualAllowed).toBeUndefined()
+  act(publishNoRoom)
 })

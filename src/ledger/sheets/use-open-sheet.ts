@@ -1,18 +1,17 @@
-import { useCallback, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { sheetPermissionKeys } from '#model/records/characters/sheet-permissions.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
-import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
-import type { Seat } from '#storage/device/seat.ts'
-import { getSnapshot } from '../snapshot.ts'
-import { useLedgerValue, useSeat } from '../use-ledger.ts'
-import { hasEdits, withDraft } from './sheet-draft.ts'
+import { loadRoomClient } from '#rooms/resume-room.ts'
+import { getSnapshot, showNewest } from '../snapshot.ts'
+import { useLedgerValue, useRoomLink, useSeat } from '../use-ledger.ts'
+import { isEditableFor, maySeatChange, openSheet } from './open-sheet.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import { type OpenSheet, partySheetId } from './sheet-requests.ts'
+import { SheetRouter } from './sheet-router.ts'
 
 interface StoredSheet {
   purse: Purse
@@ -25,10 +24,19 @@ function storedSheet(table: CampaignTable, purseId: string): StoredSheet | undef
   return { purse, sheet: characterSheetView(purse, table.holdings, importedSheetOf(table, purseId)) }
 }
 
-function keeperOf(purseId: string) {
-  return keepSheet(purseId, () => {
-    const { table } = getSnapshot()
-    return table && storedSheet(table, purseId)?.sheet
+/** Keeps what a screen changes in the sheet of a character of the open campaign. */
+export function keepPartySheet(purseId: string) {
+  const id = partySheetId(purseId)
+  return keepSheet({
+    id,
+    read: () => {
+      const { table } = getSnapshot()
+      return table && storedSheet(table, purseId)?.sheet
+    },
+    refresh: showNewest,
+    save: ({ before, sheet }) => SheetRouter('sheets/save', { id, before, sheet }),
+    savedText: 'Character saved to this campaign.',
+    isOfCampaign: true,
   })
 }
 
@@ -47,40 +55,55 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
       [purseId, seat],
     ),
   )
-  const [kept, setKept] = useState(() => keeperOf(purseId))
-  const keeper = kept.purseId === purseId ? kept : keeperOf(purseId)
+  const [kept, setKept] = useState(() => keepPartySheet(purseId))
+  const keeper = kept.id === partySheetId(purseId) ? kept : keepPartySheet(purseId)
   if (keeper !== kept) setKept(keeper)
-  const { draft, sent, isSaving, error, notice } = useSyncExternalStore(keeper.subscribe, keeper.current)
+  const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
+  const isOwn = seat.role === 'dm' || seat.purseIds.includes(purseId)
+  const manualAllowed = useManualPermission(purseId, isOwn)
   if (!stored) return undefined
-  const { purse } = stored
-  const mayChange = (field: keyof CharacterSheet) => maySeatChange(seat, purse, field)
-  const isEditable = isEditableFor(seat, purse)
-  return {
-    id: partySheetId(purseId),
-    purse,
-    sheet: withDraft({ ...stored.sheet, ...sent?.fields }, draft),
+  const { purse, sheet } = stored
+  return openSheet(keeper, changes, {
+    sheet,
     revision: purse.sheetRevision ?? 0,
-    isEditable,
-    isLocked: isEditable && !sheetPermissionKeys.some(mayChange),
-    mayChange,
-    // Presses of the quick buttons save themselves, unless that failed.
-    isDirty: hasEdits(draft) || (sent && hasEdits(sent.draft)) || (draft.taps.length > 0 && !isSaving),
-    isSaving,
-    error,
-    notice,
-    change: keeper.change,
-    changeHitPoints: keeper.changeHitPoints,
-    save: keeper.save,
-    discard: keeper.discard,
-  }
+    purse,
+    isEditable: isEditableFor(seat, purse),
+    manualAllowed,
+    mayChange: (field) => maySeatChange(seat, purse, field),
+  })
 }
 
-function isEditableFor({ role, purseIds }: Seat, { id, sheetReadOnlyForDm }: Purse): boolean {
-  return role === 'dm' ? !sheetReadOnlyForDm : purseIds.includes(id)
-}
-
-function maySeatChange(seat: Seat, purse: Purse, field: keyof CharacterSheet): boolean {
-  if (!isEditableFor(seat, purse) || field === 'version') return false
-  const isAward = field === 'xp' || field === 'milestoneLevel'
-  return seat.role === 'dm' || mayEditSheetField(purse, isAward ? 'level' : field)
+/**
+ * Whether totals of the player's own dice count. In a shared campaign only the room knows: the sheet lies on this device
+ * and shows at once, and such totals stay closed until there is an answer.
+ */
+function useManualPermission(purseId: string, isOwn: boolean): boolean | undefined {
+  const { joined, code = '' } = useRoomLink()
+  const asked = `${code} ${purseId}`
+  const [answer, setAnswer] = useState<{ asked: string; isAllowed: boolean }>()
+  const isOpen = joined && isOwn
+  useEffect(() => {
+    if (!isOpen) return undefined
+    let isWanted = true
+    const ask = async () => {
+      try {
+        const { requestCampaignRoll } = await loadRoomClient()
+        const { manualAllowed } = await requestCampaignRoll({ purseId, policy: true })
+        if (isWanted) setAnswer({ asked, isAllowed: manualAllowed })
+      } catch {
+        // Asked again as soon as there is a network, or the user comes back.
+      }
+    }
+    const askAgain = () => void ask()
+    askAgain()
+    window.addEventListener('online', askAgain)
+    window.addEventListener('focus', askAgain)
+    return () => {
+      isWanted = false
+      window.removeEventListener('online', askAgain)
+      window.removeEventListener('focus', askAgain)
+    }
+  }, [isOpen, purseId, asked])
+  if (!joined || !isOwn) return isOwn
+  return answer?.asked === asked ? answer.isAllowed : undefined
 }

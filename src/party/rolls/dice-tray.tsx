@@ -22,6 +22,7 @@ interface DiceTrayProps {
 export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
   const { prefs, setPrefs } = usePreferences()
   const isManual = prefs.rollMode === 'manual'
+  const { manualAllowed } = open
   const [label, setLabel] = useState('Custom roll')
   const [formula, setFormula] = useState('1d20')
   const [typed, setTyped] = useState('')
@@ -62,6 +63,7 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
           <TextInput
             inputMode="numeric"
             required
+            disabled={!manualAllowed}
             value={typed}
             onChange={({ currentTarget }) => setTyped(currentTarget.value)}
           />
@@ -70,9 +72,23 @@ export function DiceTray({ open, isDisabled, onRoll }: DiceTrayProps) {
       <CheckboxRow
         label="Enter a manual total"
         checked={isManual}
+        disabled={!manualAllowed && !isManual}
         onChange={(isOn) => setPrefs({ rollMode: isOn ? 'manual' : 'virtual' })}
       />
-      <Button type="submit" variant="secondary" disabled={isDisabled} aria-disabled={isRolling}>
+      {manualAllowed === false && (
+        <p className="small hint">The DM has disabled manual rolls. Reload the sheet after a policy change.</p>
+      )}
+      {isManual && manualAllowed === undefined && (
+        <p role="status" className="small hint">
+          Manual totals open as soon as the campaign answers.
+        </p>
+      )}
+      <Button
+        type="submit"
+        variant="secondary"
+        disabled={isDisabled || (isManual && !manualAllowed)}
+        aria-disabled={isRolling}
+      >
         {isRolling ? 'Recording…' : idleText}
       </Button>
       <output>

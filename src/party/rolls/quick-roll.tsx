@@ -47,7 +47,8 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
   })
   const isLast = last === place
   const isNext = kind === 'damage' && last === `attack ${rollKey} ${label.replace(/damage$/, 'attack')}`
-  const canRoll = !isDisabled && (!isManual || total !== undefined)
+  const isClosed = isManual && !open.manualAllowed
+  const canRoll = !isDisabled && !isClosed && (!isManual || total !== undefined)
   const look = [isManual && 'manual', isLine && 'line'].filter(Boolean).join('-')
 
   return (
@@ -62,7 +63,7 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
             inputMode="numeric"
             aria-label={`${label} manual total`}
             placeholder={isLine ? 'Total' : undefined}
-            disabled={isDisabled}
+            disabled={isDisabled || isClosed}
             value={typed}
             onChange={({ currentTarget }) => setTyped(currentTarget.value)}
             onKeyDown={({ key }) => key === 'Enter' && canRoll && void roll()}
@@ -89,6 +90,9 @@ export function QuickRoll({ open, label, kind, rollKey, isLine = false, isDisabl
           </>
         )}
       </Button>
+      {isManual && open.manualAllowed === false && (
+        <p className="small hint">The DM has disabled manual rolls in this campaign.</p>
+      )}
       {hasModes && (
         <span className="quick-roll-mode" data-mode={mode}>
           <select

@@ -45,7 +45,13 @@ const sheet = {
   ...blankCharacterSheet(),
   attacks: [{ id: 'axe', name: 'Hand axe', bonus: 5, damage: '1d6+2', notes: '' }],
 }
-const open = { id: 'party:ana', revision: 3, purse: purse(), sheet } as Partial<OpenSheet> as OpenSheet
+const open = {
+  id: 'party:ana',
+  revision: 3,
+  purse: purse(),
+  sheet,
+  manualAllowed: true,
+} as Partial<OpenSheet> as OpenSheet
 
 function show() {
   const onRoll = vi.fn()

@@ -8,6 +8,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterWorkspace } from './character-workspace.tsx'
 
@@ -49,6 +50,22 @@ test('the address says whose sheet is open, else the window’s last choice, els
   leave()
   await visit('/characters?id=party%3Anobody')
   expect(shown()).toBe('Ben')
+})
+
+test.each([
+  [500, 'The account database is full.', true],
+  [401, 'Sign in to your account first.', false],
+])('an account’s failure with status %i is told: %s', async (status, error, isTold) => {
+  keepVerifiedAccount('kim')
+  vi.stubGlobal('fetch', async () => Response.json({ error }, { status }))
+  await visit('/characters')
+  await vi.waitFor(() =>
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Refresh character list' }).disabled).toBe(false),
+  )
+  expect(screen.queryByText(error) !== null).toBe(isTold)
+  expect(screen.getByRole('option', { name: 'Ben' })).toBeDefined()
+  keepVerifiedAccount(null)
+  vi.unstubAllGlobals()
 })
 
 test('another character asks for what isn’t saved', async () => {

@@ -1,10 +1,11 @@
-import { useCallback, useRef, useState } from 'react'
-import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { lazy, Suspense, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
+import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { useLedgerActions, useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
-import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
@@ -20,44 +21,48 @@ import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SheetImport } from './import/sheet-import.tsx'
 import { PlaySheet } from './play-sheet.tsx'
-import { type CharacterChoice, useChosenCharacter } from './use-chosen-character.ts'
+import { useChosenCharacter } from './use-chosen-character.ts'
+import { type CharacterChoice, type SheetLibrary, useSheetLibrary } from './use-sheet-library.ts'
 
-/** The characters that this seat may look at, and the sheet of one of them. */
+const DmRollControls = lazy(async () => ({ default: (await import('./dm-roll-controls.tsx')).DmRollControls }))
+
+/** The characters whose sheets can be opened here, and the sheet of one of them. */
 export function CharacterWorkspace() {
-  const seat = useSeat()
-  const isDm = seat.role === 'dm'
+  const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
-  const characters = useLedgerValue(
-    useCallback(
-      (table: CampaignTable): CharacterChoice[] =>
-        table.purses
-          .filter(({ kind, id }) => kind === 'character' && !isExchangeTreasury(table, id))
-          .filter((purse) => canViewSheet(table, purse, seat))
-          .map(({ id, name }) => ({ id, name })),
-      [seat],
-    ),
-  )
-  const { chosen, choose } = useChosenCharacter(characters ?? [])
-  const [hasLibrary, showLibrary] = useState(false)
-  const library = useRef<HTMLDivElement>(null)
+  const library = useSheetLibrary()
+  const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
+  const { chosen, choose } = useChosenCharacter(library)
+  const [isLibraryOpen, showLibrary] = useState(false)
+  const place = useRef<HTMLDivElement>(null)
+  const sheet = useRef<HTMLDivElement>(null)
+  const mayLeave = useMayLeave()
+  const change = async (id: string) => {
+    const isSure = id !== '' && (await mayLeave({ title: 'Discard unsaved changes and switch characters?' }))
+    if (isSure) choose(id)
+    return isSure
+  }
   const openLibrary = () => {
     showLibrary(true)
-    requestAnimationFrame(() => library.current?.scrollIntoView({ block: 'start' }))
+    requestAnimationFrame(() => place.current?.scrollIntoView({ block: 'start' }))
   }
-  // A player's characters come from the DM: there is only a choice to make, if any.
-  const hasChoice = characters !== undefined && (isDm || characters.length > 1)
+  // Without an account, a player's characters come from the DM: there is only a choice to make, if any.
+  const hasChoice = characters !== undefined && (isDm || hasAccount || characters.length > 1)
   const choice = hasChoice && (
-    <div ref={library} className="character-library">
+    <div ref={place} className="character-library">
       <Library
+        library={library}
         characters={characters}
         chosen={chosen}
         isDm={isDm}
-        isOpen={hasLibrary}
+        isOpen={isLibraryOpen}
         onToggle={showLibrary}
-        onChoose={choose}
+        onChoose={change}
+        onCreated={choose}
       />
     </div>
   )
+  const hosted = campaigns.filter(({ role }) => role === 'dm')
   return (
     <AppShell>
       <section aria-label="Interactive characters">
@@ -78,27 +83,52 @@ export function CharacterWorkspace() {
           </div>
         )}
         <ErrorLine>{fault}</ErrorLine>
+        <ErrorLine>{error}</ErrorLine>
         {!ready && !fault && (
           <p role="status" className="content">
             Opening your characters…
           </p>
         )}
         {isDm && choice}
-        {chosen && (
-          <PlaySheet
-            key={chosen.id}
-            purseId={chosen.id}
-            crumbs={!isDm && <Crumbs />}
-            onLibrary={!isDm && hasChoice ? openLibrary : undefined}
-          />
+        {ready && chosen && (
+          <div ref={sheet}>
+            <PlaySheet
+              key={chosen}
+              id={chosen}
+              profileId={characters?.find(({ id }) => id === chosen)?.profileId}
+              campaigns={campaigns}
+              device={device}
+              onChanged={reload}
+              crumbs={!isDm && <Crumbs />}
+              onLibrary={!isDm && hasChoice ? openLibrary : undefined}
+            />
+          </div>
         )}
-        {characters?.length === 0 && (
+        {characters?.length === 0 && !isLoading && (
           <EmptyState title={isDm ? 'No characters yet.' : 'No character assigned on this device.'} />
         )}
         {!isDm && choice}
+        {hosted.length > 0 && (
+          <Suspense>
+            <DmRollControls
+              campaigns={hosted}
+              shown={chosen}
+              onShow={(id) =>
+                void change(id).then((isShown) => isShown && sheet.current?.scrollIntoView({ block: 'start' }))
+              }
+            />
+          </Suspense>
+        )}
       </section>
     </AppShell>
   )
+}
+
+/** Asks before a sheet with unsaved changes gives way to another one. */
+function useMayLeave() {
+  const side = usePaneSide()
+  return async (question: ConfirmOptions) =>
+    draftSubjects(side).length === 0 || (await askConfirm({ ...question, tone: 'discard' }))
 }
 
 function Crumbs() {
@@ -132,39 +162,51 @@ function AccountLink() {
 }
 
 interface LibraryProps {
+  library: SheetLibrary
   characters: readonly CharacterChoice[]
-  chosen: CharacterChoice | undefined
+  chosen: string | undefined
   isDm: boolean
   isOpen: boolean
   onToggle: (isOpen: boolean) => void
-  onChoose: (purseId: string) => void
+  onChoose: (id: string) => Promise<unknown>
+  onCreated: (id: string) => void
 }
 
-function Library({ characters, chosen, isDm, isOpen, onToggle, onChoose }: LibraryProps) {
+function Library({ library, characters, chosen, isDm, isOpen, onToggle, onChoose, onCreated }: LibraryProps) {
+  const { hasAccount, isLoading, reload } = library
   const { joined, mine } = useRoomLink()
   const { createCharacter } = useLedgerActions()
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
-  const side = usePaneSide()
-  const mayLeave = async (question: ConfirmOptions) =>
-    draftSubjects(side).length === 0 || (await askConfirm({ ...question, tone: 'discard' }))
-  const choose = async (purseId: string) => {
-    if (purseId && (await mayLeave({ title: 'Discard unsaved changes and switch characters?' }))) onChoose(purseId)
+  // Until there is an answer, another try makes the same character.
+  const asked = useRef<{ sheet?: CharacterSheet; requestKey: string }>({ requestKey: '' })
+  const mayLeave = useMayLeave()
+  const createForAccount = async (sheet: CharacterSheet = blank) => {
+    if (asked.current.sheet !== sheet) asked.current = { sheet, requestKey: randomId() }
+    const { id } = await SheetRouter('sheets/save', { sheet, requestKey: asked.current.requestKey })
+    asked.current = { requestKey: '' }
+    reload()
+    return id
   }
-  const create = async (sheet?: CharacterSheet) => {
+  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm) => {
     if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
-    onChoose(await createCharacter(sheet))
+    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet)))
   }
-  const createBlank = async () => {
+  const createBlank = async (isAccountOnly?: boolean) => {
     setBusy(true)
     setError('')
-    await create().catch((failure: unknown) => setError(failureText(failure, 'Unable to complete the request.')))
+    await create(undefined, isAccountOnly).catch((failure: unknown) =>
+      setError(failureText(failure, 'Unable to complete the request.')),
+    )
     setBusy(false)
   }
-  const isOff = isBusy || (joined && !mine)
+  // The DM's new characters go into the campaign, a player's to the account.
+  const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)
   return (
     <>
-      {isDm && <SheetImport label="Import a new character" disabled={isOff} onImport={(sheet) => create(sheet)} />}
+      {(isDm || hasAccount) && (
+        <SheetImport label="Import a new character" disabled={isOff} onImport={(sheet) => create(sheet)} />
+      )}
       <Disclosure
         variant="inline"
         summary={<span className="caps">My characters · select, create or import</span>}
@@ -175,8 +217,8 @@ function Library({ characters, chosen, isDm, isOpen, onToggle, onChoose }: Libra
         <FormField label="Character">
           <Select
             aria-label="Choose character"
-            value={chosen?.id ?? ''}
-            onChange={({ currentTarget }) => void choose(currentTarget.value)}
+            value={chosen ?? ''}
+            onChange={({ currentTarget }) => void onChoose(currentTarget.value)}
           >
             <option value="">Choose a character</option>
             {characters.map(({ id, name }) => (
@@ -186,13 +228,27 @@ function Library({ characters, chosen, isDm, isOpen, onToggle, onChoose }: Libra
             ))}
           </Select>
         </FormField>
-        {isDm && (
+        {(isDm || hasAccount) && (
           <Button variant="secondary" disabled={isOff} onClick={() => void createBlank()}>
             Create character
           </Button>
+        )}
+        {hasAccount && (
+          <>
+            {isDm && (
+              <Button variant="secondary" disabled={isBusy} onClick={() => void createBlank(true)}>
+                Create account-only character
+              </Button>
+            )}
+            <Button variant="ghost" disabled={isLoading} onClick={reload}>
+              Refresh character list
+            </Button>
+          </>
         )}
       </Disclosure>
       <ErrorLine>{error}</ErrorLine>
     </>
   )
 }
+
+const blank = blankCharacterSheet()

@@ -35,7 +35,7 @@ async function openSheet(role: 'dm' | 'player', fields: Partial<Purse> = {}) {
   await changeCampaign(() => campaign({ purses: [ana], holdings: [holding({ purseId: ana.id, quantity: 3 })] }))
   setSeat({ ...defaultSeat, role, purseIds: role === 'player' ? [ana.id] : [] })
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <PlaySheet purseId={ana.id} /> })
+  const routeTree = createRootRoute({ component: () => <PlaySheet id={`party:${ana.id}`} /> })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await screen.findByRole('button', { name: '−1 HP' })

@@ -1,12 +1,18 @@
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
-import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { type ComponentProps, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import type { SheetCampaign } from '#contract/accounts/sheets.ts'
+import { useAccountSheet } from '#ledger/sheets/account-sheet.ts'
+import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
+import { isPartySheet, type OpenSheet, partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { SaveBar } from '#shell/drafts/save-bar.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DiceTray } from '../rolls/dice-tray.tsx'
 import { SheetRolls } from '../rolls/sheet-rolls.tsx'
+import { CampaignAssignment } from './campaign-assignment.tsx'
 import type { EditSection } from './edit/edit-sections.ts'
 import { EditView } from './edit/edit-view.tsx'
 import { PlayView } from './play/play-view.tsx'
@@ -17,6 +23,10 @@ import './sheet.css'
 
 interface SheetViewProps {
   open: OpenSheet
+  /** What is wrong with where the character plays; it can't roll then. */
+  alert?: string
+  /** Where an account's character plays, and where it could. */
+  assignment?: ReactNode
   crumbs?: ReactNode
   onLibrary?: (() => void) | undefined
 }
@@ -25,7 +35,7 @@ const unsavedText = 'Unsaved changes — save before rolling'
 const importedText = 'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved.'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
-function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
+function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
   const [mode, setMode] = useState<SheetMode>('play')
   const [section, setSection] = useState<EditSection>('combat')
@@ -43,7 +53,7 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
     },
     [changeHitPoints],
   )
-  const savedText = isEditable ? 'Saved character' : 'DM read-only view'
+  const savedText = isEditable ? 'Saved character' : alert ? 'Read-only' : 'DM read-only view'
 
   const edit = useCallback((at: EditSection) => {
     setSection(at)
@@ -68,7 +78,7 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
   const [rolls, setRolls] = useState({ count: 0, last: '' })
   const rolling = {
     open,
-    isDisabled: isDirty || isSaving,
+    isDisabled: isDirty || isSaving || Boolean(alert),
     onRoll: useCallback((last: string) => setRolls(({ count }) => ({ count: count + 1, last })), []),
   }
   const diceTray = (
@@ -77,7 +87,11 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
       <DiceTray {...rolling} />
     </section>
   )
-  const rollLog = useMemo(() => <RollLog id={open.id} refresh={rolls.count} />, [open.id, rolls.count])
+  const keeper = open.purse ? open.holdings && 'campaign' : 'account'
+  const rollLog = useMemo(
+    () => <RollLog id={open.id} refresh={rolls.count} keeper={keeper} />,
+    [open.id, rolls.count, keeper],
+  )
 
   return (
     <SheetRolls>
@@ -117,6 +131,11 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
             }}
           />
         )}
+        {alert && (
+          <div className="content">
+            <ErrorLine>{alert}</ErrorLine>
+          </div>
+        )}
         <p role="status" className="sheet-notice">
           {told === 'saved' && notice}
           {told === 'imported' && isAsking && importedText}
@@ -133,7 +152,7 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
           />
         ) : (
           <div className="content edit">
-            <EditView open={open} section={section} onSection={setSection} />
+            <EditView open={open} section={section} onSection={setSection} assignment={assignment} />
             <div className="edit-columns edit-dice">
               {diceTray}
               {rollLog}
@@ -155,11 +174,81 @@ function SheetView({ open, crumbs, onLibrary }: SheetViewProps) {
   )
 }
 
-interface PlaySheetProps extends Omit<SheetViewProps, 'open'> {
-  purseId: string
+interface PlaySheetProps extends Pick<SheetViewProps, 'crumbs' | 'onLibrary'> {
+  /** The sheet's. */
+  id: string
+  /** The account's character that a campaign's plays. */
+  profileId?: string | undefined
+  /** Where characters of the account can play. */
+  campaigns?: readonly SheetCampaign[]
+  device?: DeviceSheetCampaign | undefined
+  /** The lists of characters have to be read again. */
+  onChanged?: () => void
 }
 
-export function PlaySheet({ purseId, ...rest }: PlaySheetProps) {
-  const open = useOpenSheet(purseId)
-  return open && <SheetView open={open} {...rest} />
+/** The sheet of a character, wherever it is kept. */
+export function PlaySheet(props: PlaySheetProps) {
+  return isPartySheet(props.id) ? <PartySheet {...props} /> : <AccountSheet {...props} />
+}
+
+function PartySheet({ id, profileId, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
+  const open = useOpenSheet(id.slice(partySheetId('').length))
+  if (!open) return undefined
+  const assignment = profileId && (
+    <ProfileAssignment {...{ profileId, open, campaigns, device }} onChanged={() => onChanged?.()} />
+  )
+  return <SheetView {...rest} open={open} assignment={assignment} />
+}
+
+interface ProfileAssignmentProps extends Omit<ComponentProps<typeof CampaignAssignment>, 'detail'> {
+  profileId: string
+}
+
+/** The way out of the campaign, for a character that came from the account. */
+function ProfileAssignment({ profileId, ...rest }: ProfileAssignmentProps) {
+  const { detail } = useAccountSheet(profileId)
+  return detail && <CampaignAssignment {...rest} detail={detail} />
+}
+
+function AccountSheet({ id, campaigns = [], device, onChanged, ...rest }: PlaySheetProps) {
+  const { detail, open, fault, reload } = useAccountSheet(id)
+  if (!detail || !open)
+    return (
+      <div className="content">
+        {fault ? (
+          <>
+            <ErrorLine>{fault}</ErrorLine>
+            <Button variant="secondary" onClick={() => void reload()}>
+              Retry character sheet
+            </Button>
+          </>
+        ) : (
+          <p role="status">Loading character…</p>
+        )}
+      </div>
+    )
+  const { assignmentError } = detail
+  const changed = () => {
+    void reload()
+    onChanged?.()
+  }
+  return (
+    <>
+      {fault && (
+        <div className="content">
+          <ErrorLine>{fault}</ErrorLine>
+        </div>
+      )}
+      <SheetView
+        {...rest}
+        open={open}
+        alert={assignmentError && `${assignmentError} Unassign the character to continue standalone play.`}
+        assignment={
+          !id.startsWith('campaign:') && (
+            <CampaignAssignment detail={detail} open={open} campaigns={campaigns} device={device} onChanged={changed} />
+          )
+        }
+      />
+    </>
+  )
 }

@@ -3,7 +3,7 @@ import { keepValue } from '#platform/device-values.ts'
 
 const changeKey = 'coinreckon.character-sheet-change.v1'
 const changeEvent = 'coinreckon:character-sheet-change'
-const linksPrefix = 'coinreckon.party-sheets.v1.'
+export const sheetLinksPrefix = 'coinreckon.party-sheets.v1.'
 
 /** Tells every window of this device that sheets, or their links to an account, have to be read again. */
 export function notifyCharacterSheetChange(): void {
@@ -15,7 +15,7 @@ export function notifyCharacterSheetChange(): void {
 /** Calls back on every such change, and on a link that another window wrote. */
 export function onCharacterSheetChange(callback: () => void): () => void {
   const onStorage = ({ key }: StorageEvent) => {
-    if (key === changeKey || key?.startsWith(linksPrefix)) callback()
+    if (key === changeKey || key?.startsWith(sheetLinksPrefix)) callback()
   }
   window.addEventListener(changeEvent, callback)
   window.addEventListener('storage', onStorage)

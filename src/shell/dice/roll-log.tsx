@@ -9,14 +9,19 @@ import { type LogOwner, useRollLog } from './use-roll-log.ts'
 import './rolls.css'
 
 /** Any other number in `refresh` reads the log again. */
-type RollLogProps = LogOwner & { refresh?: number }
+type RollLogProps = LogOwner & {
+  refresh?: number
+  /** Where a character's rolls are kept, if not by the open campaign. */
+  keeper?: 'account' | 'campaign' | undefined
+}
 
 /** What a character, or everybody in a shared campaign, has rolled, the latest first. */
-export function RollLog({ refresh = 0, ...owner }: RollLogProps) {
+export function RollLog({ refresh = 0, keeper, ...owner }: RollLogProps) {
   const { joined } = useRoomLink()
   const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(owner, refresh)
   const isCampaign = owner.code !== undefined
-  const title = isCampaign ? 'Campaign roll log' : 'Character roll log'
+  const isPrivate = keeper === 'account'
+  const title = isCampaign ? 'Campaign roll log' : isPrivate ? 'Private roll log' : 'Character roll log'
   return (
     <section className="roll-log" aria-label={title}>
       <div className="section-head">
@@ -28,9 +33,11 @@ export function RollLog({ refresh = 0, ...owner }: RollLogProps) {
       <p className="small hint">
         {isCampaign
           ? `Visible to current campaign members. ${retained}`
-          : joined
-            ? `Saved with this character in the shared campaign. ${retained}`
-            : 'Saved with this character on this device. When the session ends, a new log begins.'}
+          : isPrivate
+            ? `Visible only to your account. ${retained}`
+            : joined || keeper
+              ? `Saved with this character in the shared campaign. ${retained}`
+              : 'Saved with this character on this device. When the session ends, a new log begins.'}
       </p>
       {rolls.length > 0 && (
         <ol>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
+import type { SheetRequests } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import type { RollLogPage } from '#model/records/characters/character-roll.ts'
 
@@ -25,18 +26,18 @@ export function useRollLog({ id, code }: LogOwner, refresh: number) {
 
   useEffect(() => {
     let isWanted = true
-    void readPage(id).then((page) => {
+    void readPage({ id, code }).then((page) => {
       if (isWanted)
         setKept((now) => ({ ...(now.owner === owner ? now : { owner, rolls: [], more: false }), ...page, reading }))
     })
     return () => {
       isWanted = false
     }
-  }, [id, owner, reading])
+  }, [id, code, owner, reading])
 
   const loadOlder = async () => {
     setReadingOlder(reading)
-    const page = await readPage(id, log.rolls.at(-1)?.seq)
+    const page = await readPage({ id, code }, log.rolls.at(-1)?.seq)
     // Read again in the meantime, the list has no place for this page any more.
     setKept((now) =>
       now.reading === reading ? { ...now, ...page, rolls: [...now.rolls, ...(page.rolls ?? [])] } : now,
@@ -48,16 +49,13 @@ export function useRollLog({ id, code }: LogOwner, refresh: number) {
   return { ...log, isLoading, loadOlder, loadNewest: () => setRetries((count) => count + 1) }
 }
 
-async function readPage(id: string | undefined, before?: number): Promise<Partial<RollLogPage> & { fault: string }> {
+async function readPage(
+  owner: SheetRequests['sheets/log']['request'],
+  before?: number,
+): Promise<Partial<RollLogPage> & { fault: string }> {
   try {
-    const page = id === undefined ? await readCampaignLog(before) : await SheetRouter('sheets/log', { id, before })
-    return { ...page, fault: '' }
+    return { ...(await SheetRouter('sheets/log', { ...owner, before })), fault: '' }
   } catch (error) {
     return { fault: failureText(error, 'Unable to complete the request.') }
   }
-}
-
-async function readCampaignLog(before?: number): Promise<RollLogPage> {
-  const rolls = await import('#ledger/sheets/campaign-roll-request.ts')
-  return rolls.readCampaignLog(before)
 }

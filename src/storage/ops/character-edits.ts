@@ -1,17 +1,15 @@
 import { current } from '#model/base/draft.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { detachProfile, putProfile } from '#model/commands/characters/account-profile.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import {
-  characterSheetView,
-  importedSheetOf,
-  sheetWithoutPossessions,
-} from '#model/rules/characters/character-sheet-view.ts'
+import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { applyCharacterCommand } from '#model/rules/characters/save-character.ts'
 import { applyLegacySheet } from '#model/rules/characters/save-legacy-sheet.ts'
 import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
@@ -52,34 +50,13 @@ export function importCharacterProfile(
   keepExisting = false,
 ): CampaignEdit {
   return (context) => {
-    must(context.actor.role === 'dm', 'Ask the DM to import the character into this campaign.')
-    const purse = context.find('purses', purseId)
-    if (purse?.kind !== 'character') refuse('Character no longer exists.')
-    if (keepExisting && purse.sheet) return
-    const { name, portrait } = identityOf(sheet)
-    purse.name = name
-    if (portrait === undefined) delete purse.portrait
-    else purse.portrait = portrait
-    purse.sheet = sheetWithoutPossessions(sheet)
-    purse.profileId = profileId
-    purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
-    context.writeEvent({
-      summary: `Imported character profile: ${name}; existing funds and inventory preserved`,
-      purseId,
-    })
+    const hasSheet = findById(context.before.purses, purseId)?.sheet !== undefined
+    if (!keepExisting || !hasSheet) putProfile(context, { purseId, profileId, sheet })
   }
 }
 
-/** Lets go of a character that a player keeps with their own account; what was taken from it stays. */
 export function detachAccountProfile(profileId: string): CampaignEdit {
-  return (context) => {
-    must(context.actor.role === 'dm', 'Ask the DM to detach this account profile.')
-    for (const { id, profileId: linked } of context.before.purses) {
-      const purse = linked === profileId ? context.find('purses', id) : undefined
-      delete purse?.profileId
-      delete purse?.sheetReadOnlyForDm
-    }
-  }
+  return (context) => detachProfile(context, profileId)
 }
 
 /** Gives goods that were only named their usual prices. */

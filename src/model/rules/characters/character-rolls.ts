@@ -15,7 +15,7 @@ import { parseDiceFormula, rollFormula } from '../dice/roll-formula.ts'
 import { sheetRollFormula } from '../dice/sheet-roll-formula.ts'
 
 export interface Roller {
-  purse: Purse
+  purse: Pick<Purse, 'id' | 'sheetRevision'>
   /** The sheet as screens show it. */
   sheet: CharacterSheet
   /** Who rolls. */

@@ -52,9 +52,14 @@ function mergeEquipment(
   for (const [id, line] of known)
     if (!isLeftAlone(line, sent.get(id), held.get(id))) setOrDelete(held, id, sent.get(id))
   const added = sheet.equipment.flatMap((line, index) =>
-    line.id === undefined ? [{ ...line, id: derivedId(changeId, `-item-${index}`) }] : [],
+    line.id === undefined ? [{ ...line, id: newItemId(changeId, index) }] : [],
   )
   return [...held.values(), ...added]
+}
+
+/** The id of an item that a change adds: the one at this place of the sheet. */
+export function newItemId(changeId: string, index: number): string {
+  return derivedId(changeId, `-item-${index}`)
 }
 
 function byId(lines: readonly SheetEquipmentLine[]): Map<string, SheetEquipmentLine> {

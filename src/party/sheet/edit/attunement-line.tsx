@@ -9,8 +9,15 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
+interface AttunementLineProps {
+  purse: Purse
+  holdings: readonly Holding[]
+  /** The DM sets the limit where the character's campaign is open. */
+  hasLimitForm: boolean
+}
+
 /** What the character is attuned to, against how much it can be. */
-export function AttunementLine({ purse, holdings }: { purse: Purse; holdings: readonly Holding[] }) {
+export function AttunementLine({ purse, holdings, hasLimitForm }: AttunementLineProps) {
   const { role } = useSeat()
   const limit = attunementLimitOf(purse)
   const attuned = holdings.filter((holding) => holding.attuned).map((holding) => shownHolding(holding).name)
@@ -23,7 +30,7 @@ export function AttunementLine({ purse, holdings }: { purse: Purse; holdings: re
         {attuned.length > limit && ' (past the limit by the DM)'}
         {attuned.length > 0 && `: ${attuned.join(', ')}`}
       </p>
-      {role === 'dm' && <LimitForm purse={purse} limit={limit} />}
+      {hasLimitForm && role === 'dm' && <LimitForm purse={purse} limit={limit} />}
     </>
   )
 }

@@ -22,10 +22,12 @@ interface EditViewProps {
   open: OpenSheet
   section: EditSection
   onSection: (section: EditSection) => void
+  /** Stands with the character's details. */
+  assignment?: ReactNode
 }
 
 /** Every field of the sheet, in five sections. */
-export function EditView({ open, section, onSection }: EditViewProps) {
+export function EditView({ open, section, onSection, assignment }: EditViewProps) {
   const { ac, hp, maxHp, tempHp, speed, proficiency } = open.sheet
   const id = useId()
   const Section = contents[section]
@@ -61,6 +63,7 @@ export function EditView({ open, section, onSection }: EditViewProps) {
         <fieldset disabled={open.isSaving} className="edit-body">
           <Section open={open} />
         </fieldset>
+        {section === 'details' && assignment && <div className="edit-assignment">{assignment}</div>}
       </div>
     </>
   )

@@ -16,16 +16,21 @@ import { EquipmentRows } from './equipment-rows.tsx'
 import { NumberField } from './sheet-fields.tsx'
 
 export function GearSection({ open }: { open: OpenSheet }) {
-  const { sheet, purse, change, mayChange } = open
-  const holdings = useLedgerValue((table) => table.holdings)
-  const held = useMemo(() => holdings?.filter(({ purseId }) => purseId === purse.id) ?? [], [holdings, purse.id])
+  const { sheet, purse, holdings, change, mayChange } = open
+  const inCampaign = useLedgerValue((table) => table.holdings)
+  const held = useMemo(
+    () => holdings ?? inCampaign?.filter(({ purseId }) => purseId === purse?.id) ?? [],
+    [holdings, inCampaign, purse?.id],
+  )
   return (
     <div className="edit-columns">
       <div className="edit-groups">
-        <CampaignPurse purse={purse} held={held} />
+        {purse && <CampaignPurse purse={purse} held={held} isOpen={!holdings} />}
         {mayChange('coins') && (
           <section className="edit-group">
-            <p className="small hint">Character currency. Campaign changes update Funds & inventory when saved.</p>
+            <p className="small hint">
+              Character currency.{purse && ' Campaign changes update Funds & inventory when saved.'}
+            </p>
             <div className="edit-coins">
               {coinNames.map((coin) => (
                 <NumberField
@@ -42,18 +47,27 @@ export function GearSection({ open }: { open: OpenSheet }) {
         )}
       </div>
       <EditGroup title="Equipment & loadout">
-        <p className="small hint">
-          Campaign equipment is the same inventory shown in Funds & inventory. Players can equip or consume existing
-          gear; adding and editing items requires the DM’s inventory permission.
-        </p>
+        {purse && (
+          <p className="small hint">
+            Campaign equipment is the same inventory shown in Funds & inventory. Players can equip or consume existing
+            gear; adding and editing items requires the DM’s inventory permission.
+          </p>
+        )}
         <EquipmentRows open={open} held={held} />
       </EditGroup>
     </div>
   )
 }
 
+interface CampaignPurseProps {
+  purse: Purse
+  held: readonly Holding[]
+  /** It belongs to the campaign that is open here. */
+  isOpen: boolean
+}
+
 /** The money and goods of the campaign, as they are now. */
-function CampaignPurse({ purse, held }: { purse: Purse; held: readonly Holding[] }) {
+function CampaignPurse({ purse, held, isOpen }: CampaignPurseProps) {
   return (
     <section className="edit-group edit-purse" aria-label="Campaign money and items">
       <div className="slip" data-tone="paper">
@@ -79,10 +93,12 @@ function CampaignPurse({ purse, held }: { purse: Purse; held: readonly Holding[]
           )
         }}
       </LongList>
-      <AttunementLine purse={purse} holdings={held} />
-      <AppLink href="/party?section=funds" className="link">
-        Open party inventory
-      </AppLink>
+      <AttunementLine purse={purse} holdings={held} hasLimitForm={isOpen} />
+      {isOpen && (
+        <AppLink href="/party?section=funds" className="link">
+          Open party inventory
+        </AppLink>
+      )}
       <p className="small hint">
         Funds & inventory and this sheet share the same items and balances. Live changes appear automatically when no
         edits are pending.

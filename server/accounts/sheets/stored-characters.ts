@@ -1,0 +1,188 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { Kysely, Selectable, Transaction } from 'kysely'
+import type { sheetInputs } from '#contract/accounts/sheets.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/characters/character-roll.ts'
+import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import { rollForCharacter, rollPageLength } from '#model/rules/characters/character-rolls.ts'
+import { changedElsewhere, mergeSheet } from '#model/rules/characters/merge-sheet.ts'
+import type { Schema } from '../../database/schema.ts'
+import { HttpRefusal } from '../../http-refusal.ts'
+import { random32 } from '../../rooms/character-rolls.ts'
+import { lockAccount } from '../../rooms/memberships.ts'
+import { readRoll } from '../../rooms/roll-log.ts'
+import type { Account } from '../read-account.ts'
+
+/*
+ * Characters that an account keeps outside of campaigns. Each has one revision: a change that began from an older one is
+ * refused, and a repeated request changes nothing more.
+ */
+
+export type StoredCharacter = Selectable<Schema['accountCharacter']>
+
+/** Nothing deletes them yet, so there is room for many. */
+const mostCharacters = 100
+
+/** A picture and a book of spells fit in; without a limit, one account could fill the server's disk. */
+const longestSheet = 1_500_000
+
+function writtenSheet(sheet: CharacterSheet): { name: string; sheet: string } {
+  const text = JSON.stringify(sheet)
+  must(text.length <= longestSheet, 'This character sheet is too large to keep. Shorten its texts or its portrait.')
+  return { name: sheet.name, sheet: text }
+}
+
+/** Unknown ids and those of others get the same answer. */
+export function refuseSheet(): never {
+  throw new HttpRefusal(404, 'This character is neither in your account nor in your campaigns. Refresh the list.')
+}
+
+export async function storedCharacter(db: Kysely<Schema>, userId: string, id: string): Promise<StoredCharacter> {
+  const found = await db
+    .selectFrom('accountCharacter')
+    .selectAll()
+    .where('id', '=', id)
+    .where('userId', '=', userId)
+    .executeTakeFirst()
+  return found ?? refuseSheet()
+}
+
+/** The same, held until the transaction ends: two changes at once come one after the other. */
+export async function lockedCharacter(
+  transaction: Transaction<Schema>,
+  userId: string,
+  id: string,
+): Promise<StoredCharacter> {
+  const found = await transaction
+    .updateTable('accountCharacter')
+    .set((value) => ({ rolls: value.ref('rolls') }))
+    .where('id', '=', id)
+    .where('userId', '=', userId)
+    .returningAll()
+    .executeTakeFirst()
+  return found ?? refuseSheet()
+}
+
+export function readSheet({ sheet }: Pick<StoredCharacter, 'sheet'>): CharacterSheet {
+  return JSON.parse(sheet) as CharacterSheet
+}
+
+/** A new character, or the one that the same request made before. */
+export async function createCharacter(
+  db: Kysely<Schema>,
+  { id: userId }: Account,
+  { sheet, requestKey = randomUUID() }: z.output<typeof sheetInputs.save>,
+): Promise<StoredCharacter> {
+  const id = createHash('sha256').update(`${userId} ${requestKey}`).digest('base64url')
+  return db.transaction().execute(async (transaction) => {
+    // Many at once can't slip past the limit.
+    await lockAccount(transaction, userId)
+    const owned = transaction.selectFrom('accountCharacter').where('userId', '=', userId)
+    const known = await owned.selectAll().where('id', '=', id).executeTakeFirst()
+    if (known) return known
+    const { count } = await owned.select(({ fn }) => fn.countAll<number>().as('count')).executeTakeFirstOrThrow()
+    must(count < mostCharacters, `Your account has room for ${mostCharacters} character sheets.`)
+    const empty = { revision: 0, code: '', purseId: '', rolls: 0, createdAt: Date.now() }
+    const character = { id, userId, ...empty, ...writtenSheet(sheet) }
+    await transaction.insertInto('accountCharacter').values(character).execute()
+    return character
+  })
+}
+
+/** Saves a character that plays in no campaign; gives its new revision. */
+export function saveCharacterSheet(
+  db: Kysely<Schema>,
+  { id: userId }: Account,
+  { id = '', sheet, before, revision, requestKey = randomUUID() }: z.output<typeof sheetInputs.save>,
+): Promise<number> {
+  return db.transaction().execute(async (transaction) => {
+    const stored = await lockedCharacter(transaction, userId, id)
+    const done = await changeMadeBy(transaction, id, requestKey)
+    if (done) return done.revision
+    must(stored.revision === revision && !stored.code, changedElsewhere)
+    const merged = before ? mergeSheet(readSheet(stored), { before, sheet, changeId: requestKey }) : sheet
+    const saved = parseOrRefuse(characterSheetSchema, merged)
+    return writeCharacter(transaction, stored, requestKey, writtenSheet(saved))
+  })
+}
+
+/** What a request has done already, if its answer was lost. */
+export function changeMadeBy(
+  db: Kysely<Schema>,
+  characterId: string,
+  requestKey: string,
+): Promise<{ revision: number } | undefined> {
+  return db
+    .selectFrom('accountChange')
+    .select('revision')
+    .where('characterId', '=', characterId)
+    .where('requestKey', '=', requestKey)
+    .executeTakeFirst()
+}
+
+/** Changes a locked character; gives its new revision. */
+export async function writeCharacter(
+  transaction: Transaction<Schema>,
+  { id, revision }: Pick<StoredCharacter, 'id' | 'revision'>,
+  requestKey: string,
+  changes: Partial<Pick<StoredCharacter, 'name' | 'sheet' | 'code' | 'purseId'>>,
+): Promise<number> {
+  const next = revision + 1
+  await transaction
+    .updateTable('accountCharacter')
+    .set({ ...changes, revision: next })
+    .where('id', '=', id)
+    .execute()
+  await transaction.insertInto('accountChange').values({ characterId: id, requestKey, revision: next }).execute()
+  return next
+}
+
+/** Rolls for a character that plays in no campaign. Only its owner sees the log. */
+export function rollPrivately(
+  db: Kysely<Schema>,
+  { id: userId, name }: Account,
+  id: string,
+  request: RollRequest,
+): Promise<CharacterRoll> {
+  return db.transaction().execute(async (transaction) => {
+    const character = await lockedCharacter(transaction, userId, id)
+    const known = await transaction
+      .selectFrom('accountRoll')
+      .select(['roll', 'seq'])
+      .where('characterId', '=', id)
+      .where('requestKey', '=', request.requestKey)
+      .executeTakeFirst()
+    if (known) return readRoll(known)
+    must(!character.code, 'Reload your character before rolling.')
+    const rolled = rollForCharacter(request, {
+      purse: { id, sheetRevision: character.revision },
+      sheet: readSheet(character),
+      actor: name,
+      source: 'server',
+      manualAllowed: true,
+      random: random32,
+    })
+    const seq = character.rolls + 1
+    const roll = { ...rolled, at: Date.now() }
+    await transaction
+      .insertInto('accountRoll')
+      .values({ characterId: id, seq, requestKey: request.requestKey, roll: JSON.stringify(roll) })
+      .execute()
+    await transaction.updateTable('accountCharacter').set({ rolls: seq }).where('id', '=', id).execute()
+    return { ...roll, seq }
+  })
+}
+
+export async function readPrivateLog(
+  db: Kysely<Schema>,
+  characterId: string,
+  before: number | undefined,
+): Promise<RollLogPage> {
+  const log = db.selectFrom('accountRoll').select(['roll', 'seq']).where('characterId', '=', characterId)
+  const rows = await (before === undefined ? log : log.where('seq', '<', before))
+    .orderBy('seq', 'desc')
+    .limit(rollPageLength + 1)
+    .execute()
+  return { rolls: rows.slice(0, rollPageLength).map(readRoll), more: rows.length > rollPageLength }
+}

@@ -1,0 +1,47 @@
+import type { Kysely } from 'kysely'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import {
+  characterSheetView,
+  importedSheetOf,
+  sheetWithoutPossessions,
+} from '#model/rules/characters/character-sheet-view.ts'
+import type { Schema } from '../database/schema.ts'
+import { assignedPurse } from './account-seat.ts'
+import type { Room } from './room.ts'
+
+/** What an account keeps of its character when a campaign ends for it: all but money and items. */
+export function assignedSheet(table: CampaignTable, purse: Purse): { name: string; sheet: string } {
+  const sheet = sheetWithoutPossessions(characterSheetView(purse, [], importedSheetOf(table, purse.id)))
+  return { name: sheet.name, sheet: JSON.stringify(sheet) }
+}
+
+/**
+ * Whoever leaves a campaign, or loses the character there, keeps the sheet as it was last: it is written to the account
+ * with the very change that takes the campaign away.
+ */
+export async function keepSheets(db: Kysely<Schema>, before: Room, after: Room): Promise<void> {
+  const { code, table } = before
+  const isLeft = before.seats !== after.seats || before.closed !== after.closed
+  const changed = table.purses.filter(
+    ({ id, profileId }) =>
+      profileId !== undefined && (isLeft || findById(after.table.purses, id)?.profileId !== profileId),
+  )
+  if (changed.length === 0) return
+  const characters = await db
+    .selectFrom('accountCharacter')
+    .select(['id', 'userId', 'purseId', 'revision'])
+    .where('code', '=', code)
+    .execute()
+  for (const character of characters) {
+    const purse = assignedPurse(before, character)
+    if (!purse || assignedPurse(after, character)) continue
+    await db
+      .updateTable('accountCharacter')
+      .set({ ...assignedSheet(table, purse), revision: character.revision + 1 })
+      .where('id', '=', character.id)
+      .where('code', '=', code)
+      .execute()
+  }
+}

@@ -1,0 +1,197 @@
+import { use } from 'react'
+import type { SheetDetail } from '#contract/accounts/sheets.ts'
+import { isRecord } from '#model/base/is-record.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { compareImportedSheet, sheetFieldName } from '#model/rules/characters/compare-imported-sheet.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import {
+  type CharacterImports,
+  CharacterImportsContext,
+  useCharacterImports,
+  type WaitingImport,
+} from './use-character-imports.ts'
+import './character-import-review.css'
+
+/** The card of the inbox: all characters that wait are decided in it. */
+export function CharacterImportCard(props: ReviewCardProps) {
+  const imports = use(CharacterImportsContext)
+  return (
+    <ReviewDecisionCard {...props} label="Import">
+      {imports && <CharacterImportReview imports={imports} />}
+    </ReviewDecisionCard>
+  )
+}
+
+/** The same for a campaign that isn't open here. */
+export function CampaignImportReview({ code }: { code: string }) {
+  return <CharacterImportReview imports={useCharacterImports(code)} />
+}
+
+/** What players ask to bring into the campaign, each beside what the campaign has now. */
+export function CharacterImportReview({ imports }: { imports: CharacterImports }) {
+  const { waiting, error, isLoading, isBusy, reload } = imports
+  return (
+    <section className="import-review" aria-labelledby="import-review">
+      <h3 className="subheading" id="import-review">
+        Character import requests
+      </h3>
+      <p className="small hint">
+        Review the submitted sheet before approving. Existing campaign money and items are preserved. Later character
+        edits still follow campaign permissions.
+      </p>
+      <ErrorLine>{error}</ErrorLine>
+      {isLoading && <p role="status">Loading import requests and current campaign characters…</p>}
+      {!isLoading && !error && waiting.length === 0 && <p>No pending character imports.</p>}
+      {waiting.map((request) => (
+        <ImportRequest key={request.id} request={request} imports={imports} />
+      ))}
+      <Button variant="ghost" disabled={isBusy} onClick={reload}>
+        Refresh import requests
+      </Button>
+    </section>
+  )
+}
+
+function ImportRequest({ request, imports }: { request: WaitingImport; imports: CharacterImports }) {
+  const { id, purse_id, body, target_revision } = request
+  const { targets, isBusy, decide } = imports
+  const target = targets.get(purse_id)
+  const current = typeof target === 'object' ? target : undefined
+  const name = current?.body.name ?? purse_id
+  const isOutdated = current !== undefined && target_revision !== undefined && current.revision !== target_revision
+  return (
+    <Disclosure summary={`Import ${body.name} into ${name} · awaiting approval`} bodyClassName="import-request">
+      <p className="small hint">
+        Campaign target: {name}. Campaign money and inventory remain unchanged; submitted account assets are excluded
+        from approval.
+      </p>
+      {typeof target === 'string' && (
+        <ErrorLine>Current target unavailable: {target} Refresh before approving.</ErrorLine>
+      )}
+      {isOutdated && (
+        <ErrorLine>
+          This character changed since submission. Deny this request and ask for a fresh import; the server will not
+          apply an outdated request.
+        </ErrorLine>
+      )}
+      {current && <Comparison current={current} submitted={body} />}
+      <p>
+        {body.classes} · Level {body.level} · HP {body.hp}/{body.maxHp} · AC {body.ac}
+      </p>
+      <p className="small">
+        {Object.entries(body.scores)
+          .map(([key, score]) => `${key.toUpperCase()} ${score}`)
+          .join(' · ')}
+      </p>
+      <Disclosure variant="inline" summary="Full submitted sheet">
+        {body.portrait ? (
+          <img className="import-portrait" src={body.portrait} alt={`Submitted portrait for ${body.name}`} />
+        ) : (
+          <p>No submitted portrait.</p>
+        )}
+        <SheetValueView value={body} />
+      </Disclosure>
+      <div className="actions">
+        <Button disabled={isBusy || !current || isOutdated} onClick={() => void decide(id, 'approved')}>
+          Approve {body.name}
+        </Button>
+        <Button variant="outline" disabled={isBusy} onClick={() => void decide(id, 'denied')}>
+          Deny {body.name}
+        </Button>
+      </div>
+    </Disclosure>
+  )
+}
+
+function Comparison({ current: { body: current }, submitted }: { current: SheetDetail; submitted: CharacterSheet }) {
+  const groups = compareImportedSheet(current, submitted)
+  const hasNewPortrait = current.portrait !== submitted.portrait
+  return (
+    <section aria-label={`Changes proposed for ${current.name}`} className="import-request">
+      <h4 className="caps">Current campaign sheet → proposed import</h4>
+      {hasNewPortrait && (
+        <div className="import-portraits">
+          <figure>
+            <figcaption className="small hint">Current portrait</figcaption>
+            {current.portrait ? (
+              <img className="import-portrait" src={current.portrait} alt={`Current portrait for ${current.name}`} />
+            ) : (
+              'No current portrait.'
+            )}
+          </figure>
+          <figure>
+            <figcaption className="small hint">Proposed portrait</figcaption>
+            {submitted.portrait ? (
+              <img
+                className="import-portrait"
+                src={submitted.portrait}
+                alt={`Proposed portrait for ${submitted.name}`}
+              />
+            ) : (
+              'Portrait removed.'
+            )}
+          </figure>
+        </div>
+      )}
+      {groups.length === 0 && <p>No stat or identity changes. The full submitted sheet remains available below.</p>}
+      {groups.map(({ name, changes }) => (
+        <Disclosure key={name} open variant="inline" summary={`${name} · ${countOf(changes.length, 'change')}`}>
+          <table className="import-changes">
+            <thead>
+              <tr>
+                <th scope="col">Field</th>
+                <th scope="col">Current</th>
+                <th scope="col">Proposed</th>
+              </tr>
+            </thead>
+            <tbody>
+              {changes.map(({ label, before, after }) => (
+                <tr key={label}>
+                  <th scope="row">{label}</th>
+                  <td>{before}</td>
+                  <td>{after}</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </Disclosure>
+      ))}
+    </section>
+  )
+}
+
+/** A sheet, or any part of one, to be read through. */
+function SheetValueView({ value }: { value: unknown }) {
+  if (value === undefined || value === null || value === '') return '—'
+  if (Array.isArray(value))
+    return (
+      <ul className="import-values">
+        {value.map((item: unknown, index) => (
+          // oxlint-disable-next-line react/no-array-index-key -- a list that never changes
+          <li key={index}>
+            <SheetValueView value={item} />
+          </li>
+        ))}
+      </ul>
+    )
+  if (!isRecord(value)) return String(value as string | number | boolean)
+  return (
+    <dl className="import-values">
+      {Object.entries(value)
+        .filter(([key]) => key !== 'portrait')
+        .map(([key, part]) => (
+          <div key={key}>
+            <dt>{sheetFieldName(key)}</dt>
+            <dd>
+              <SheetValueView value={part} />
+            </dd>
+          </div>
+        ))}
+    </dl>
+  )
+}

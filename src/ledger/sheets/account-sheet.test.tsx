@@ -1,0 +1,93 @@
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
+import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
+import { useAccountSheet } from './account-sheet.ts'
+import { SheetRouter } from './sheet-router.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+/** What happens to the next requests that send something: the line breaks before or after the server heard them. */
+let breaks: ('before' | 'after' | undefined)[] = []
+let people = 0
+
+beforeEach(async () => {
+  await emptyDevice()
+  localStorage.clear()
+  breaks = []
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    const isChange = /sheets\/(?:save|roll)/.test(address)
+    const broken = isChange ? breaks.shift() : undefined
+    if (broken === 'before') throw new TypeError('Failed to fetch')
+    const response = await server.app.request(address, init)
+    if (broken === 'after') throw new TypeError('Failed to fetch')
+    return response
+  })
+  people += 1
+  const person = { email: `kim-${people}@example.org`, password: 'correct horse battery', name: 'Kim' }
+  await humanCheckedAccountRequest('auth/sign-up/email', person)
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const sheet = { ...blankCharacterSheet(), name: 'Mira', hp: 50, maxHp: 60 }
+
+async function openMira() {
+  const { id } = await SheetRouter('sheets/save', { sheet })
+  const { result } = renderHook(() => useAccountSheet(id))
+  await waitFor(() => expect(result.current.open).toBeDefined())
+  const finished = () => waitFor(() => expect(result.current.open?.isSaving).toBe(false))
+  return { id, shown: result, finished }
+}
+
+test('with a line that breaks again and again, every press counts once', async () => {
+  const { id, shown, finished } = await openMira()
+  const outages = [undefined, 'before', 'after', 'after', undefined, 'before', 'after', undefined] as const
+  for (const outage of outages) {
+    breaks = [outage, outage]
+    act(() => shown.current.open?.changeHitPoints(-1))
+    await finished()
+  }
+  expect(shown.current.open?.sheet.hp).toBe(42)
+  breaks = []
+  await act(async () => shown.current.open?.save())
+  await finished()
+  expect(shown.current.open).toMatchObject({ error: '', isDirty: false, sheet: { hp: 42 } })
+  expect((await accountRequest('sheets/detail', { id })).body.hp).toBe(42)
+})
+
+test('however often its answer is lost, a roll stands once in the log', async () => {
+  const { id } = await openMira()
+  const rolls = ['first-press-of-it', 'second-press-of-it', 'third-press-of-it']
+  for (const requestKey of rolls) {
+    breaks = ['after', 'before', 'after']
+    const ask = () => SheetRouter('sheets/roll', { id, requestKey, revision: 0, kind: 'initiative' })
+    for (let time = 0; time < 3; time += 1) await expect(ask()).rejects.toThrow('can’t be reached')
+    await ask()
+  }
+  const log = await SheetRouter('sheets/log', { id })
+  expect(log.rolls.map((roll) => roll.id)).toEqual(rolls.toReversed())
+})
+
+test('what another device changed meanwhile is never written over', async () => {
+  const { id, shown, finished } = await openMira()
+  act(() => shown.current.open?.change({ notes: 'Owes Ben' }))
+  await SheetRouter('sheets/save', { id, revision: 0, sheet: { ...sheet, notes: 'Owes nobody' } })
+  await act(async () => shown.current.open?.save())
+  await finished()
+  expect(shown.current.open).toMatchObject({ isDirty: true, sheet: { notes: 'Owes Ben' } })
+  expect(shown.current.open?.error).toContain('changed elsewhere')
+  const stored = async () => (await accountRequest('sheets/detail', { id })).body
+  expect((await stored()).notes).toBe('Owes nobody')
+  // Once that is clear, whatever only one of them changed can be saved.
+  act(() => shown.current.open?.discard())
+  act(() => shown.current.open?.change({ ac: 17 }))
+  await act(async () => shown.current.open?.save())
+  await finished()
+  expect(await stored()).toMatchObject({ notes: 'Owes nobody', ac: 17 })
+})

@@ -1,0 +1,50 @@
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { sheetPermissionKeys } from '#model/records/characters/sheet-permissions.ts'
+import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { hasEdits, withDraft } from './sheet-draft.ts'
+import type { keepSheet, KeptSheet } from './sheet-keeper.ts'
+import type { OpenSheet } from './sheet-requests.ts'
+
+type Given = Pick<OpenSheet, 'sheet' | 'revision' | 'purse' | 'holdings' | 'isEditable' | 'manualAllowed' | 'mayChange'>
+
+/** A sheet as it is kept, with what the user has changed in it. */
+export function openSheet(keeper: ReturnType<typeof keepSheet>, changes: KeptSheet, given: Given): OpenSheet {
+  const { draft, sent, isSaving, error, notice } = changes
+  return {
+    ...given,
+    id: keeper.id,
+    sheet: withDraft({ ...given.sheet, ...sent?.fields }, draft),
+    isLocked: given.isEditable && !sheetPermissionKeys.some(given.mayChange),
+    // Presses of the quick buttons save themselves, unless that failed.
+    isDirty:
+      hasEdits(draft) ||
+      (sent !== undefined && (hasEdits(sent.draft) || !isSaving)) ||
+      (draft.taps.length > 0 && !isSaving),
+    isSaving,
+    error,
+    notice,
+    change: keeper.change,
+    changeHitPoints: keeper.changeHitPoints,
+    save: keeper.save,
+    discard: keeper.discard,
+  }
+}
+
+export function isEditableFor(
+  { role, purseIds }: Pick<Seat, 'role' | 'purseIds'>,
+  { id, sheetReadOnlyForDm }: Purse,
+): boolean {
+  return role === 'dm' ? !sheetReadOnlyForDm : purseIds.includes(id)
+}
+
+export function maySeatChange(
+  seat: Pick<Seat, 'role' | 'purseIds'>,
+  purse: Purse,
+  field: keyof CharacterSheet,
+): boolean {
+  if (!isEditableFor(seat, purse) || field === 'version') return false
+  const isAward = field === 'xp' || field === 'milestoneLevel'
+  return seat.role === 'dm' || mayEditSheetField(purse, isAward ? 'level' : field)
+}

@@ -1,0 +1,44 @@
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import type { SheetList } from '#contract/accounts/sheets.ts'
+import { Refusal } from '#model/base/refusal.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
+import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { failureText } from '../run.ts'
+import { SheetRouter } from './sheet-router.ts'
+
+/** What the signed-in account keeps. Nothing is asked, and nothing told, where nobody is signed in. */
+export function useAccountSheets() {
+  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
+  const isPreview = useSyncExternalStore(subscribePlayerPreview, isPreviewing)
+  const [readings, read] = useState(0)
+  const [answer, setAnswer] = useState<{ asked: string; list?: SheetList; error: string }>()
+  const isOpen = accountId !== null && !isPreview
+  const asked = `${accountId} ${readings}`
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const abort = new AbortController()
+    const keep = (next: { list?: SheetList; error: string }) => {
+      if (!abort.signal.aborted) setAnswer((last) => ({ ...last, ...next, asked }))
+    }
+    SheetRouter('sheets', {}, abort.signal).then(
+      (list) => keep({ list, error: '' }),
+      (fault: unknown) => keep({ error: faultOf(fault) }),
+    )
+    return () => abort.abort()
+  }, [isOpen, asked])
+  const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
+  return {
+    list,
+    hasAccount: isOpen,
+    isLoading: isOpen && answer?.asked !== asked,
+    error: isOpen ? (answer?.error ?? '') : '',
+    reload: useCallback(() => read((count) => count + 1), []),
+  }
+}
+
+function faultOf(fault: unknown): string {
+  if (fault instanceof AccountError && fault.status === 401) return ''
+  const unreachable = 'The characters of your account can’t be reached now. Those of this campaign are here.'
+  return fault instanceof Refusal ? failureText(fault, unreachable) : unreachable
+}

@@ -1,0 +1,162 @@
+import { useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { randomId } from '#contract/cryptography.ts'
+import type { SheetCampaign, SheetDetail } from '#contract/accounts/sheets.ts'
+import { failureText } from '#ledger/run.ts'
+import { addToCampaign, assignSheet, type DeviceSheetCampaign, linkToDevice } from '#ledger/sheets/assign-sheet.ts'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { readSheetLinks } from '#ledger/sheets/sheet-links.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { EditGroup } from './edit/edit-group.tsx'
+
+const joinedText =
+  'Character joined to this campaign. Party and Funds & inventory now use this character sheet. Existing campaign money and items were preserved.'
+const waitingText = 'Import submitted for DM review. Campaign stats, money and items remain unchanged until approval.'
+const assignedText = 'Character assigned. Campaign inventory and currency are shown from the shared ledger.'
+const freedText = 'Character unassigned. Previous campaign rolls remain in that campaign’s log.'
+
+interface CampaignAssignmentProps {
+  detail: SheetDetail
+  open: OpenSheet
+  campaigns: readonly SheetCampaign[]
+  device: DeviceSheetCampaign | undefined
+  onChanged: () => void
+}
+
+/** Where a character of the account plays: in one campaign at a time, or in none. */
+export function CampaignAssignment({ detail, open, campaigns, device, onChanged }: CampaignAssignmentProps) {
+  const { id, campaign_code, purse_id, campaign } = detail
+  const isDm = useSeat().role === 'dm'
+  const deviceCode = device && `device:${device.campaignId}`
+  const link = device && readSheetLinks(device.ownerId, device.campaignId).find(({ sheetId }) => sheetId === id)
+  const [code, setCode] = useState(campaign_code || (link && deviceCode) || '')
+  const [purseId, setPurseId] = useState(purse_id || (link?.purseId ?? ''))
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  // Another device, or the DM's answer, may have put the character somewhere else.
+  const place = `${campaign_code} ${purse_id}`
+  const [followed, setFollowed] = useState(place)
+  if (followed !== place) {
+    setFollowed(place)
+    setCode(campaign_code)
+    setPurseId(purse_id)
+  }
+  // Kept until there is an answer: a second try is the same request.
+  const asked = useRef({ wish: '', requestKey: '' })
+  const isOff = isBusy || open.isDirty || open.isSaving
+  const known = campaigns.find((each) => each.code === code)
+  const purses = (code === deviceCode ? device?.purses : known?.purses) ?? []
+
+  const run = async (action: () => Promise<string>) => {
+    setBusy(true)
+    setError('')
+    try {
+      const done = await action()
+      // This panel may be gone with the change.
+      if (done) toast.success(done)
+    } catch (failure) {
+      setError(failureText(failure, 'Unable to complete the request.'))
+    }
+    setBusy(false)
+  }
+  const save = async (): Promise<string> => {
+    if (device && code === deviceCode) {
+      const isLinked = await linkToDevice({ device, sheetId: id, purseId, mayReplace })
+      if (isLinked) onChanged()
+      return isLinked ? joinedText : ''
+    }
+    const wish = [code, purseId, detail.revision].join(' ')
+    if (asked.current.wish !== wish) asked.current = { wish, requestKey: randomId() }
+    const { requestKey } = asked.current
+    const { pending } = await assignSheet({ detail, device, code, purseId: code && purseId, requestKey })
+    asked.current.wish = ''
+    onChanged()
+    return pending ? waitingText : code ? assignedText : freedText
+  }
+  const mayReplace = ({ name }: { name: string }) =>
+    askConfirm({
+      title: `Replace the sheet of ${name}?`,
+      body: `${name} has a character sheet in this campaign. The sheet of ${open.sheet.name} takes its place. Money and items stay.`,
+      confirmLabel: 'Replace sheet',
+    })
+
+  return (
+    <EditGroup title="Campaign assignment">
+      {isDm && !campaign && !campaign_code && !link && (
+        <Button
+          variant="secondary"
+          disabled={isOff}
+          onClick={() =>
+            void run(async () => {
+              const isTied = await addToCampaign(detail, open.sheet)
+              onChanged()
+              return isTied
+                ? 'Character added to the current campaign with its funds and inventory.'
+                : 'Character added to the current campaign. Assign this one to it to keep both together.'
+            })
+          }
+        >
+          Add to current campaign
+        </Button>
+      )}
+      <p className="small hint">
+        A character belongs to one campaign at a time. The campaign DM can view the assigned sheet; its rolls are
+        visible to campaign members. Save changes before assigning. Player imports require DM approval; campaign money
+        and items are preserved.
+      </p>
+      <div className="edit-fields">
+        <FormField label="Campaign">
+          <Select
+            aria-label="Assign campaign"
+            value={code}
+            onChange={({ currentTarget }) => {
+              setCode(currentTarget.value)
+              setPurseId('')
+            }}
+          >
+            <option value="">Standalone character</option>
+            {device && device.purses.length > 0 && <option value={deviceCode}>{device.name} · this device</option>}
+            {campaigns.map((each) => (
+              <option key={each.code} value={each.code}>
+                {each.name} · {each.code}
+              </option>
+            ))}
+            {campaign_code && !campaigns.some((each) => each.code === campaign_code) && (
+              <option value={campaign_code}>{campaign_code}</option>
+            )}
+          </Select>
+        </FormField>
+        {code && (
+          <FormField label="Campaign character">
+            <Select
+              aria-label="Assign campaign character"
+              value={purseId}
+              onChange={({ currentTarget }) => setPurseId(currentTarget.value)}
+            >
+              <option value="">Choose controlled character</option>
+              {purses.map((purse) => (
+                <option key={purse.id} value={purse.id}>
+                  {purse.name}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        )}
+      </div>
+      <Button variant="secondary" disabled={isOff || (code !== '' && !purseId)} onClick={() => void run(save)}>
+        Save campaign assignment
+      </Button>
+      <ErrorLine>{error}</ErrorLine>
+      <p className="small hint">
+        {code && code === deviceCode
+          ? 'This link is saved for this account and campaign on this device. Your account sheet stays private; online campaign membership and roll sharing are unchanged.'
+          : 'Missing a campaign? Save its membership from My account first.'}
+      </p>
+    </EditGroup>
+  )
+}

@@ -1,0 +1,145 @@
+import { type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import type { CharacterImport } from '#contract/accounts/sheets.ts'
+import { failureText } from '#ledger/run.ts'
+import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
+import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+/** A player asks the DM to let a character of the own account play in this room. */
+export function AccountCharacterImport({ code }: { code: string }) {
+  // What the account tells of its rooms is about to change.
+  const isSaving = useSyncExternalStore(subscribeMembershipSaves, isMembershipSaving)
+  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
+  return (
+    accountId !== null &&
+    !isSaving && (
+      <FoldSection title="Import an account character" hint="DM approval required">
+        <ImportForm code={code} />
+      </FoldSection>
+    )
+  )
+}
+
+function ImportForm({ code }: { code: string }) {
+  const { list, isLoading, error, reload } = useAccountSheets()
+  const { requests, fault: unread, reread } = useOwnImports(code)
+  const [chosen, choose] = useState({ sheetId: '', purseId: '' })
+  const [isBusy, setBusy] = useState(false)
+  const [fault, setFault] = useState('')
+  const [notice, setNotice] = useState('')
+  // Kept until there is an answer: a second try is the same request.
+  const asked = useRef({ wish: '', requestKey: '' })
+
+  const free = list?.characters.filter((sheet) => !sheet.campaign_code) ?? []
+  const purses = list?.campaigns.find((campaign) => campaign.code === code)?.purses ?? []
+  const sheet = free.find(({ id }) => id === chosen.sheetId)
+  // Players have one character, so there is nothing to choose.
+  const purseId = chosen.purseId || (purses.length === 1 ? purses[0]?.id : '') || ''
+  const refresh = () => {
+    reload()
+    reread()
+  }
+  const submit = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!sheet || !purseId) return
+    const wish = [sheet.id, sheet.revision, purseId].join(' ')
+    if (asked.current.wish !== wish) asked.current = { wish, requestKey: randomId() }
+    const { requestKey } = asked.current
+    setBusy(true)
+    setFault('')
+    try {
+      await SheetRouter('sheets/assign', { requestKey, id: sheet.id, revision: sheet.revision, code, purseId })
+      asked.current.wish = ''
+      setNotice('Import submitted for DM review.')
+      refresh()
+    } catch (failure) {
+      setNotice('')
+      setFault(failureText(failure, 'Import failed.'))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <div className="grid gap-3">
+      <p className="small hint">
+        Submit a saved account sheet for your assigned campaign character. Your DM reviews it before it changes the
+        campaign. Existing campaign money and items are preserved.
+      </p>
+      <ErrorLine>{fault || error || unread}</ErrorLine>
+      <p role="status">{notice}</p>
+      <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
+        <FormField label="Saved account character">
+          <SearchSelect
+            label="Saved account character"
+            placeholder="Choose saved sheet"
+            value={chosen.sheetId}
+            options={free.map(({ id, body }) => ({ value: id, label: body.name }))}
+            onChange={(sheetId) => choose({ ...chosen, sheetId })}
+          />
+        </FormField>
+        <FormField label="Assigned campaign character">
+          <SearchSelect
+            label="Assigned campaign character"
+            placeholder="Choose campaign character"
+            value={purseId}
+            options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={(id) => choose({ ...chosen, purseId: id })}
+          />
+        </FormField>
+        <div className="actions">
+          <Button type="submit" variant="secondary" disabled={isBusy || !sheet || !purseId}>
+            Submit character for review
+          </Button>
+          <Button variant="ghost" disabled={isBusy} onClick={refresh}>
+            Refresh import status
+          </Button>
+        </div>
+      </form>
+      {free.length === 0 && !isLoading && !error && (
+        <p>
+          <AppLink href="/characters" className="link">
+            Create or import a saved account character
+          </AppLink>{' '}
+          first.
+        </p>
+      )}
+      {requests.length > 0 && (
+        <ul className="small">
+          {requests.map(({ id, body, purse_id, status }) => (
+            <li key={id}>
+              {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? purse_id}: {status}. Campaign money
+              and inventory are preserved.
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+/** What became of this player's requests. */
+function useOwnImports(code: string) {
+  const [readings, read] = useState(0)
+  const [known, setKnown] = useState<{ requests: readonly CharacterImport[]; fault: string }>({
+    requests: [],
+    fault: '',
+  })
+  useEffect(() => {
+    const abort = new AbortController()
+    SheetRouter('sheets/imports', { code }, abort.signal).then(
+      ({ requests }) => !abort.signal.aborted && setKnown({ requests, fault: '' }),
+      (failure: unknown) =>
+        !abort.signal.aborted && setKnown((last) => ({ ...last, fault: failureText(failure, 'Import failed.') })),
+    )
+    return () => abort.abort()
+  }, [code, readings])
+  return { ...known, reread: () => read((count) => count + 1) }
+}
