@@ -25,5 +25,14 @@ export default defineConfig({
   ],
   server: { host: '127.0.0.1', port: 5301 },
   build: { outDir: 'dist/client', manifest: true, target: 'es2023', chunkSizeWarningLimit: 600 },
+  // The worker that writes WebP is kept on devices as other engines are, which the service worker knows by this ending.
+  worker: {
+    format: 'es',
+    rolldownOptions: {
+      output: { entryFileNames: 'assets/[name]-[hash].mjs', chunkFileNames: 'assets/[name]-[hash].mjs' },
+    },
+  },
+  // Its compiled part lies beside it, where the development server's bundles wouldn't find it.
+  optimizeDeps: { exclude: ['@jsquash/webp'] },
   root: fileURLToPath(new URL('.', import.meta.url)),
 })

@@ -18,6 +18,7 @@ import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
@@ -51,6 +52,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteGoneRecords(database.db),
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
+    () => deleteUnusedMapAsset(database.db),
   ])
 
   const app = new Hono()

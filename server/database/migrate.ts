@@ -4,6 +4,7 @@ import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
+import * as mapAssets from './migrations/map-assets.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
 
@@ -15,6 +16,7 @@ const migrations: Record<string, Migration> = {
   '004-gone-records': goneRecords,
   '005-room-images': roomImages,
   '006-ended-sessions': endedSessions,
+  '007-map-assets': mapAssets,
 }
 
 /** Brings the database up to date before the server answers anybody. */

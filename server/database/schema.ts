@@ -112,6 +112,22 @@ export interface Schema {
     /** An ended session names it. */
     archived: Flag
   }
+  /** The files of a shared campaign's maps: those that it names, and those that a device has sent or is sending. */
+  mapAsset: {
+    code: string
+    id: string
+    sha256: string
+    /** Empty for one that only the campaign tells of. */
+    manifest: string
+    bytes: number
+    /** Whether all of it is here. */
+    complete: Flag
+    /** Until when it is kept without a map that has it; 0: one does. */
+    keptUntil: number
+    /** An ended session names it. */
+    archived: Flag
+  }
+  mapAssetPart: { code: string; assetId: string; place: number; text: string }
   /** The ended sessions of a shared campaign, each a whole campaign as text. */
   endedSession: { code: string; hash: string; snapshot: string }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */

@@ -47,7 +47,7 @@ export async function readRoomImage(
 ): Promise<string> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const ref = roomImageRef(fingerprint)
-  const image = shownImages(seat.id, viewOf(room, seat)).has(ref) && (await readImage(service.db, room.code, ref))
+  const image = shownImages(seat, viewOf(room, seat)).has(ref) && (await readImage(service.db, room.code, ref))
   if (!image) throw new HttpRefusal(404, 'This picture is on no map that you see.')
   return image
 }

@@ -55,7 +55,7 @@ export async function roomAnswer(
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
   const { table: view, history } = recentViewOf(room, seat)
-  shownImages(seat.id, view)
+  shownImages(seat, view)
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {

@@ -12,6 +12,7 @@ import { createRoom } from './create-room.ts'
 import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
+import { answerMapAssets } from './map-assets.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
@@ -61,5 +62,6 @@ export function roomOperations(
     actOnCloudSeat: (input) => actOnSeat(service, input),
     closeCloudRoom: (input) => endPlay(service, input),
     rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
+    requestCloudMapAssets: (input) => answerMapAssets(service, input),
   }
 }

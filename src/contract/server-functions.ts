@@ -4,6 +4,7 @@ import type {
   CreatedRoom,
   HistoryAnswer,
   JoinedRoom,
+  MapAssetAnswer,
   RollPolicy,
   RoomLookup,
   RoomResponse,
@@ -32,6 +33,7 @@ export const serverFunctions = {
   actOnCloudSeat: takes(roomInputs.seat).answers<RoomResponse | null>(),
   closeCloudRoom: takes(roomInputs.close).answers<null>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
+  requestCloudMapAssets: takes(roomInputs.mapAssets).answers<MapAssetAnswer>(),
 } satisfies Operations
 
 export type ServerFunctions = typeof serverFunctions

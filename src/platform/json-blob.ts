@@ -1,4 +1,4 @@
-import { breathe } from './breathe.ts'
+import { breathe } from '#contract/breathe.ts'
 
 /** How much text is put together before the page may draw and answer again. */
 const breath = 4_000_000

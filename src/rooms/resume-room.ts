@@ -14,6 +14,9 @@ export async function loadRoomTools() {
   return tools
 }
 
+/** What carries the files of maps. */
+export const loadMapTransfer = () => import('./client/map-transfer.ts').catch(refuseUnloaded)
+
 const refuseUnloaded = () => refuse('The shared room could not be loaded. Check your connection and try again.')
 
 export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>
@@ -31,6 +34,7 @@ export async function resumeRoomOnLoad(): Promise<void> {
     const client = await loadRoomClient()
     client.startRoomPolling()
     await client.refreshRoom()
+    void client.shareMaps()
   } catch (error) {
     markAttention(error)
   }

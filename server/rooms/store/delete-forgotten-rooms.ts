@@ -8,6 +8,8 @@ import type { Schema } from '../../database/schema.ts'
 const leftovers = [
   { table: 'endedSession', key: 'hash', owner: 'code', most: 1 },
   { table: 'longText', key: 'hash', owner: 'code', most: 1 },
+  { table: 'mapAssetPart', key: 'assetId', owner: 'code', most: 1 },
+  { table: 'mapAsset', key: 'id', owner: 'code', most: 1000 },
   { table: 'roomImage', key: 'fingerprint', owner: 'code', most: 1 },
   { table: 'campaignRecord', key: 'id', owner: 'code', most: 1000 },
   { table: 'commandReceipt', key: 'commandId', owner: 'code', most: 1000 },

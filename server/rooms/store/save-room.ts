@@ -6,6 +6,7 @@ import { changedCampaign } from './changed-campaign.ts'
 import { cleanRoom } from './clean-room.ts'
 import { saveSnapshots, withoutSnapshots } from './ended-sessions.ts'
 import { saveImages, withoutImages } from './room-images.ts'
+import { noteMapAssets } from './map-assets.ts'
 import type { StoredRoom } from './stored-room.ts'
 
 /** Databases take some ten thousand values in one statement. */
@@ -35,7 +36,9 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     await insert.onConflict((conflict) => conflict.column('seatId').doUpdateSet(draft)).execute()
   }
   await saveSnapshots(db, code, snapshots)
-  await saveImages(db, code, { before: before?.table, after: table, images, archives: snapshots.values() })
+  const change = { before: before?.table, after: table, archives: [...snapshots.values()] }
+  await saveImages(db, code, { ...change, images })
+  await noteMapAssets(db, code, change)
   for (const [hash, text] of newTexts) {
     const insert = db.insertInto('longText').values({ code, hash, text })
     await insert.onConflict((conflict) => conflict.doNothing()).execute()

@@ -1,5 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { MapAssetManifest, MapAssetPart } from '../maps/map-asset.ts'
 import type { HistoryPage } from './history-pages.ts'
 
 /** Which maps, dice and records this build can show; the server turns away those that are too old. */
@@ -149,6 +150,15 @@ export interface JoinedRoom {
 export interface RollPolicy {
   /** Totals of dice on the table may be typed in. */
   manualAllowed: boolean
+}
+
+/** Of what this seat may not have, nothing tells whether it exists. */
+export interface MapAssetAnswer {
+  missing?: readonly string[]
+  /** The room has the whole file already. */
+  complete?: true
+  manifest?: MapAssetManifest
+  parts?: readonly MapAssetPart[]
 }
 
 export interface SectionsAnswer {

@@ -1,6 +1,7 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { id } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
+import { mapAssetManifestSchema, mapAssetPartSchema, partsAtOnce } from '../maps/map-asset.ts'
 import { historyProtocol, tabletopProtocol } from './room-answers.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
@@ -21,6 +22,25 @@ const seat = z.object({ code, token: z.string().max(400) })
 
 /** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
 const asked = seat.extend({ tabletopProtocol: protocol(tabletopProtocol), viewSections: hashes.optional() })
+
+const assetId = id
+const mapAssetRequest = z.discriminatedUnion('action', [
+  /** Which files the campaign names and the room lacks. */
+  z.object({ action: z.literal('missing') }),
+  z.object({ action: z.literal('begin'), manifest: mapAssetManifestSchema }),
+  z.object({ action: z.literal('parts'), assetId, parts: z.array(mapAssetPartSchema).min(1).max(partsAtOnce) }),
+  z.object({ action: z.literal('complete'), assetId }),
+  z.object({ action: z.literal('manifest'), assetId, mapId: id }),
+  z.object({
+    action: z.literal('read'),
+    assetId,
+    mapId: id,
+    from: z.int().min(0),
+    count: z.int().min(1).max(partsAtOnce),
+  }),
+])
+
+export type MapAssetRequest = z.infer<typeof mapAssetRequest>
 
 /** A campaign and its commands are checked by the model, which has the sentences for them. */
 const commands = z.array(z.unknown()).max(500, 'Send at most 500 actions at once.')
@@ -69,5 +89,7 @@ export const roomInputs = {
     seat.extend({ purseId: id, log: z.literal(true), before: z.int().optional() }),
     seat.extend({ purseId: id, ...rollRequestSchema.shape }),
   ]),
+  /** Sends the file of a map, or asks for one. */
+  mapAssets: seat.extend({ request: mapAssetRequest }),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
 }

@@ -89,6 +89,7 @@ export const guardedHistoryRead = withPreviewGuard((question: Parameters<History
 
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')
+export const askForMapAssets = ask('requestCloudMapAssets')
 export const guardedRoomCreate = withPreviewGuard(ask('createCloudRoom'))
 export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom'))
 export const guardedRoomClose = withPreviewGuard(ask('closeCloudRoom'))

@@ -8,6 +8,7 @@ import { hasUnloadedHistory } from '../history/held-history.ts'
 import { loadAllHistory } from '../history/load-history.ts'
 import { rewriteDeviceCopy } from './apply-answer.ts'
 import { lacksHistory } from './history-notice.ts'
+import { keepMaps } from './share-maps.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -21,6 +22,7 @@ export async function ensureFullHistory(reason: string): Promise<void> {
       `Part of this campaign's earlier history could not be loaded, so ${reason}. Check the connection and try again.`,
     )
     await rewriteDeviceCopy()
+    await keepMaps()
   }
   must(
     !lacksHistory(await readCampaign()),
@@ -29,7 +31,9 @@ export async function ensureFullHistory(reason: string): Promise<void> {
 }
 
 /** The campaign as a backup file; a room's is read anew first. */
-export function buildCampaignBackup(): Promise<CampaignBackup> {
+export async function buildCampaignBackup(): Promise<CampaignBackup> {
+  // They may take minutes, in which the DM goes on playing.
+  await keepMaps()
   return withRoomWriteLock(async () => {
     if (readRoomSeat()) await refreshRoomState()
     must(

@@ -10,6 +10,7 @@ import { guardedRoomClose, guardedRoomCreate, sectionedModeChange } from './ask-
 import { ensureFullHistory } from './full-history.ts'
 import { refreshRoomState, startRoomPolling } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
+import { shareMaps } from './share-maps.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Opens the campaign as a room, changes how it is played there, or closes the room and takes the campaign back. */
@@ -45,6 +46,7 @@ async function createRoom(): Promise<void> {
   publishSeat(seat)
   startRoomPolling()
   await refreshRoomState()
+  void shareMaps()
 }
 
 /** How often the DM's device catches up with players who go on while the room is being closed. */

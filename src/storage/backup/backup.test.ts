@@ -1,11 +1,12 @@
-import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMapAssetBundle, mapAssetBlob, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { dm, holding, shop, stockLine } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { Chance } from '#model/testing/random/chance.ts'
@@ -17,6 +18,7 @@ import { writeTransaction } from '../db/write-transaction.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '../ops/seed-campaign.ts'
+import { cacheMapAsset } from '../map-assets/kept-map-assets.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceBackupFileName, deviceBackupNameFromFile } from './backup-names.ts'
 import { backupSummary } from './backup-summary.ts'
@@ -73,8 +75,7 @@ test('goods whose purse or shop is gone keep no backup from being restored', asy
 })
 
 /** The same with a map whose picture the device keeps in pieces. */
-function withMap(journal: CampaignTable['journal'], sha256: string): CampaignTable['journal'] {
-  const media = { id: 'm', sha256, mime: 'image/png', width: 40, height: 30 }
+function withMap(journal: CampaignTable['journal'], media: MapMediaRef): CampaignTable['journal'] {
   const map = { id: 'map', name: 'Map', image: '/art/map.webp', locationId: null, visible: true }
   const maps = [{ ...map, anchors: [], markers: [], tabletop: tabletopSettingsSchema.parse({ media }) }]
   const world = { ...emptyWorld(), ...journal.world }
@@ -82,23 +83,34 @@ function withMap(journal: CampaignTable['journal'], sha256: string): CampaignTab
 }
 
 test('a map’s picture comes along, whole or not at all', async () => {
-  const pieces = ['There be', ' dragons.']
-  const sha256 = createHash('sha256').update(pieces.join('')).digest('hex')
-  const parts = pieces.map((text, index) => ({ index, base64: btoa(text) })).toReversed()
-  const bundle = { manifest: { id: 'm', bytes: 17, sha256 }, parts }
-  await changeCampaign((now) => ({ ...now, journal: withMap(now.journal, sha256) }))
+  const picture = new Blob([Array.from({ length: 60_000 }, String).join()], { type: 'image/png' })
+  const preview = 'data:image/webp;base64,AAAA'
+  const bundle = await createMapAssetBundle(picture, { width: 40, height: 30, preview })
+  const { manifest, parts } = bundle
+  await changeCampaign((now) => ({ ...now, journal: withMap(now.journal, mapMediaRef(manifest)) }))
   await expect(exportDeviceCampaign()).rejects.toThrow("This map's original is missing.")
-  await writeTransaction(
-    ['meta'],
-    (transaction) => void transaction.objectStore('meta').put({ id: 'map-asset:m', bundle }),
-  )
+  await cacheMapAsset(bundle)
   const file = await exported()
+  expect(file.mapAssets).toEqual([bundle])
 
   await emptyDevice()
-  const torn = { ...file, mapAssets: [{ ...bundle, parts: parts.slice(1) }] }
-  await expect(restoreCampaignBackup(torn)).rejects.toThrow('A map in this backup is damaged.')
+  const damaged = [parts.slice(1), parts.toReversed().map((part, index) => ({ ...part, index }))]
+  for (const each of damaged) {
+    const torn = { ...file, mapAssets: [{ manifest, parts: each }] }
+    await expect(restoreCampaignBackup(torn)).rejects.toThrow('A map in this backup is damaged.')
+  }
   await restoreCampaignBackup(file)
   expect((await exported()).mapAssets).toEqual([bundle])
+
+  // Earlier versions cut the files otherwise, and told less about them.
+  await emptyDevice()
+  const text = Buffer.from(await picture.bytes()).toString('base64')
+  const pieces = [text.slice(400_000), text.slice(0, 400_000)].map((base64, index) => ({ index: 1 - index, base64 }))
+  const { id, sha256, bytes } = manifest
+  await restoreCampaignBackup({ ...file, mapAssets: [{ manifest: { id, sha256, bytes }, parts: pieces }] })
+  const kept = (await exported()).mapAssets
+  expect(kept).toEqual([{ manifest: { ...manifest, preview: expect.any(String) }, parts }])
+  expect(await (await mapAssetBlob(kept[0])).text()).toBe(await picture.text())
 })
 
 describe('a file that is refused changes nothing:', () => {
@@ -111,7 +123,8 @@ describe('a file that is refused changes nothing:', () => {
     [
       'a map without its picture',
       (file) => {
-        return { ...file, journal: withMap(file['journal'] as CampaignTable['journal'], 'a'.repeat(64)) }
+        const media = { id: 'm', sha256: 'a'.repeat(64), mime: 'image/png', width: 40, height: 30 } as const
+        return { ...file, journal: withMap(file['journal'] as CampaignTable['journal'], media) }
       },
       'missing map media',
     ],

@@ -1,10 +1,10 @@
+import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { GiftRecord } from '#model/records/lists/gift-record.ts'
 import type { SaleRecord } from '#model/records/lists/sale-record.ts'
 import type { DeviceRecords } from '../db/device-records.ts'
 import type { SeatLock } from '../lock/seat-lock.ts'
 import type { RecordStore } from '../../model/records/record-stores.ts'
-import type { MapAssetBundle } from './map-assets.ts'
 
 type Shared = Omit<CampaignTable, 'realm'>
 

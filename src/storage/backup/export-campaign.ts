@@ -1,5 +1,7 @@
 import { appVersion } from '#contract/app-version.ts'
-import { must, refuse } from '#model/base/refusal.ts'
+import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
+import { must } from '#model/base/refusal.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -8,7 +10,8 @@ import { readTable } from '../db/read-table.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
-import { collectMapMedia, type MapAssetBundle } from './map-assets.ts'
+import { collectMapMedia } from '../map-assets/collect-map-media.ts'
+import { missingOriginal, readCachedMapAsset } from '../map-assets/kept-map-assets.ts'
 
 /**
  * Browsers hold no text of more than some 530 million characters, and a locked backup takes a third more than a plain one.
@@ -41,20 +44,10 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
   const [campaignRecovery, recoveryDiagnostics, shareBase] = kept.map(({ value }) => value)
   const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal } = table
 
-  const media = new Set(collectMapMedia(journal.world?.maps ?? [], journal.reports).map(({ id }) => id))
-  const mapAssets: MapAssetBundle[] = []
-  let length = [...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)].reduce(
-    (sum, text) => sum + text.length,
-    0,
-  )
-  for (const id of media) {
-    const bundle = (await meta(`map-asset:${id}`))['bundle'] as MapAssetBundle | undefined
-    if (!bundle) refuse("This map's original is missing. Restore a complete backup or reconnect to its campaign.")
-    length += bundle.parts.reduce((sum, part) => sum + part.base64.length, 0)
-    must(length < mostCharacters, tooLarge)
-    mapAssets.push(bundle)
-  }
+  const texts = [...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)]
+  const length = texts.reduce((sum, text) => sum + text.length, 0)
   must(length < mostCharacters, tooLarge)
+  const mapAssets = await mapBackupAssets(journal, mostCharacters - length)
 
   // Files have their fields in this order.
   return {
@@ -87,6 +80,21 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
     sales,
     ...(mapAssets.length > 0 && { mapAssets }),
   }
+}
+
+/** The files that the campaign's maps name, each once. */
+async function mapBackupAssets({ world, reports }: Journal, mostLetters: number): Promise<MapAssetBundle[]> {
+  const bundles: MapAssetBundle[] = []
+  const media = (await collectMapMedia(world?.maps, reports)).map((each) => each.media)
+  let length = 0
+  for (const { id, sha256 } of new Map(media.map((each) => [each.id, each])).values()) {
+    const bundle = await readCachedMapAsset(id)
+    must(bundle?.manifest.sha256 === sha256, missingOriginal)
+    length += bundle.parts.reduce((sum, part) => sum + part.base64.length, 0)
+    must(length < mostLetters, tooLarge)
+    bundles.push(bundle)
+  }
+  return bundles
 }
 
 const tooLarge =

@@ -1,5 +1,4 @@
-import { must, parseOrRefuse } from '#model/base/refusal.ts'
-import { z } from '#model/base/schema.ts'
+import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { storeNames } from '../db/campaign-db.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -8,7 +7,8 @@ import { writeTransaction } from '../db/write-transaction.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertMayImport } from '../state/room-link.ts'
-import { collectMapMedia, type MapAssetBundle, mapAssetBundleSchema, verifyMapAsset } from './map-assets.ts'
+import { mapAssetRecord } from '../map-assets/kept-map-assets.ts'
+import { readMapAssets } from './read-map-assets.ts'
 import { readBackup, type ReadBackup } from './parse-backup.ts'
 
 /** Puts a backup in the place of the open campaign: all of it, or nothing. */
@@ -32,7 +32,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
 function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: readonly MapAssetBundle[]) {
   const lock = normalizeSeatLock(file.seatLock)
   return [
-    ...bundles.map((bundle) => ({ id: `map-asset:${bundle.manifest.id}`, bundle })),
+    ...bundles.map(mapAssetRecord),
     { id: 'localEncounters', rows: file.localEncounters ?? [] },
     { id: 'gifts', gifts },
     { id: 'sales', sales },
@@ -48,17 +48,4 @@ function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: read
     // Other windows know a campaign that is gone.
     { id: 'revision', stamp: randomId() },
   ]
-}
-
-async function readMapAssets({ file, table }: ReadBackup): Promise<MapAssetBundle[]> {
-  const bundles = parseOrRefuse(z.array(mapAssetBundleSchema), file.mapAssets ?? [])
-  const hashes = new Map(bundles.map(({ manifest }) => [manifest.id, manifest.sha256]))
-  must(hashes.size === bundles.length, 'This backup contains duplicate map assets. The campaign was not changed.')
-  for (const bundle of bundles) await verifyMapAsset(bundle)
-  const { world, reports } = table.journal
-  must(
-    collectMapMedia(world?.maps ?? [], reports).every(({ id, sha256 }) => hashes.get(id) === sha256),
-    'This backup is missing map media. Export a complete backup from its original campaign before restoring.',
-  )
-  return bundles
 }

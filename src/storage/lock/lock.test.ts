@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
-import { fromBase64, toBase64 } from '#platform/base64.ts'
+import { fromBase64, toBase64 } from '#contract/base64.ts'
 import { isLockedSave, lockSave, unlockSave } from './locked-save.ts'
 import { checkSeatPassword, createSeatLock, normalizeSeatLock } from './seat-lock.ts'
 

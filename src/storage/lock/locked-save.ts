@@ -1,6 +1,6 @@
 import { refuse } from '#model/base/refusal.ts'
 import { aesGcm, preloadCryptography } from '#contract/cryptography.ts'
-import { fromBase64, toBase64 } from '#platform/base64.ts'
+import { fromBase64, toBase64 } from '#contract/base64.ts'
 import { jsonBlob } from '#platform/json-blob.ts'
 import { derivePassword, passwordIterations, randomSalt } from './save-password.ts'
 

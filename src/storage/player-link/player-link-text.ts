@@ -1,5 +1,5 @@
 import { must } from '#model/base/refusal.ts'
-import { fromBase64, toBase64 } from '#platform/base64.ts'
+import { fromBase64, toBase64 } from '#contract/base64.ts'
 import type { ActivityReport } from './activity-report.ts'
 import { parsePlayerFile } from './parse-player-file.ts'
 import type { PlayerFile } from './player-file.ts'

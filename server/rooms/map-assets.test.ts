@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { createMapAssetBundle, type MapAssetBundle, mapMediaRef, partCount } from '#contract/maps/map-asset.ts'
+import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { campaign } from '#model/testing/campaign.ts'
+import { connectDatabase, type Database } from '../database/connect.ts'
+import { readSettings } from '../settings.ts'
+import { host, join, send, type TestSeat } from '../testing/play.ts'
+import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+import { deleteUnusedMapAsset } from './store/map-assets.ts'
+
+/** A file of five parts. */
+function asset(letter: string): Promise<MapAssetBundle> {
+  const file = new Blob([letter, new Uint8Array(800_000)], { type: 'image/png' })
+  return createMapAssetBundle(file, { width: 40, height: 30, preview: 'data:image/webp;base64,AAAA' })
+}
+
+const map = { id: 'coast', name: 'Coast', image: '/art/map.webp', locationId: null, visible: true }
+
+const withFile = ({ manifest }: MapAssetBundle): CampaignTable => {
+  const tabletop = tabletopSettingsSchema.parse({ media: mapMediaRef(manifest) })
+  return campaign({ journal: { world: { ...emptyWorld(), maps: [{ ...map, anchors: [], markers: [], tabletop }] } } })
+}
+
+describe.each(testDatabases)('files of maps on %s', (database) => {
+  let server: TestServer
+  let db: Database['db']
+  beforeAll(async () => {
+    server = await startTestServer(database)
+    db = (await connectDatabase(readSettings(server.settings).databaseUrl)).db
+  })
+  afterAll(async () => {
+    await db.destroy()
+    await server.close()
+  })
+
+  const ask = ({ code, token }: TestSeat, request: MapAssetRequest) =>
+    server.call('requestCloudMapAssets', { code, token, request })
+
+  async function sendFile(dm: TestSeat, { manifest, parts }: MapAssetBundle) {
+    const { id: assetId } = manifest
+    await ask(dm, { action: 'begin', manifest })
+    for (const at of [0, 4]) await ask(dm, { action: 'parts', assetId, parts: parts.slice(at, at + 4) })
+    return ask(dm, { action: 'complete', assetId })
+  }
+
+  test('come from the DM alone, and only as announced', async () => {
+    const file = await asset('A')
+    const { manifest, parts } = file
+    const { id: assetId } = manifest
+    const dm = await host(server, withFile(file))
+    const ana = await join(server, dm, 'ana')
+    const begin = { action: 'begin', manifest } as const
+    await expect(ask(ana, begin)).rejects.toThrow('Only the DM can perform this action.')
+    await expect(ask(dm, { action: 'parts', assetId, parts: parts.slice(4) })).rejects.toThrow('not announced')
+
+    const other = { ...begin, manifest: { ...manifest, sha256: 'a'.repeat(64) } }
+    await expect(ask(dm, other)).rejects.toThrow('another one than before')
+    expect(await ask(dm, { action: 'missing' })).toEqual({ missing: [assetId] })
+    const [first, second] = parts
+    const exchanged = { manifest, parts: [{ ...second, index: 0 }, { ...first, index: 1 }, ...parts.slice(2)] }
+    await expect(sendFile(dm, exchanged as MapAssetBundle)).rejects.toThrow('missing or damaged')
+    const short = [{ index: 4, base64: first?.base64 ?? '' }]
+    await expect(ask(dm, { action: 'parts', assetId, parts: short })).rejects.toThrow('wrong length')
+    const read = { action: 'manifest', assetId, mapId: 'coast' } as const
+    expect(await ask(ana, read)).toEqual({})
+
+    await sendFile(dm, file)
+    expect(await ask(dm, begin)).toEqual({ complete: true })
+    expect(await ask(dm, { action: 'missing' })).toEqual({ missing: [] })
+    expect(await ask(ana, read)).toEqual({ manifest })
+    const rest = await ask(ana, { ...read, action: 'read', from: 4, count: 4 })
+    expect(rest).toEqual({ parts: parts.slice(4) })
+    expect(partCount(manifest.bytes)).toBe(5)
+  })
+
+  test('stay as long as a map or an ended session names them, and a day before one does', async () => {
+    const files = await Promise.all(['A', 'B', 'C', 'D'].map(asset))
+    const [first, second, third, fourth] = files as [MapAssetBundle, MapAssetBundle, MapAssetBundle, MapAssetBundle]
+    const dm = await host(server, withFile(first))
+    for (const file of files) await sendFile(dm, file)
+    const change = (from: MapAssetBundle, to: MapAssetBundle) =>
+      send(server, dm, [diffToPatch(withFile(from), withFile(to))])
+    const kept = async () => {
+      while (await deleteUnusedMapAsset(db));
+      const rows = await db.selectFrom('mapAssetPart').select('assetId').where('code', '=', dm.code).execute()
+      const ids = new Set(rows.map(({ assetId }) => assetId))
+      return files.filter(({ manifest }) => ids.has(manifest.id)).map((file) => 'ABCD'.charAt(files.indexOf(file)))
+    }
+    await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
+    await send(server, dm, [{ kind: 'session', name: 'One', end: true }])
+    await change(first, second)
+    await change(second, third)
+    expect(await kept()).toEqual(['A', 'B', 'C', 'D'])
+    onTestFinished(() => void vi.useRealTimers())
+    vi.setSystemTime(Date.now() + 11 * 60_000)
+    console.log(await db.selectFrom('mapAsset').select(['id','keptUntil','archived','complete']).where('code','=',dm.code).execute(), files.map(f=>f.manifest.id), Date.now())
+    expect(await kept()).toEqual(['A', 'C', 'D'])
+    vi.setSystemTime(Date.now() + 24 * 60 * 60_000)
+    expect(await kept()).toEqual(['A', 'C'])
+    await expect(ask(dm, { action: 'complete', assetId: fourth.manifest.id })).rejects.toThrow('not announced')
+  })
+})

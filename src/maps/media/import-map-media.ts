@@ -1,0 +1,80 @@
+import { imageDimensionsFromData } from 'image-dimensions'
+import { createMapAssetBundle, type MapAssetBundle, mostMapBytes } from '#contract/maps/map-asset.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { mapMediaTypes } from '#model/records/world/map-media.ts'
+import { isAnimatedImage } from './animated-image.ts'
+import { mapPreview } from './map-preview.ts'
+
+/** A small file can unpack to gigabytes; what players see of a map is drawn from no more. */
+const mostPixels = 64_000_000
+
+const videoPatience = 15_000
+
+const isMapType = (type: string) => mapMediaTypes.some((known) => known === type)
+
+/** Makes the asset of a map out of the picture or video that the DM chose. */
+export async function importMapMedia(file: File): Promise<MapAssetBundle> {
+  must(isMapType(file.type) && file.size <= mostMapBytes, 'Choose a PNG, JPEG, WebP, MP4 or WebM map up to 20 MB.')
+  return file.type.startsWith('video/') ? importVideo(file) : importImage(file)
+}
+
+async function importImage(file: File): Promise<MapAssetBundle> {
+  const { type, animated } = await lookInto(file)
+  const picture = await createImageBitmap(file).catch(() =>
+    refuse('This picture can’t be opened. It may be damaged or incomplete.'),
+  )
+  try {
+    const { width, height } = picture
+    const preview = await mapPreview(picture, width, height)
+    return await createMapAssetBundle(file.slice(0, file.size, type), {
+      width,
+      height,
+      preview,
+      ...(animated && { animated }),
+    })
+  } finally {
+    picture.close()
+  }
+}
+
+/** What a picture is by its content, whatever its name says. Nothing is unpacked yet. */
+async function lookInto(file: File): Promise<{ type: string; animated: boolean }> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const header = imageDimensionsFromData(bytes)
+  const type = `image/${header?.type}`
+  must(header && isMapType(type), 'This file holds no PNG, JPEG or WebP picture, whatever its name says.')
+  must(header.width * header.height <= mostPixels, 'This picture is too large to open. Choose one up to 64 megapixels.')
+  return { type, animated: isAnimatedImage(bytes, type) }
+}
+
+async function importVideo(file: File): Promise<MapAssetBundle> {
+  const video = document.createElement('video')
+  video.muted = true
+  video.playsInline = true
+  video.preload = 'auto'
+  const address = URL.createObjectURL(file)
+  try {
+    await firstFrame(video, address)
+    const { videoWidth: width, videoHeight: height } = video
+    return await createMapAssetBundle(file, { width, height, preview: await mapPreview(video, width, height) })
+  } finally {
+    video.removeAttribute('src')
+    video.load()
+    URL.revokeObjectURL(address)
+  }
+}
+
+async function firstFrame(video: HTMLVideoElement, address: string): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const event = await new Promise<'shown' | 'unsupported' | 'late'>((done) => {
+    timer = setTimeout(() => done('late'), videoPatience)
+    // A film of sound alone has no width.
+    video.onloadeddata = () => done(video.videoWidth > 0 ? 'shown' : 'unsupported')
+    video.onerror = () => done('unsupported')
+    video.src = address
+    video.load()
+  })
+  clearTimeout(timer)
+  must(event !== 'late', 'This device could not decode the video. Use a supported MP4/WebM or a still map.')
+  must(event === 'shown', 'This video format is not supported on this device.')
+}

@@ -1,0 +1,40 @@
+import { breathe } from '#contract/breathe.ts'
+import { mediaOfMap } from '#contract/maps/map-asset.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
+import type { MapMediaRef } from '#model/records/world/map-media.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+
+interface NamedMedia {
+  mapId: string
+  media: MapMediaRef
+}
+
+const deepest = 10
+
+/** The files that these maps name, and the maps in the campaign's archived sessions. */
+export async function collectMapMedia(
+  maps: readonly MapRecord[] = [],
+  reports: Journal['reports'] = [],
+  depth = 0,
+): Promise<NamedMedia[]> {
+  must(depth <= deepest, 'Too many nested map archives. Keep the original recovery export.')
+  const found = maps.flatMap((map) => mediaOfMap(map).map((media) => ({ mapId: map.id, media })))
+  for (const { snapshot } of reports) {
+    if (!snapshot.includes('"media')) continue
+    const { journal } = readSnapshot(snapshot)
+    found.push(...(await collectMapMedia(journal?.world?.maps, journal?.reports, depth + 1)))
+    await breathe()
+  }
+  return found
+}
+
+/** A report that can't be read has no maps to show either. */
+function readSnapshot(snapshot: string): Partial<CampaignTable> {
+  try {
+    return (JSON.parse(snapshot) as Partial<CampaignTable> | null) ?? {}
+  } catch {
+    return {}
+  }
+}
