@@ -1,10 +1,9 @@
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createMapAssetBundle, type MapAssetBundle, mapMediaRef, partCount } from '#contract/maps/map-asset.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { connectDatabase, type Database } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
@@ -18,12 +17,18 @@ function asset(letter: string): Promise<MapAssetBundle> {
   return createMapAssetBundle(file, { width: 40, height: 30, preview: 'data:image/webp;base64,AAAA' })
 }
 
-const map = { id: 'coast', name: 'Coast', image: '/art/map.webp', locationId: null, visible: true }
+const coast = ({ manifest }: MapAssetBundle): MapRecord => ({
+  id: 'coast',
+  name: 'Coast',
+  image: '/art/map.webp',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  tabletop: tabletopSettingsSchema.parse({ media: mapMediaRef(manifest) }),
+})
 
-const withFile = ({ manifest }: MapAssetBundle): CampaignTable => {
-  const tabletop = tabletopSettingsSchema.parse({ media: mapMediaRef(manifest) })
-  return campaign({ journal: { world: { ...emptyWorld(), maps: [{ ...map, anchors: [], markers: [], tabletop }] } } })
-}
+const withFile = (file: MapAssetBundle) => campaign({ journal: { world: { ...emptyWorld(), maps: [coast(file)] } } })
 
 describe.each(testDatabases)('files of maps on %s', (database) => {
   let server: TestServer
@@ -83,7 +88,7 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
     const dm = await host(server, withFile(first))
     for (const file of files) await sendFile(dm, file)
     const change = (from: MapAssetBundle, to: MapAssetBundle) =>
-      send(server, dm, [diffToPatch(withFile(from), withFile(to))])
+      send(server, dm, [{ kind: 'map-save', mapId: 'coast', before: coast(from), map: coast(to) }])
     const kept = async () => {
       while (await deleteUnusedMapAsset(db));
       const rows = await db.selectFrom('mapAssetPart').select('assetId').where('code', '=', dm.code).execute()
@@ -97,10 +102,12 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
     expect(await kept()).toEqual(['A', 'B', 'C', 'D'])
     onTestFinished(() => void vi.useRealTimers())
     vi.setSystemTime(Date.now() + 11 * 60_000)
-    console.log(await db.selectFrom('mapAsset').select(['id','keptUntil','archived','complete']).where('code','=',dm.code).execute(), files.map(f=>f.manifest.id), Date.now())
     expect(await kept()).toEqual(['A', 'C', 'D'])
     vi.setSystemTime(Date.now() + 24 * 60 * 60_000)
     expect(await kept()).toEqual(['A', 'C'])
     await expect(ask(dm, { action: 'complete', assetId: fourth.manifest.id })).rejects.toThrow('not announced')
+
+    await db.updateTable('mapAsset').set({ bytes: 2_000_000_000 }).where('code', '=', dm.code).execute()
+    await expect(sendFile(dm, fourth)).rejects.toThrow('too large for the server')
   })
 })

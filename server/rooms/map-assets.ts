@@ -6,7 +6,7 @@ import { roomOf } from './read-room.ts'
 import { viewOf } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
-import { mapFile, shownImages } from './shown-images.ts'
+import { mapFile, shownMedia } from './shown-media.ts'
 import {
   beginMapAsset,
   completeMapAsset,
@@ -29,7 +29,7 @@ export async function answerMapAssets(
   const { code } = room
   if ('mapId' in request) {
     const { action, mapId, assetId } = request
-    if (seat.role !== 'dm' && !shownImages(seat, viewOf(room, seat)).has(mapFile(mapId, assetId))) return {}
+    if (seat.role !== 'dm' && !shownMedia(seat, viewOf(room, seat)).has(mapFile(mapId, assetId))) return {}
     if (action === 'read') return { parts: await readMapAssetParts(db, code, request) }
     const manifest = await readMapAssetManifest(db, code, assetId)
     return manifest ? { manifest } : {}

@@ -13,7 +13,7 @@ import type { Seat } from './room.ts'
 import { recentViewOf, roomAnswer, viewOf } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
-import { shownImages } from './shown-images.ts'
+import { shownMedia } from './shown-media.ts'
 import { readImage, withImages } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { readSections } from './view-sections.ts'
@@ -47,7 +47,7 @@ export async function readRoomImage(
 ): Promise<string> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   const ref = roomImageRef(fingerprint)
-  const image = shownImages(seat, viewOf(room, seat)).has(ref) && (await readImage(service.db, room.code, ref))
+  const image = shownMedia(seat, viewOf(room, seat)).has(ref) && (await readImage(service.db, room.code, ref))
   if (!image) throw new HttpRefusal(404, 'This picture is on no map that you see.')
   return image
 }

@@ -8,7 +8,7 @@ import { recentView } from './recent-view.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
-import { shownImages } from './shown-images.ts'
+import { shownMedia } from './shown-media.ts'
 import { totalBytes } from './store/changed-campaign.ts'
 import { snapshotBytes } from './store/ended-sessions.ts'
 import type { StoredRoom } from './store/stored-room.ts'
@@ -55,7 +55,7 @@ export async function roomAnswer(
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
   const { table: view, history } = recentViewOf(room, seat)
-  shownImages(seat, view)
+  shownMedia(seat, view)
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {

@@ -42,7 +42,11 @@ function encode(bytes: Uint8Array & NativeBase64): string {
 
 function decode(text: string): Uint8Array {
   const { fromBase64: native }: NativeBase64 = Uint8Array as NativeBase64
-  return native?.(text) ?? Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
+  if (native) return native(text)
+  const binary = atob(text)
+  const bytes = new Uint8Array(binary.length)
+  for (let at = 0; at < binary.length; at += 1) bytes[at] = binary.charCodeAt(at)
+  return bytes
 }
 
 function binaryText(bytes: Uint8Array): string {

@@ -3,14 +3,9 @@
  * same, byte for byte. Lint sends everybody here who would use the browser's own.
  */
 
-import { breathe } from './breathe.ts'
-
 type Bytes = Uint8Array<ArrayBuffer>
 
 const utf8 = new TextEncoder()
-
-/** What the library hashes at a stretch. */
-const pieceBytes = 500_000
 
 const loadLibrary = () => import('./cryptography-library.ts')
 
@@ -32,15 +27,13 @@ export function hexText(bytes: Uint8Array): string {
 }
 
 export async function sha256(data: Bytes): Promise<Bytes> {
-  if (crypto.subtle) return new Uint8Array(await crypto.subtle.digest('SHA-256', data))
-  const library = await loadLibrary()
-  const hash = library.sha256.create()
-  // A map's file takes the library a while.
-  for (let start = 0; start < data.length; start += pieceBytes) {
-    if (start > 0) await breathe()
-    hash.update(data.subarray(start, start + pieceBytes))
-  }
-  return new Uint8Array(hash.digest())
+  if (!crypto.subtle) return (await loadLibrary()).sha256(data)
+  return new Uint8Array(await crypto.subtle.digest('SHA-256', data))
+}
+
+/** The same for a large file, piece by piece: browsers want all of it at once, and copy it while the page waits. */
+export async function sha256InPieces(): Promise<{ update: (piece: Uint8Array) => unknown; digest: () => Uint8Array }> {
+  return (await loadLibrary()).sha256.create()
 }
 
 /** The SHA-256 of a text, as 64 hexadecimal digits. */

@@ -2,6 +2,7 @@ import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { loadMapTransfer } from './resume-room.ts'
 import { getRoomState } from './room-state-store.ts'
 
@@ -14,6 +15,23 @@ export async function uploadMapAsset(bundle: MapAssetBundle, progress?: (text: s
 export async function loadMapAsset(mapId: string, media: MapMediaRef): Promise<MapAssetBundle> {
   const kept = await readCachedMapAsset(media.id)
   if (kept?.manifest.sha256 === media.sha256) return kept
-  must(getRoomState().joined, "This map's original is missing. Restore a complete backup or reconnect to its campaign.")
-  return (await loadMapTransfer()).fetchMapAsset(mapId, media)
+  must(getRoomState().joined, missingOriginal)
+  return isGuestSession() ? fetchOnce(mapId, media) : fetchFromRoom(mapId, media)
+}
+
+const fetchFromRoom = async (mapId: string, media: MapMediaRef) => (await loadMapTransfer()).fetchMapAsset(mapId, media)
+
+/** The files that a player's window fetched last. It keeps nothing on the device, and the same map is opened often. */
+const latest = new Map<string, Promise<MapAssetBundle>>()
+const mostLatest = 4
+
+function fetchOnce(mapId: string, media: MapMediaRef): Promise<MapAssetBundle> {
+  const { sha256 } = media
+  const file = latest.get(sha256) ?? fetchFromRoom(mapId, media)
+  latest.delete(sha256)
+  latest.set(sha256, file)
+  file.catch(() => latest.delete(sha256))
+  const [longestAgo] = latest.keys()
+  if (latest.size > mostLatest && longestAgo !== undefined) latest.delete(longestAgo)
+  return file
 }

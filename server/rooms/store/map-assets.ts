@@ -2,7 +2,6 @@ import type { ExpressionBuilder, Kysely } from 'kysely'
 import {
   type MapAssetManifest,
   type MapAssetPart,
-  mediaOfMap,
   partCount,
   partLength,
   verifyMapAsset,
@@ -11,7 +10,7 @@ import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import { listChange } from '#model/base/list-change.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type MapMediaRef, mapMediaRefSchema } from '#model/records/world/map-media.ts'
+import { type MapMediaRef, mapMediaRefSchema, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { Schema } from '../../database/schema.ts'
 import { OneAtATime } from './one-at-a-time.ts'

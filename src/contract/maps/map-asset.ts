@@ -3,7 +3,7 @@ import { z } from '#model/base/schema.ts'
 import { type MapMediaRef, mapMediaRefSchema } from '#model/records/world/map-media.ts'
 import { fromBase64, toBase64 } from '../base64.ts'
 import { breathe } from '../breathe.ts'
-import { hexText, randomId, sha256 } from '../cryptography.ts'
+import { hexText, randomId, sha256InPieces } from '../cryptography.ts'
 import { isRoomImageData } from '../rooms/room-images.ts'
 
 /*
@@ -61,17 +61,6 @@ export function mapMediaRef({ id, sha256, mime, width, height, animated }: MapAs
   return { id, sha256, mime, width, height, ...(animated && { animated }) }
 }
 
-/** A map as it is, or as an ended session has it: frames came later than files. */
-interface WithMedia {
-  tabletop?: { media?: MapMediaRef; frames?: readonly { media: MapMediaRef }[] }
-}
-
-/** The files that a map names: its own, and those of what players see. */
-export function mediaOfMap({ tabletop }: WithMedia): MapMediaRef[] {
-  const frames = tabletop?.frames?.map(({ media }) => media) ?? []
-  return tabletop?.media ? [tabletop.media, ...frames] : frames
-}
-
 type Described = Pick<MapAssetManifest, 'width' | 'height' | 'preview'> &
   Partial<Pick<MapAssetManifest, 'purpose' | 'credit' | 'animated'>>
 
@@ -81,55 +70,65 @@ export async function createMapAssetBundle(
   { width, height, preview, purpose = 'original', credit, animated }: Described,
 ): Promise<MapAssetBundle> {
   must(file.size <= mostMapBytes, 'Choose a map up to 20 MB.')
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  const { parts, sha256 } = await cutMapFile(file)
   const manifest = {
     id: randomId(),
-    sha256: hexText(await sha256(bytes)),
+    sha256,
     mime: file.type,
     width,
     height,
     ...(animated && { animated }),
     purpose,
-    bytes: bytes.length,
+    bytes: file.size,
     preview,
     ...(credit !== undefined && { credit }),
   }
-  return parseOrRefuse(mapAssetBundleSchema, { manifest, parts: await mapAssetParts(bytes) })
+  return parseOrRefuse(mapAssetBundleSchema, { manifest, parts })
 }
 
-export async function mapAssetParts(bytes: Uint8Array): Promise<MapAssetPart[]> {
+/** The parts of a file with the hash of all. It is read part by part, so that the page goes on meanwhile. */
+export async function cutMapFile(file: Blob): Promise<{ parts: MapAssetPart[]; sha256: string }> {
+  const hash = await sha256InPieces()
   const parts: MapAssetPart[] = []
-  for (let start = 0; start < bytes.length; start += partSize) {
-    parts.push({ index: parts.length, base64: await toBase64(bytes.subarray(start, start + partSize)) })
-    await breathe()
+  for (let start = 0; start < file.size; start += partSize) {
+    const bytes = new Uint8Array(await file.slice(start, start + partSize).arrayBuffer())
+    hash.update(bytes)
+    parts.push({ index: parts.length, base64: await toBase64(bytes) })
   }
-  return parts
+  return { parts, sha256: hexText(hash.digest()) }
 }
 
-/** Gives the very file that a manifest describes, or refuses its parts. They may be cut in any way. */
+/** Gives the bytes of the very file that a manifest describes, or refuses its parts. They may be cut in any way. */
 export async function verifyMapAsset({
   manifest,
   parts,
 }: {
   manifest: Pick<MapAssetManifest, 'bytes' | 'sha256'>
   parts: readonly MapAssetPart[]
-}): Promise<Uint8Array<ArrayBuffer>> {
-  const bytes = new Uint8Array(manifest.bytes)
+}): Promise<Uint8Array<ArrayBuffer>[]> {
+  const hash = await sha256InPieces()
+  const pieces: Uint8Array<ArrayBuffer>[] = []
   let length = 0
-  for (const [place, { index, base64 }] of parts.toSorted((a, b) => a.index - b.index).entries()) {
-    const part = await fromBase64(base64).catch(() => refuse(damaged))
-    must(index === place && length + part.length <= bytes.length, damaged)
-    bytes.set(part, length)
-    length += part.length
+  for (const { index, base64 } of parts.toSorted((a, b) => a.index - b.index)) {
+    const piece = await fromBase64(base64).catch(() => refuse(damaged))
+    length += piece.length
+    must(index === pieces.length && length <= manifest.bytes, damaged)
+    hash.update(piece)
+    pieces.push(piece)
     await breathe()
   }
-  must(length === bytes.length && hexText(await sha256(bytes)) === manifest.sha256, damaged)
-  return bytes
+  must(length === manifest.bytes && hexText(hash.digest()) === manifest.sha256, damaged)
+  return pieces
 }
 
 const damaged = 'A part of this map’s file is missing or damaged.'
 
 /** The file itself. */
 export async function mapAssetBlob(bundle: MapAssetBundle): Promise<Blob> {
-  return new Blob([await verifyMapAsset(bundle)], { type: bundle.manifest.mime })
+  const blobs: Blob[] = []
+  for (const piece of await verifyMapAsset(bundle)) {
+    blobs.push(new Blob([piece]))
+    await breathe()
+  }
+  return new Blob(blobs, { type: bundle.manifest.mime })
 }

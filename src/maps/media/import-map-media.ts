@@ -39,12 +39,19 @@ async function importImage(file: File): Promise<MapAssetBundle> {
 
 /** What a picture is by its content, whatever its name says. Nothing is unpacked yet. */
 async function lookInto(file: File): Promise<{ type: string; animated: boolean }> {
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  // Only much that is told about a picture can stand before its size.
+  const found = (await readHeader(file.slice(0, 1_000_000))) ?? (await readHeader(file))
+  must(found && isMapType(found.type), 'This file holds no PNG, JPEG or WebP picture, whatever its name says.')
+  must(found.pixels <= mostPixels, 'This picture is too large to open. Choose one up to 64 megapixels.')
+  return found
+}
+
+async function readHeader(beginning: Blob) {
+  const bytes = new Uint8Array(await beginning.arrayBuffer())
   const header = imageDimensionsFromData(bytes)
-  const type = `image/${header?.type}`
-  must(header && isMapType(type), 'This file holds no PNG, JPEG or WebP picture, whatever its name says.')
-  must(header.width * header.height <= mostPixels, 'This picture is too large to open. Choose one up to 64 megapixels.')
-  return { type, animated: isAnimatedImage(bytes, type) }
+  if (!header) return undefined
+  const type = `image/${header.type}`
+  return { type, pixels: header.width * header.height, animated: isAnimatedImage(bytes, type) }
 }
 
 async function importVideo(file: File): Promise<MapAssetBundle> {

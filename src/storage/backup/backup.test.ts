@@ -18,7 +18,7 @@ import { writeTransaction } from '../db/write-transaction.ts'
 import { lockSave, unlockSave } from '../lock/locked-save.ts'
 import { createSeatLock, readSeatLock, writeSeatLock } from '../lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '../ops/seed-campaign.ts'
-import { cacheMapAsset } from '../map-assets/kept-map-assets.ts'
+import { cacheMapAsset, readCachedMapAsset } from '../map-assets/kept-map-assets.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceBackupFileName, deviceBackupNameFromFile } from './backup-names.ts'
 import { backupSummary } from './backup-summary.ts'
@@ -111,6 +111,9 @@ test('a map’s picture comes along, whole or not at all', async () => {
   const kept = (await exported()).mapAssets
   expect(kept).toEqual([{ manifest: { ...manifest, preview: expect.any(String) }, parts }])
   expect(await (await mapAssetBlob(kept[0])).text()).toBe(await picture.text())
+  const inOnePiece = { id: `map-asset:${id}`, bundle: { manifest, parts: pieces } }
+  await writeTransaction(['meta'], (transaction) => void transaction.objectStore('meta').put(inOnePiece))
+  expect(await readCachedMapAsset(id)).toEqual(bundle)
 })
 
 describe('a file that is refused changes nothing:', () => {

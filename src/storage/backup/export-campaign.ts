@@ -1,7 +1,5 @@
 import { appVersion } from '#contract/app-version.ts'
-import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
-import type { Journal } from '#model/records/journal/journal.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -11,7 +9,6 @@ import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 import { collectMapMedia } from '../map-assets/collect-map-media.ts'
-import { missingOriginal, readCachedMapAsset } from '../map-assets/kept-map-assets.ts'
 
 /**
  * Browsers hold no text of more than some 530 million characters, and a locked backup takes a third more than a plain one.
@@ -44,10 +41,14 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
   const [campaignRecovery, recoveryDiagnostics, shareBase] = kept.map(({ value }) => value)
   const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal } = table
 
-  const texts = [...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)]
-  const length = texts.reduce((sum, text) => sum + text.length, 0)
-  must(length < mostCharacters, tooLarge)
-  const mapAssets = await mapBackupAssets(journal, mostCharacters - length)
+  let length = 0
+  const countIn = (texts: readonly string[]) => {
+    length = texts.reduce((sum, text) => sum + text.length, length)
+    must(length < mostCharacters, tooLarge)
+  }
+  countIn([...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)])
+  const media = await collectMapMedia(journal.world?.maps, journal.reports)
+  const mapAssets = media.length > 0 ? await (await loadMapAssets()).mapBackupAssets(media, countIn) : []
 
   // Files have their fields in this order.
   return {
@@ -82,20 +83,8 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
   }
 }
 
-/** The files that the campaign's maps name, each once. */
-async function mapBackupAssets({ world, reports }: Journal, mostLetters: number): Promise<MapAssetBundle[]> {
-  const bundles: MapAssetBundle[] = []
-  const media = (await collectMapMedia(world?.maps, reports)).map((each) => each.media)
-  let length = 0
-  for (const { id, sha256 } of new Map(media.map((each) => [each.id, each])).values()) {
-    const bundle = await readCachedMapAsset(id)
-    must(bundle?.manifest.sha256 === sha256, missingOriginal)
-    length += bundle.parts.reduce((sum, part) => sum + part.base64.length, 0)
-    must(length < mostLetters, tooLarge)
-    bundles.push(bundle)
-  }
-  return bundles
-}
+/** Most campaigns have no maps, and the first copy is made while one opens. */
+const loadMapAssets = () => import('./map-backup-assets.ts')
 
 const tooLarge =
   'This campaign is too large for one backup file. Remove map pictures or imported books that you no longer need, then try again.'

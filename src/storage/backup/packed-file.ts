@@ -2,14 +2,17 @@ import { jsonBlob } from '#platform/json-blob.ts'
 import { isLockedSave, type LockedSave } from '../lock/locked-save.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 
-/** A file as its text: databases refuse records of more than some hundred megabytes, but not what lies beside them. */
+/**
+ * A file as its text, which databases keep beside their records: a large record holds up the page whenever it is written
+ * or listed, and one of some hundred megabytes is refused.
+ */
 export interface PackedFile {
   kind: 'packed'
   isLocked: boolean
   text: Blob
 }
 
-const mostBytes = 50_000_000
+const mostBytes = 5_000_000
 
 const isPacked = (file: unknown): file is PackedFile => (file as PackedFile | null)?.kind === 'packed'
 

@@ -7,7 +7,7 @@ import { writeTransaction } from '../db/write-transaction.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertMayImport } from '../state/room-link.ts'
-import { mapAssetRecord } from '../map-assets/kept-map-assets.ts'
+import { mapAssetRecords } from '../map-assets/kept-map-assets.ts'
 import { readMapAssets } from './read-map-assets.ts'
 import { readBackup, type ReadBackup } from './parse-backup.ts'
 
@@ -24,7 +24,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
       for (const record of file[name] ?? []) transaction.objectStore(name).put(record)
     }
     const meta = transaction.objectStore('meta')
-    // One after the other, so that the window can draw between large maps.
+    // One after the other, so that the window can draw between the parts of large maps.
     for (const record of metaRecords(backup, bundles)) await idbRequest(meta.put(record))
   })
 }
@@ -32,7 +32,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
 function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: readonly MapAssetBundle[]) {
   const lock = normalizeSeatLock(file.seatLock)
   return [
-    ...bundles.map(mapAssetRecord),
+    ...bundles.flatMap((bundle) => [...mapAssetRecords(bundle)]),
     { id: 'localEncounters', rows: file.localEncounters ?? [] },
     { id: 'gifts', gifts },
     { id: 'sales', sales },

@@ -1,12 +1,11 @@
 import { breathe } from '#contract/breathe.ts'
-import { mediaOfMap } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
-import type { MapMediaRef } from '#model/records/world/map-media.ts'
+import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 
-interface NamedMedia {
+export interface NamedMedia {
   mapId: string
   media: MapMediaRef
 }

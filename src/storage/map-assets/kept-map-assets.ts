@@ -1,31 +1,40 @@
-import { type MapAssetBundle, verifyMapAsset } from '#contract/maps/map-asset.ts'
+import {
+  type MapAssetBundle,
+  type MapAssetManifest,
+  type MapAssetPart,
+  partCount,
+  partsAtOnce,
+  verifyMapAsset,
+} from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import { openCampaignDb } from '../db/campaign-db.ts'
-import { idbRequest, idbTransaction } from '../db/idb.ts'
+import { idbRequest } from '../db/idb.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
+import { bundleOfToday } from './bundle-of-today.ts'
 
 const prefix = 'map-asset:'
+const partKey = (assetId: string, index: number) => `map-asset-part:${assetId}:${index}`
 
-/** A map's file as the campaign's database keeps it. */
-export function mapAssetRecord(bundle: MapAssetBundle) {
-  return { id: `${prefix}${bundle.manifest.id}`, bundle }
+/** A map's file as the campaign's database keeps it: a record as large as the file would hold up the page. */
+export function* mapAssetRecords({ manifest, parts }: MapAssetBundle) {
+  yield { id: `${prefix}${manifest.id}`, manifest }
+  for (const part of parts) yield { id: partKey(manifest.id, part.index), part }
 }
 
 /** Keeps a map's file on the DM's device, for play without a connection. */
 export async function cacheMapAsset(bundle: MapAssetBundle): Promise<void> {
   const campaignId = getActiveCampaignId()
+  const isDm = () => readStoredSeat().role === 'dm'
   must(isDm(), 'Only the DM keeps map originals for offline play.')
   await verifyMapAsset(bundle)
-  const db = await openCampaignDb()
   must(campaignId === getActiveCampaignId() && isDm(), 'The campaign changed before the map could be cached.')
-  const transaction = db.transaction('meta', 'readwrite')
-  transaction.objectStore('meta').put(mapAssetRecord(bundle))
-  await idbTransaction(transaction, 'The map could not be saved for offline play.')
-}
-
-function isDm(): boolean {
-  return readStoredSeat().role === 'dm'
+  const write = async (transaction: IDBTransaction) => {
+    const meta = transaction.objectStore('meta')
+    for (const record of mapAssetRecords(bundle)) await idbRequest(meta.put(record))
+  }
+  await writeTransaction(['meta'], write, 'The map could not be saved for offline play.')
 }
 
 export const missingOriginal = "This map's original is missing. Restore a complete backup or reconnect to its campaign."
@@ -33,8 +42,20 @@ export const missingOriginal = "This map's original is missing. Restore a comple
 /** A map's file, if this is the DM's device: whoever has been handed it sees there what the maps name. */
 export async function readCachedMapAsset(assetId: string): Promise<MapAssetBundle | undefined> {
   const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
-  const kept = await idbRequest<{ bundle: MapAssetBundle } | undefined>(meta.get(`${prefix}${assetId}`))
-  return kept?.bundle
+  const read = <Kept>(key: string) => idbRequest<Partial<Kept> | undefined>(meta.get(key))
+  const kept = await read<{ manifest: MapAssetManifest; bundle: MapAssetBundle }>(`${prefix}${assetId}`)
+  // Earlier versions kept it in one record.
+  if (kept?.bundle) return bundleOfToday(kept.bundle)
+  if (!kept?.manifest) return undefined
+  const { manifest } = kept
+  const keys = Array.from({ length: partCount(manifest.bytes) }, (_, index) => partKey(assetId, index))
+  const parts: MapAssetPart[] = []
+  // A few at a time: all of them would arrive at once, and hold up the page.
+  for (let from = 0; from < keys.length; from += partsAtOnce) {
+    const some = keys.slice(from, from + partsAtOnce).map((key) => read<{ part: MapAssetPart }>(key))
+    parts.push(...(await Promise.all(some)).flatMap((record) => record?.part ?? []))
+  }
+  return { manifest, parts }
 }
 
 /** The ids of all files that this device keeps, without reading any. */

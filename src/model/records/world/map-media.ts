@@ -16,3 +16,14 @@ export const mapMediaRefSchema = z.strictObject({
 })
 
 export type MapMediaRef = z.infer<typeof mapMediaRefSchema>
+
+/** A map as it is, or as an ended session has it: frames came later than files. */
+interface WithMedia {
+  tabletop?: { media?: MapMediaRef; frames?: readonly { media: MapMediaRef }[] }
+}
+
+/** The files that a map names: its own, and those of what players see. */
+export function mediaOfMap({ tabletop }: WithMedia): MapMediaRef[] {
+  const frames = tabletop?.frames?.map(({ media }) => media) ?? []
+  return tabletop?.media ? [tabletop.media, ...frames] : frames
+}
