@@ -45,7 +45,7 @@ function Pin({ pin }: { pin: MapPin }) {
   const content = (
     <>
       <span className="map-pin-thing" data-tone="paper">
-        <FantasyIcon ui={emblem} size={22} />
+        <FantasyIcon ui={emblem} size={24} className="fantasy-icon--plain" />
       </span>
       <span className="map-pin-name">{label}</span>
     </>

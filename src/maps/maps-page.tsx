@@ -1,6 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
+import { Map as MapIcon } from 'lucide-react'
 import { lazy, Suspense, useRef, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -28,7 +30,14 @@ export function MapsPage({ address }: { address: MapsAddress }) {
   const isDm = useSeat().role === 'dm'
   const [edited, setEdited] = useState<{ map?: MapRecord }>()
   const maps = useOpenMaps(table)
-  const map = table && shownMap(table, maps, address)
+  const map = useShownMap(table, maps, address)
+  const navigate = useNavigate()
+  const closeEditor = (savedId?: string) => {
+    setEdited(undefined)
+    // The editor's own draft is saved by now.
+    if (savedId !== undefined && savedId !== map?.id)
+      void navigate({ to: '/maps', search: { map: savedId }, ignoreBlocker: true })
+  }
   return (
     <AppShell>
       <FeatureHeader
@@ -52,6 +61,7 @@ export function MapsPage({ address }: { address: MapsAddress }) {
         {!ready && !fault && <p role="status">Opening Maps…</p>}
         {ready && !map && (
           <EmptyState
+            icon={<MapIcon className="ico" />}
             title="No map available"
             body={
               isDm
@@ -64,7 +74,7 @@ export function MapsPage({ address }: { address: MapsAddress }) {
       </div>
       {table && isDm && edited && (
         <Suspense fallback={<p role="status">Opening the map editor…</p>}>
-          <MapEditor map={edited.map} table={table} close={() => setEdited(undefined)} />
+          <MapEditor map={edited.map} table={table} close={closeEditor} />
         </Suspense>
       )}
     </AppShell>
@@ -76,6 +86,16 @@ function useOpenMaps(table: CampaignTable | undefined): readonly MapRecord[] {
   const seat = useSeat()
   if (!table) return []
   return readWorld(table.journal.world).maps.filter((map) => mapOpenToActor(table, map, seat))
+}
+
+/** The map that an address opens stays open, whatever would be the first to open by now. */
+function useShownMap(table: CampaignTable | undefined, maps: readonly MapRecord[], address: MapsAddress) {
+  const [shown, setShown] = useState<{ address: string; mapId: string }>()
+  const asked = JSON.stringify(address)
+  const last = shown?.address === asked ? findById(maps, shown.mapId) : undefined
+  const map = last ?? (table && shownMap(table, maps, address))
+  if (map && map !== last) setShown({ address: asked, mapId: map.id })
+  return map
 }
 
 interface OpenMapProps {
@@ -108,14 +128,18 @@ function OpenMap({ table, maps, map, isDm }: OpenMapProps) {
   return (
     <>
       <MapLibrary maps={maps} currentId={map.id} select={(id) => void navigate({ to: '/maps', search: { map: id } })} />
-      <MapView map={map} table={table} point={point?.at} onPick={point && !point.at ? pick : undefined} />
-      <MapSessionBar map={map} />
-      {isDm && (
-        <div>
-          <RecordPlacementForm {...form('records')} />
-          <PartyPositionForm {...form('party')} />
+      <div className="maps-open">
+        <MapView map={map} table={table} point={point?.at} onPick={point && !point.at ? pick : undefined} />
+        <div className="maps-beside">
+          <MapSessionBar map={map} />
+          {isDm && (
+            <div>
+              <RecordPlacementForm {...form('records')} />
+              <PartyPositionForm {...form('party')} />
+            </div>
+          )}
         </div>
-      )}
+      </div>
     </>
   )
 }

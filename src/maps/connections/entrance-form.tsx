@@ -36,7 +36,7 @@ export function EntranceForm(props: ConnectionFormProps) {
   }
   return (
     <section aria-label="Link an entrance or another floor">
-      {!only && <h3 className="subheading">Link an entrance or another floor</h3>}
+      {!only && <h2 className="subheading">Link an entrance or another floor</h2>}
       <WorldActionForm
         label="Add map entrance"
         draft="map entrance"

@@ -58,7 +58,7 @@ export function PinForm(props: ConnectionFormProps) {
   }
   return (
     <section aria-label="Place an existing record">
-      {!only && <h3 className="subheading">Place an existing record</h3>}
+      {!only && <h2 className="subheading">Place an existing record</h2>}
       <WorldActionForm
         label={pin ? 'Save record placement' : 'Place record on map'}
         draft="record placement"

@@ -8,13 +8,14 @@ interface MapEditorProps {
   /** The map to edit; without one, a new map is brought in. */
   map?: MapRecord | undefined
   table: CampaignTable
-  close: () => void
+  /** Ends the editor; of a map that was saved it tells the id. */
+  close: (savedId?: string) => void
 }
 
 /** Brings a map into the campaign, or changes one. */
 export function MapEditor(props: MapEditorProps) {
   return (
-    <MapEditorFrame onClose={() => runWithContextGuard(props.close)}>
+    <MapEditorFrame onClose={() => runWithContextGuard(() => props.close())}>
       <MapImportForm {...props} />
     </MapEditorFrame>
   )

@@ -31,7 +31,8 @@ interface MapImportFormProps {
   /** The map to edit; without one, a new map is brought in. */
   map?: MapRecord | undefined
   table: CampaignTable
-  close: () => void
+  /** Ends the editor; of a map that was saved it tells the id. */
+  close: (savedId?: string) => void
 }
 
 const newMap = (): MapRecord => ({
@@ -64,41 +65,15 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
   return (
     <div className="map-import">
       <h3 className="title">{map ? 'Edit map' : 'Import a map'}</h3>
-      <WorldActionForm label="Save map" draft="map" dirty submitDisabled={isBusy} submit={submit} onDone={close}>
+      <WorldActionForm
+        label="Save map"
+        draft="map"
+        dirty
+        submitDisabled={isBusy}
+        submit={submit}
+        onDone={() => close(draft.id)}
+      >
         <div className="map-import-parts">
-          <div className="map-editor-fields">
-            <Artwork draft={draft} isBusy={isBusy} choose={choose} readLabels={readLabels} />
-            {status && (
-              <p role="status" className="small">
-                {status}
-              </p>
-            )}
-            <ErrorLine>{error}</ErrorLine>
-            {notes.length > 0 && <ImportReview draft={draft} notes={notes} />}
-            {draft.anchors.length > 0 && (
-              <ul className="map-pins">
-                {draft.anchors.map((anchor) => (
-                  <li key={anchor.locationId}>
-                    <span>
-                      {locationPathLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
-                      {Math.round(anchor.y * 100)}%
-                    </span>
-                    <Button
-                      variant="ghost"
-                      onClick={() =>
-                        setDraft((latest) => ({
-                          ...latest,
-                          anchors: latest.anchors.filter(({ locationId }) => locationId !== anchor.locationId),
-                        }))
-                      }
-                    >
-                      Remove anchor
-                    </Button>
-                  </li>
-                ))}
-              </ul>
-            )}
-          </div>
           <div className="map-editor-fields">
             <FormField label="Map name">
               <TextInput
@@ -139,6 +114,7 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
                   ))}
               </Select>
             </FormField>
+            <CombatGridSettings map={draft} change={setDraft} />
             <FormField label="Map location">
               <Select
                 value={draft.locationId ?? ''}
@@ -153,12 +129,41 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
               checked={draft.visible}
               onChange={(visible) => change({ visible })}
             />
-            <CombatGridSettings map={draft} change={setDraft} />
+          </div>
+          <div className="map-editor-fields">
+            <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
+            {draft.anchors.length > 0 && (
+              <ul className="map-pins">
+                {draft.anchors.map((anchor) => (
+                  <li key={anchor.locationId}>
+                    <span>
+                      {locationPathLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
+                      {Math.round(anchor.y * 100)}%
+                    </span>
+                    <Button
+                      variant="ghost"
+                      onClick={() =>
+                        setDraft((latest) => ({
+                          ...latest,
+                          anchors: latest.anchors.filter(({ locationId }) => locationId !== anchor.locationId),
+                        }))
+                      }
+                    >
+                      Remove anchor
+                    </Button>
+                  </li>
+                ))}
+              </ul>
+            )}
+            <p role="status" className="small">
+              {status}
+            </p>
+            <ErrorLine>{error}</ErrorLine>
           </div>
         </div>
       </WorldActionForm>
       <div className="map-import-foot">
-        <Button variant="outline" onClick={close}>
+        <Button variant="outline" onClick={() => close()}>
           Close editor
         </Button>
         {before && <RemoveMap map={before} onRemoved={() => setBefore(null)} />}
@@ -170,35 +175,37 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
 
 interface ArtworkProps {
   draft: MapRecord
+  notes: readonly string[]
   isBusy: boolean
   choose: (file: File) => void
   readLabels: () => void
 }
 
-function Artwork({ draft, isBusy, choose, readLabels }: ArtworkProps) {
+function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
   return (
     <>
-      {draft.image && (
-        <div className="map-import-picture">
-          <img src={draft.image} alt="Imported map preview" />
-          {draft.grid && <GridLines grid={draft.grid} />}
-        </div>
-      )}
-      <div className="map-position">
+      <div>
         <FileButton label="Map artwork or video" accept={fileTypes} disabled={isBusy} onChoose={choose}>
           {draft.image ? 'Choose other artwork' : 'Choose artwork or video'}
         </FileButton>
-        {draft.image && (
-          <Button variant="outline" disabled={isBusy} onClick={readLabels}>
-            Read location labels
-          </Button>
-        )}
       </div>
+      {notes.length > 0 && <ImportReview draft={draft} notes={notes} />}
       <p className="small hint">
         PNG, JPEG, WebP, MP4 or WebM up to 20 MB, 8192 pixels per edge and 64 megapixels. Original detail is retained
         separately from optimized previews. Video starts paused. Protected video scenes use a still player view. Share
         only artwork you have permission to use.
       </p>
+      {draft.image && (
+        <>
+          <div className="map-import-picture">
+            <img src={draft.image} alt="Imported map preview" />
+            {draft.grid && <GridLines grid={draft.grid} />}
+          </div>
+          <Button variant="outline" className="justify-self-start" disabled={isBusy} onClick={readLabels}>
+            Read location labels
+          </Button>
+        </>
+      )}
     </>
   )
 }
