@@ -183,7 +183,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
 
   await page.evaluate(([key, seat]) => window.localStorage.setItem(key, seat), [
     seatKey('main'),
-    JSON.stringify({ role: 'player', purseIds: [], shopIds: [] }),
+    JSON.stringify({ role: 'player', purseIds: [], shopIds: [], handedOver: true }),
   ] as const)
   await page.reload()
   await page.getByRole('heading', { level: 1, name: 'Oldwater' }).waitFor()

@@ -18,7 +18,7 @@ import { RecordPlacementForm } from './connections/record-placement-form.tsx'
 import { MapLibrary } from './map-library.tsx'
 import { MapSessionBar } from './map-session-bar.tsx'
 import { MapView } from './map-view.tsx'
-import { type MapsAddress, shownMap } from './shown-map.ts'
+import { askedMap, type MapsAddress, usualMap } from './shown-map.ts'
 import './maps-page.css'
 
 const MapEditor = lazy(async () => ({ default: (await import('./editor/map-editor.tsx')).MapEditor }))
@@ -70,6 +70,9 @@ export function MapsPage({ address }: { address: MapsAddress }) {
             }
           />
         )}
+        {table && address.record && !askedMap(table, maps, address) && (
+          <p role="status">That place isn't on a map you can open.</p>
+        )}
         {table && map && <OpenMap key={map.id} table={table} maps={maps} map={map} isDm={isDm} />}
       </div>
       {table && isDm && edited && (
@@ -93,7 +96,7 @@ function useShownMap(table: CampaignTable | undefined, maps: readonly MapRecord[
   const [shown, setShown] = useState<{ address: string; mapId: string }>()
   const asked = JSON.stringify(address)
   const last = shown?.address === asked ? findById(maps, shown.mapId) : undefined
-  const map = last ?? (table && shownMap(table, maps, address))
+  const map = last ?? (table && (askedMap(table, maps, address) ?? usualMap(table, maps)))
   if (map && map !== last) setShown({ address: asked, mapId: map.id })
   return map
 }

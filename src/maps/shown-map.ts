@@ -16,21 +16,27 @@ export interface MapsAddress {
   quest?: string | undefined
 }
 
-/** The map that opens: the one asked for, the table's scene, or the one for where the party is. */
-export function shownMap(
+/** The map that a link asks for. */
+export function askedMap(
   table: CampaignTable,
   maps: readonly MapRecord[],
   { map: mapId = '', record, quest: questId }: MapsAddress,
 ): MapRecord | undefined {
-  const { tabletop, partyPosition } = readWorld(table.journal.world)
-  const market = readMarket(table.journal.market)
-  const around = locationChain(market, market.currentLocationId).toReversed()
   const isQuestShown = (map: MapRecord) =>
     questMapMarkers(table, map, { role: 'dm' }).some(({ quest }) => quest.id === questId)
   return (
     findById(maps, mapId) ??
     (record ? maps.find((map) => showsRecord(map, record)) : undefined) ??
-    (questId ? maps.find(isQuestShown) : undefined) ??
+    (questId ? maps.find(isQuestShown) : undefined)
+  )
+}
+
+/** The map that opens by itself: the table's scene, or the one for where the party is. */
+export function usualMap({ journal }: CampaignTable, maps: readonly MapRecord[]): MapRecord | undefined {
+  const { tabletop, partyPosition } = readWorld(journal.world)
+  const market = readMarket(journal.market)
+  const around = locationChain(market, market.currentLocationId).toReversed()
+  return (
     findById(maps, tabletop?.activeMapId ?? '') ??
     findById(maps, partyPosition?.mapId ?? '') ??
     around.map(({ id }) => maps.find((map) => map.locationId === id)).find((map) => map !== undefined) ??

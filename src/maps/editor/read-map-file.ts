@@ -1,11 +1,10 @@
 import { fromBase64 } from '#contract/base64.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
-import { clamp } from '#model/base/clamp.ts'
 import { must } from '#model/base/refusal.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { readUniversalVtt, type UniversalVttImport } from '#model/rules/maps/universal-vtt.ts'
+import { withNewPicture } from '#model/rules/maps/new-picture.ts'
+import { readUniversalVtt } from '#model/rules/maps/universal-vtt.ts'
 import { importMapMedia } from '../media/import-map-media.ts'
 
 interface MapFile {
@@ -23,7 +22,7 @@ const mostBytes = 30_000_000
 export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promise<MapFile> {
   if (!universalVtt.test(file.name)) {
     const bundle = await importMapMedia(file)
-    return { bundle, warnings: [], apply: (map) => withPicture(map, bundle) }
+    return { bundle, warnings: [], apply: (map) => withNewPicture(map, pictureOf(bundle)) }
   }
   must(file.size <= mostBytes, 'Choose a Universal VTT file up to 30 MB.')
   const scene = readUniversalVtt(await file.text(), randomId)
@@ -34,20 +33,7 @@ export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promi
     bundle.manifest.width === width && bundle.manifest.height === height,
     'Embedded image dimensions do not match the exported grid. Correct the export before importing.',
   )
-  return { bundle, warnings: scene.warnings, apply: (map) => withPicture(map, bundle, scene) }
+  return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(map, pictureOf(bundle), scene) }
 }
 
-/** What the old picture showed where is gone with it; the DM's own marks and tokens stay. */
-function withPicture(map: MapRecord, { manifest }: MapAssetBundle, scene?: UniversalVttImport): MapRecord {
-  const settings = scene?.settings ?? mapTabletopSettings(map)
-  const { width, height, preview } = manifest
-  return {
-    ...map,
-    image: preview,
-    anchors: [],
-    tabletop: { ...settings, media: mapMediaRef(manifest), frames: [] },
-    // Distances are measured on the picture.
-    ...(map.scale && { scale: { ...map.scale, aspect: clamp(width / height, 0.01, 100) } }),
-    ...(scene && { visible: false, grid: scene.grid, type: 'battle' }),
-  }
-}
+const pictureOf = ({ manifest }: MapAssetBundle) => ({ image: manifest.preview, media: mapMediaRef(manifest) })
