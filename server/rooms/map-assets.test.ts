@@ -95,6 +95,7 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
       const ids = new Set(rows.map(({ assetId }) => assetId))
       return files.filter(({ manifest }) => ids.has(manifest.id)).map((file) => 'ABCD'.charAt(files.indexOf(file)))
     }
+    await send(server, dm, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'It reads "media":{torn}.' }])
     await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
     await send(server, dm, [{ kind: 'session', name: 'One', end: true }])
     await change(first, second)

@@ -10,7 +10,7 @@ import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import { listChange } from '#model/base/list-change.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type MapMediaRef, mapMediaRefSchema, mediaOfMap } from '#model/records/world/map-media.ts'
+import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { Schema } from '../../database/schema.ts'
 import { OneAtATime } from './one-at-a-time.ts'
@@ -170,7 +170,7 @@ const rowsAtOnce = 1000
 async function noteMedia(
   db: Kysely<Schema>,
   code: string,
-  media: readonly MapMediaRef[],
+  media: readonly NamedFile[],
   fields: Partial<Pick<Schema['mapAsset'], 'keptUntil' | 'archived'>>,
 ): Promise<void> {
   const unsent = { manifest: '', bytes: 0, complete: 0, keptUntil: Date.now() + fetchTime, archived: 0 } as const
@@ -183,13 +183,18 @@ async function noteMedia(
   }
 }
 
-/** An ended session may hold earlier ones, as text within its text. */
-const anyMedia = /"media\\*":(\{[^{}]*\})/g
+type NamedFile = Pick<MapMediaRef, 'id' | 'sha256'>
 
-function mediaInText(text: string): MapMediaRef[] {
-  return Array.from(text.matchAll(anyMedia), ([, media = '']) => {
-    const { data } = mapMediaRefSchema.safeParse(JSON.parse(media.replaceAll('\\', '')))
-    return data ?? []
+/** An ended session may hold earlier ones, as text within its text. */
+const anyMedia = /"media\\*":\{([^{}]*)\}/g
+
+/** The files that an ended session names. Players' messages are in it too, and may look like anything. */
+function mediaInText(text: string): NamedFile[] {
+  return Array.from(text.matchAll(anyMedia), ([, fields = '']) => {
+    const plain = fields.replaceAll('\\', '')
+    const [, id] = /"id":"([^"]{1,150})"/.exec(plain) ?? []
+    const [, sha256] = /"sha256":"([\da-f]{64})"/.exec(plain) ?? []
+    return id && sha256 ? [{ id, sha256 }] : []
   }).flat()
 }
 

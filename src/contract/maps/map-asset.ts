@@ -14,10 +14,10 @@ import { isRoomImageData } from '../rooms/room-images.ts'
 /** The largest file that a map may have. */
 export const mostMapBytes = 20_000_000
 
-/** How many bytes a part has; the last one may have fewer. Without its padding, a part is divisible by three. */
+/** How many bytes a part has; the last one may have fewer. */
 export const partSize = 180_000
 
-/** So many parts fit into one request. */
+/** So many parts, as text, fit into a request of a megabyte. */
 export const partsAtOnce = 4
 
 export function partCount(bytes: number): number {
