@@ -155,10 +155,12 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
                 ))}
               </ul>
             )}
-            <p role="status" className="small">
-              {status}
-            </p>
-            <ErrorLine>{error}</ErrorLine>
+            <div className="map-import-news">
+              <p role="status" className="small">
+                {status}
+              </p>
+              <ErrorLine>{error}</ErrorLine>
+            </div>
           </div>
         </div>
       </WorldActionForm>
