@@ -88,7 +88,8 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
                     step="any"
                     value={Math.round(grid[key] * 1000) / 10}
                     disabled={false}
-                    onChange={(percent) => set({ [key]: percent / 100 })}
+                    // 12.3 / 100 isn't 0.123.
+                    onChange={(percent) => set({ [key]: Math.round(percent * 1000) / 100_000 })}
                   />
                 ))}
               </div>
