@@ -6,18 +6,18 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { NumberField } from '#party/sheet/edit/sheet-fields.tsx'
 import { type ConnectionFormProps, otherMaps, percents } from './connection-form.ts'
 
 const wholeMap: MapCamera = { x: 0.5, y: 0.5, zoom: 1 }
 
 const cameraFields = [
-  { key: 'x', label: 'horizontal', min: 0, max: 1 },
-  { key: 'y', label: 'vertical', min: 0, max: 1 },
-  { key: 'zoom', label: 'zoom', min: 0.1, max: 8 },
+  { key: 'x', label: 'Horizontal', min: 0, max: 1 },
+  { key: 'y', label: 'Vertical', min: 0, max: 1 },
+  { key: 'zoom', label: 'Zoom', min: 0.1, max: 8 },
 ] as const
 
 /** Adds a way from this map to another one. */
@@ -72,16 +72,16 @@ export function EntranceForm(props: ConnectionFormProps) {
         )}
         {hasEntry && (
           <div className="map-numbers">
-            {cameraFields.map(({ key, ...field }) => (
-              <NumberField
-                key={key}
-                {...field}
-                of="Entry"
-                step="any"
-                value={entry[key]}
-                disabled={false}
-                onChange={(value) => setEntry({ ...entry, [key]: value })}
-              />
+            {cameraFields.map(({ key, label, ...limits }) => (
+              <FormField key={key} label={label}>
+                <NumberInput
+                  {...limits}
+                  step="any"
+                  aria-label={`Entry ${label.toLowerCase()}`}
+                  value={entry[key]}
+                  onChange={(value) => setEntry({ ...entry, [key]: value })}
+                />
+              </FormField>
             ))}
           </div>
         )}

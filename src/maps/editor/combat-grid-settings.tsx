@@ -1,10 +1,10 @@
 import { useRef } from 'react'
 import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { NumberField } from '#party/sheet/edit/sheet-fields.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect, type SearchOption } from '#ui/controls/search-select.tsx'
 
 interface CombatGridSettingsProps {
@@ -58,14 +58,10 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
           {grid && (
             <>
               <div className="map-editor-numbers">
-                {sizes.map(({ key, ...field }) => (
-                  <NumberField
-                    key={key}
-                    {...field}
-                    value={grid[key]}
-                    disabled={false}
-                    onChange={(value) => set({ [key]: value })}
-                  />
+                {sizes.map(({ key, label, ...limits }) => (
+                  <FormField key={key} label={label}>
+                    <NumberInput {...limits} value={grid[key]} onChange={(value) => set({ [key]: value })} />
+                  </FormField>
                 ))}
               </div>
               <FormField
@@ -80,17 +76,17 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
                 />
               </FormField>
               <div className="map-editor-numbers">
-                {edges.map(({ key, ...field }) => (
-                  <NumberField
-                    key={key}
-                    {...field}
-                    max={100}
-                    step="any"
-                    value={Math.round(grid[key] * 1000) / 10}
-                    disabled={false}
-                    // 12.3 / 100 isn't 0.123.
-                    onChange={(percent) => set({ [key]: Math.round(percent * 1000) / 100_000 })}
-                  />
+                {edges.map(({ key, label, min }) => (
+                  <FormField key={key} label={label}>
+                    <NumberInput
+                      min={min}
+                      max={100}
+                      step="any"
+                      value={Math.round(grid[key] * 1000) / 10}
+                      // 12.3 / 100 isn't 0.123.
+                      onChange={(percent) => set({ [key]: Math.round(percent * 1000) / 100_000 })}
+                    />
+                  </FormField>
                 ))}
               </div>
             </>
