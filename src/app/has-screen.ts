@@ -6,6 +6,7 @@ const built = new Set([
   '/',
   '/party',
   '/market',
+  '/maps',
   '/characters',
   '/share',
   '/settings',

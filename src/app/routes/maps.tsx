@@ -1,5 +1,10 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { MapsPage } from '../../maps/maps-page.tsx'
 import { mapsSearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
 
-export const Route = createFileRoute('/maps')({ validateSearch: mapsSearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/maps')({
+  validateSearch: mapsSearch,
+  component: function Maps() {
+    return <MapsPage address={Route.useSearch()} />
+  },
+})

@@ -42,6 +42,9 @@ export const navigationIcons = {
   'Sell & split': 'swap-bag',
   Payment: 'pay-money',
   Turn: 'quill-ink',
+  Place: 'position-marker',
+  Marker: 'flying-flag',
+  Entrance: 'entry-door',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

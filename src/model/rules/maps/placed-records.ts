@@ -14,6 +14,7 @@ export interface PlacedRecord {
   readonly kind?: string
   readonly name?: string
   readonly title?: string
+  readonly quantity?: number | null
 }
 
 const lists: Readonly<Record<PinKind, (table: CampaignTable) => readonly PlacedRecord[]>> = {
@@ -52,5 +53,16 @@ export function lostRecordKeys(table: CampaignTable): ReadonlySet<string> {
 
 export function mapRecordName(table: CampaignTable, reference: RecordReference): string | undefined {
   const record = findPlacedRecord(table, reference)
-  return record && ((record.name ?? record.title) || 'Journal entry')
+  return record && nameOf(record)
+}
+
+function nameOf({ name, title }: PlacedRecord): string {
+  return (name ?? title) || 'Journal entry'
+}
+
+/** The records of a kind that the DM can pin to a map. Property that somebody no longer has can't be. */
+export function pinnableRecords(table: CampaignTable, kind: PinKind): { id: string; name: string }[] {
+  return lists[kind](table)
+    .filter((record) => isOfKind(record, kind) && (kind !== 'property' || record.quantity !== 0))
+    .map((record) => ({ id: record.id, name: nameOf(record) }))
 }

@@ -1,5 +1,5 @@
-import { useState } from 'react'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 
@@ -30,36 +30,8 @@ interface NumberFieldProps extends FieldProps<number> {
   bare?: boolean
 }
 
-/** Reports every number while it is typed. What is no number counts as none once the field is left. */
-export function NumberField(props: NumberFieldProps) {
-  const { label, of, value, onChange, disabled, min = 0, max = 9999, step = 1, bare = false } = props
-  const [typed, setTyped] = useState<{ text: string; value: number }>()
-  const read = (text: string) => (text.trim() === '' ? NaN : Number(text))
-  const input = (
-    <TextInput
-      type="number"
-      // The phone's number pad has no minus.
-      {...(min >= 0 && { inputMode: step === 'any' ? 'decimal' : 'numeric' })}
-      {...{ min, max, step, disabled }}
-      {...(bare && { 'aria-label': label })}
-      className="edit-number"
-      // Another value than the typed one came from elsewhere.
-      value={typed?.value === value ? typed.text : value}
-      onChange={({ currentTarget }) => {
-        const text = currentTarget.value
-        const number = read(text)
-        const isNumber = Number.isFinite(number)
-        setTyped({ text, value: isNumber ? number : value })
-        if (isNumber) onChange(number)
-      }}
-      onBlur={() => {
-        if (typed && !Number.isFinite(read(typed.text))) onChange(0)
-        setTyped(undefined)
-      }}
-      // Scrolling past a field must not change it.
-      onWheel={({ currentTarget }) => currentTarget.blur()}
-    />
-  )
+export function NumberField({ label, of, bare = false, ...rest }: NumberFieldProps) {
+  const input = <NumberInput {...rest} {...(bare && { 'aria-label': label })} className="edit-number" />
   return bare ? input : <FormField label={<FieldLabel of={of} label={label} />}>{input}</FormField>
 }
 

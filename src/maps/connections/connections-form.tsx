@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import type { MapPurpose } from '#model/rules/maps/place-maps.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { type ConnectionFormProps, otherMaps } from './connection-form.ts'
+
+const purposes: Record<MapPurpose, string> = {
+  regional: 'Regional overview',
+  local: 'Local / area map',
+  battle: 'Battle map',
+}
+
+/** The map around this one, and what this one is opened for. */
+export function ConnectionsForm({ map, table, connected, save, done }: ConnectionFormProps) {
+  const { parentMapId = '', defaultForLocation = '', ...rest } = connected
+  const [parent, setParent] = useState(parentMapId)
+  const [purpose, setPurpose] = useState<MapPurpose | ''>(defaultForLocation)
+  return (
+    <WorldActionForm
+      label="Save map connections"
+      draft="map connections"
+      variant="secondary"
+      dirty={parent !== parentMapId || purpose !== defaultForLocation}
+      submit={() =>
+        save({ ...rest, ...(parent && { parentMapId: parent }), ...(purpose && { defaultForLocation: purpose }) })
+      }
+      onDone={done}
+    >
+      <FormField label="Parent map">
+        <SearchSelect
+          label="Parent map"
+          value={parent}
+          options={otherMaps(table, map, 'No parent map')}
+          onChange={setParent}
+        />
+      </FormField>
+      <FormField
+        label="Default for this location"
+        hint="Defaults require a linked location in the map editor. Parent maps organize navigation; opening a map does not move the party."
+      >
+        <Select value={purpose} onChange={({ currentTarget }) => setPurpose(currentTarget.value as MapPurpose | '')}>
+          <option value="">Choose explicitly when several maps exist</option>
+          {Object.entries(purposes).map(([value, label]) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+    </WorldActionForm>
+  )
+}

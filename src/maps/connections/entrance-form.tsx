@@ -1,0 +1,116 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { must } from '#model/base/refusal.ts'
+import type { MapCamera } from '#model/records/world/map-point.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { type ConnectionFormProps, otherMaps, percents } from './connection-form.ts'
+
+const wholeMap: MapCamera = { x: 0.5, y: 0.5, zoom: 1 }
+
+const cameraFields = [
+  { key: 'x', label: 'Horizontal', min: 0, max: 1 },
+  { key: 'y', label: 'Vertical', min: 0, max: 1 },
+  { key: 'zoom', label: 'Zoom', min: 0.1, max: 8 },
+] as const
+
+/** Adds a way from this map to another one. */
+export function EntranceForm(props: ConnectionFormProps) {
+  const { map, table, point, begin, done, only, connected, save, visibility, setVisibility } = props
+  const { entranceDraft: draft, pickEntry } = props
+  const [label, setLabel] = useState(draft?.label ?? '')
+  const [target, setTarget] = useState(draft?.target ?? '')
+  const [hasEntry, setHasEntry] = useState(draft?.entry !== undefined)
+  const [entry, setEntry] = useState(() => rounded(draft?.entry ?? wholeMap))
+  const chosen = { label: label.trim(), visibility, ...(hasEntry && { entry }) }
+  const submit = () => {
+    must(point && target && chosen.label, 'Name the entrance, choose a destination and tap its map position.')
+    const link = { id: randomId(), targetMapId: target, x: point.x, y: point.y, ...chosen }
+    return save({ ...connected, links: [...connected.links, link] })
+  }
+  return (
+    <section aria-label="Link an entrance or another floor">
+      {!only && <h2 className="subheading">Link an entrance or another floor</h2>}
+      <WorldActionForm
+        label="Add map entrance"
+        draft="map entrance"
+        variant="secondary"
+        dirty={label !== ''}
+        submit={submit}
+        onDone={() => {
+          setLabel('')
+          setHasEntry(false)
+          done()
+        }}
+      >
+        <FormField label="Entrance name">
+          <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+        </FormField>
+        <FormField label="Destination map">
+          <SearchSelect
+            label="Entrance destination"
+            value={target}
+            options={otherMaps(table, map, 'Choose a map')}
+            onChange={setTarget}
+          />
+        </FormField>
+        <CheckboxRow label="Use a destination entry camera" checked={hasEntry} onChange={setHasEntry} />
+        {pickEntry && point && target && (
+          <Button
+            variant="outline"
+            className="justify-self-start"
+            onClick={() => pickEntry({ ...chosen, mapId: map.id, point, target, label })}
+          >
+            Pick the entry view on the destination
+          </Button>
+        )}
+        {hasEntry && (
+          <div className="map-numbers">
+            {cameraFields.map(({ key, label, ...limits }) => (
+              <FormField key={key} label={label}>
+                <NumberInput
+                  {...limits}
+                  step="any"
+                  aria-label={`Entry ${label.toLowerCase()}`}
+                  value={entry[key]}
+                  onChange={(value) => setEntry({ ...entry, [key]: value })}
+                />
+              </FormField>
+            ))}
+          </div>
+        )}
+        <FormField
+          label="Entrance visibility"
+          hint={`Visibility: ${visibility === 'dm' ? 'DM only' : 'shared when both maps are accessible'}. Entry cameras change the view; they do not move tokens.`}
+        >
+          <Select
+            value={visibility}
+            onChange={({ currentTarget }) => setVisibility(currentTarget.value === 'dm' ? 'dm' : 'party')}
+          >
+            <option value="party">Shared when the destination is accessible</option>
+            <option value="dm">DM only</option>
+          </Select>
+        </FormField>
+        {!only && (
+          <div className="map-position">
+            <Button variant="outline" onClick={begin}>
+              Choose entrance position
+            </Button>
+            {point && <p>Position: {percents(point)}</p>}
+          </div>
+        )}
+      </WorldActionForm>
+    </section>
+  )
+}
+
+function rounded({ x, y, zoom }: MapCamera): MapCamera {
+  const toThree = (value: number) => Math.round(value * 1000) / 1000
+  return { x: toThree(x), y: toThree(y), zoom: toThree(zoom) }
+}

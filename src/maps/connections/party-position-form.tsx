@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
+import type { PartyPosition } from '#model/records/party/party-position.ts'
+import { type Surroundings, travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
+import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import './connections.css'
+
+interface PartyPositionFormProps {
+  map: MapRecord
+  table: CampaignTable
+  /** Where the DM tapped the map. */
+  point?: MapPoint | undefined
+  /** Lets the DM tap the map. */
+  begin: () => void
+  /** Hears that the position was saved. */
+  done: () => void
+  /** Stands in a panel that opened for it alone. */
+  bare?: boolean
+}
+
+const options = <Name extends string>(names: readonly Name[]) => names.map((name) => ({ value: name, label: name }))
+
+/** Puts the party somewhere on the map that is no listed place. */
+export function PartyPositionForm({ map, table, point, begin, done, bare = false }: PartyPositionFormProps) {
+  const { position, locationId } = groupPlace(table, mainGroupId)
+  const [environment, setEnvironment] = useState<Surroundings['environment']>(position?.environment ?? 'Roads')
+  const [biome, setBiome] = useState(position?.biome ?? 'Forest')
+  const [description, setDescription] = useState(position?.description ?? '')
+  const move = (next: PartyPosition | null): DeviceCommand => ({
+    kind: 'party-map-position',
+    before: position ?? null,
+    beforeLocationId: locationId ?? null,
+    position: next,
+  })
+  const submit = () => {
+    must(point, 'Tap the party’s position on the map.')
+    const { x, y } = point
+    const isWild = environment === 'Wilderness'
+    return move({ mapId: map.id, x, y, environment, ...(isWild && { biome }), description })
+  }
+  const content = (
+    <div className="map-forms">
+      <p>
+        {position
+          ? `Travelling: ${partyPositionLabel(position)}.`
+          : 'Place the party anywhere, without creating or choosing a listed location.'}
+      </p>
+      {!bare && (
+        <Button variant="outline" className="justify-self-start" onClick={begin}>
+          Place party on map
+        </Button>
+      )}
+      {point && (
+        <WorldActionForm
+          label="Save party travel position"
+          draft="party position"
+          variant="secondary"
+          dirty={!bare || description !== (position?.description ?? '')}
+          submit={submit}
+          onDone={done}
+        >
+          <FormField label="Travel environment">
+            <SearchSelect
+              label="Travel environment"
+              value={environment}
+              options={options(travelEnvironments)}
+              onChange={setEnvironment}
+            />
+          </FormField>
+          {environment === 'Wilderness' && (
+            <FormField label="Wilderness biome">
+              <SearchSelect
+                label="Wilderness biome"
+                value={biome}
+                options={options(wildernessBiomes)}
+                onChange={setBiome}
+              />
+            </FormField>
+          )}
+          <FormField
+            label="Travel description"
+            hint="Located shops and property listings are unavailable while travelling. Selecting a listed party location ends free placement."
+          >
+            <TextInput
+              maxLength={200}
+              placeholder="Optional trail, region or custom environment"
+              value={description}
+              onChange={({ currentTarget }) => setDescription(currentTarget.value)}
+            />
+          </FormField>
+        </WorldActionForm>
+      )}
+      {position && <WorldActionButton input={move(null)}>Clear free party position</WorldActionButton>}
+    </div>
+  )
+  if (bare) return content
+  return (
+    <FoldSection title="Move party freely" defaultOpen>
+      {content}
+    </FoldSection>
+  )
+}
+
+function partyPositionLabel({ environment, biome, description }: PartyPosition): string {
+  return [environment, biome, description].filter(Boolean).join(' · ')
+}

@@ -1,0 +1,121 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { must } from '#model/base/refusal.ts'
+import type { RecordPlacement } from '#model/records/world/connected-map.ts'
+import { pinRecordKinds, type RecordReference } from '#model/records/world/record-reference.ts'
+import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { type ConnectionFormProps, percents } from './connection-form.ts'
+
+const kindNames: Record<RecordReference['kind'], string> = {
+  location: 'Location',
+  shop: 'Shop',
+  npc: 'NPC',
+  character: 'Character',
+  property: 'Property',
+  listing: 'Listing',
+  exchange: 'Exchange',
+  facility: 'Facility',
+  entry: 'Journal entry',
+  handout: 'Handout',
+}
+
+/** Pins a record of the campaign to the map, or moves its pin. */
+export function PinForm(props: ConnectionFormProps) {
+  const { table, point, begin, done, only, connected, save, visibility, setVisibility } = props
+  const [kind, setKind] = useState<RecordReference['kind']>('shop')
+  const [recordId, setRecordId] = useState('')
+  const [label, setLabel] = useState('')
+  const isSame = ({ record }: RecordPlacement) => record.kind === kind && record.id === recordId
+  const pin = connected.placements.find(isSame)
+  const records = pinnableRecords(table, kind).map(({ id, name }) => ({ value: id, label: name }))
+  const choose = (id: string) => {
+    const known = connected.placements.find(({ record }) => record.kind === kind && record.id === id)
+    setRecordId(id)
+    setLabel(known?.label ?? '')
+    setVisibility(known?.visibility ?? 'party')
+  }
+  const submit = () => {
+    must(point && recordId, 'Choose a record, then tap its position on the map.')
+    const { id = randomId(), style } = pin ?? {}
+    const text = label.trim()
+    const placed: RecordPlacement = {
+      id,
+      record: { kind, id: recordId },
+      x: point.x,
+      y: point.y,
+      visibility,
+      ...(text && { label: text }),
+      ...(style && { style }),
+    }
+    return save({ ...connected, placements: [...connected.placements.filter((other) => !isSame(other)), placed] })
+  }
+  return (
+    <section aria-label="Place an existing record">
+      {!only && <h2 className="subheading">Place an existing record</h2>}
+      <WorldActionForm
+        label={pin ? 'Save record placement' : 'Place record on map'}
+        draft="record placement"
+        variant="secondary"
+        dirty={point !== undefined}
+        submit={submit}
+        onDone={done}
+      >
+        <FormField label="Record type">
+          <Select
+            value={kind}
+            onChange={({ currentTarget }) => {
+              setKind(currentTarget.value as RecordReference['kind'])
+              setRecordId('')
+              setLabel('')
+            }}
+          >
+            {pinRecordKinds.map((each) => (
+              <option key={each} value={each}>
+                {kindNames[each]}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Record">
+          <SearchSelect
+            label="Record to place"
+            placeholder="Choose an existing record"
+            value={recordId}
+            options={records.toSorted((a, b) => compareNames(a.label, b.label))}
+            onChange={choose}
+          />
+        </FormField>
+        <FormField label="Pin label (optional)">
+          <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+        </FormField>
+        <FormField
+          label="Pin visibility"
+          hint="Moving this pin changes only the map. The record’s location, inventory and permissions stay authoritative."
+        >
+          <Select
+            value={visibility}
+            onChange={({ currentTarget }) => setVisibility(currentTarget.value === 'dm' ? 'dm' : 'party')}
+          >
+            <option value="party">Shared when the record is accessible</option>
+            <option value="dm">DM only</option>
+          </Select>
+        </FormField>
+        {!only && (
+          <div className="map-position">
+            <Button variant="outline" onClick={begin}>
+              Choose record position
+            </Button>
+            {point && <p>Position: {percents(point)}</p>}
+          </div>
+        )}
+      </WorldActionForm>
+    </section>
+  )
+}

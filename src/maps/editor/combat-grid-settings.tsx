@@ -1,0 +1,103 @@
+import { useRef } from 'react'
+import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchSelect, type SearchOption } from '#ui/controls/search-select.tsx'
+
+interface CombatGridSettingsProps {
+  map: MapRecord
+  /** Changes the draft as it is by then. */
+  change: (update: (map: MapRecord) => MapRecord) => void
+}
+
+const diagonals: readonly SearchOption<MapGrid['diagonal']>[] = [
+  { value: 'equal', label: 'One tile per diagonal step' },
+  { value: 'euclidean', label: 'Straight-line distance' },
+  { value: 'orthogonal', label: 'Horizontal + vertical distance' },
+  { value: 'alternating', label: 'Alternating 5/10/5 (every second diagonal costs double)' },
+]
+
+const sizes = [
+  { key: 'columns', label: 'Grid columns', min: 1, max: 200, step: 1 },
+  { key: 'rows', label: 'Grid rows', min: 1, max: 200, step: 1 },
+  { key: 'feetPerTile', label: 'Feet per tile', min: 0.1, max: 1_000_000, step: 'any' },
+] as const
+
+const edges = [
+  { key: 'x', label: 'Grid left (%)', min: 0 },
+  { key: 'y', label: 'Grid top (%)', min: 0 },
+  { key: 'width', label: 'Grid width (%)', min: 1 },
+  { key: 'height', label: 'Grid height (%)', min: 1 },
+] as const
+
+/** The square grid of a map that is being edited. */
+export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
+  const fold = useRef<FoldHandle>(null)
+  const { grid, tokens = [] } = map
+  const set = (changes: Partial<MapGrid>) =>
+    change((draft) => (draft.grid ? { ...draft, grid: { ...draft.grid, ...changes } } : draft))
+  const enable = (isOn: boolean) =>
+    change(({ grid: before, ...draft }) => {
+      if (isOn) return { ...draft, grid: before ?? mapGridSchema.parse({ columns: 20, rows: 20 }) }
+      return before && draft.tokens?.length ? { ...draft, grid: before } : draft
+    })
+  return (
+    // A browser can't lead anybody to a field that is folded away, and would say nothing.
+    <div onInvalidCapture={() => fold.current?.show()}>
+      <FoldSection
+        ref={fold}
+        title="Combat grid settings"
+        hint={grid ? `${grid.columns} × ${grid.rows} tiles` : 'No tile grid'}
+        defaultOpen={grid !== undefined}
+      >
+        <div className="map-editor-fields">
+          <CheckboxRow label="Enable tile grid" checked={grid !== undefined} onChange={enable} />
+          {grid && (
+            <>
+              <div className="map-editor-numbers">
+                {sizes.map(({ key, label, ...limits }) => (
+                  <FormField key={key} label={label}>
+                    <NumberInput {...limits} value={grid[key]} onChange={(value) => set({ [key]: value })} />
+                  </FormField>
+                ))}
+              </div>
+              <FormField
+                label="Diagonal distance"
+                hint="Tiles default to 5 ft. Match columns and rows to the image, then align the grid rectangle. Distances use your chosen diagonal rule; the DM handles terrain and movement limits."
+              >
+                <SearchSelect
+                  label="Diagonal distance"
+                  value={grid.diagonal}
+                  options={diagonals}
+                  onChange={(diagonal) => set({ diagonal })}
+                />
+              </FormField>
+              <div className="map-editor-numbers">
+                {edges.map(({ key, label, min }) => (
+                  <FormField key={key} label={label}>
+                    <NumberInput
+                      min={min}
+                      max={100}
+                      step="any"
+                      value={Math.round(grid[key] * 1000) / 10}
+                      // 12.3 / 100 isn't 0.123.
+                      onChange={(percent) => set({ [key]: Math.round(percent * 1000) / 100_000 })}
+                    />
+                  </FormField>
+                ))}
+              </div>
+            </>
+          )}
+          {tokens.length > 0 && (
+            <p className="small hint">
+              Remove or reposition tokens before shrinking the grid past them or disabling it.
+            </p>
+          )}
+        </div>
+      </FoldSection>
+    </div>
+  )
+}

@@ -1,0 +1,251 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { mapKinds, type MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
+import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import { uploadMapAsset } from '#rooms/map-assets.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { LocationOptions } from '#shell/location-options.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { RemoveButton } from '#ui/controls/remove-button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { GridLines } from '../grid-lines.tsx'
+import { CombatGridSettings } from './combat-grid-settings.tsx'
+import { useMapIntake } from './use-map-intake.ts'
+
+interface MapImportFormProps {
+  /** The map to edit; without one, a new map is brought in. */
+  map?: MapRecord | undefined
+  table: CampaignTable
+  /** Ends the editor; of a map that was saved it tells the id. */
+  close: (savedId?: string) => void
+}
+
+const newMap = (): MapRecord => ({
+  id: randomId(),
+  name: '',
+  image: '',
+  locationId: null,
+  visible: false,
+  anchors: [],
+  markers: [],
+})
+
+const fileTypes = 'image/png,image/jpeg,image/webp,video/mp4,video/webm,.uvtt,.dd2vtt,.df2vtt'
+
+/** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
+export function MapImportForm({ map, table, close }: MapImportFormProps) {
+  const [draft, setDraft] = useState(() => map ?? newMap())
+  // A map that was removed here can be saved anew.
+  const [before, setBefore] = useState(map ?? null)
+  const { isBusy, prepared, notes, status, error, choose, readLabels, setStatus } = useMapIntake(draft, setDraft, table)
+  const change = (changes: Partial<MapRecord>) => setDraft((latest) => ({ ...latest, ...changes }))
+  const market = readMarket(table.journal.market)
+  const submit = async (): Promise<DeviceCommand> => {
+    must(!isBusy, 'Wait for the image to finish processing.')
+    must(draft.image, 'Choose a map image before saving. Your draft is retained.')
+    must(draft.name.trim(), 'Enter a map name before saving.')
+    if (prepared) await uploadMapAsset(prepared, setStatus).finally(() => setStatus(''))
+    return { kind: 'map-save', mapId: draft.id, before, map: draft }
+  }
+  return (
+    <div className="map-import">
+      <h3 className="title">{map ? 'Edit map' : 'Import a map'}</h3>
+      <WorldActionForm
+        label="Save map"
+        draft="map"
+        dirty
+        submitDisabled={isBusy}
+        submit={submit}
+        onDone={() => close(draft.id)}
+      >
+        <div className="map-import-parts">
+          <div className="map-editor-fields">
+            <FormField label="Map name">
+              <TextInput
+                maxLength={160}
+                aria-required
+                value={draft.name}
+                onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="Map category">
+              <Select
+                value={effectiveMapType(draft, table)}
+                onChange={({ currentTarget }) =>
+                  change({ type: mapKinds.find((kind) => kind === currentTarget.value) })
+                }
+              >
+                {mapKinds.map((kind) => (
+                  <option key={kind} value={kind}>
+                    {kind.charAt(0).toUpperCase() + kind.slice(1)}
+                  </option>
+                ))}
+              </Select>
+            </FormField>
+            <FormField label="Linked property / ship">
+              <Select
+                value={draft.propertyId ?? ''}
+                onChange={({ currentTarget: { value } }) =>
+                  setDraft(({ propertyId: _, ...latest }) => ({ ...latest, ...(value && { propertyId: value }) }))
+                }
+              >
+                <option value="">No property link</option>
+                {pinnableRecords(table, 'property')
+                  .toSorted((a, b) => compareNames(a.name, b.name))
+                  .map(({ id, name }) => (
+                    <option key={id} value={id}>
+                      {name}
+                    </option>
+                  ))}
+              </Select>
+            </FormField>
+            <CombatGridSettings map={draft} change={setDraft} />
+            <FormField label="Map location">
+              <Select
+                value={draft.locationId ?? ''}
+                onChange={({ currentTarget }) => change({ locationId: currentTarget.value || null })}
+              >
+                <option value="">World / campaign map</option>
+                <LocationOptions market={market} />
+              </Select>
+            </FormField>
+            <CheckboxRow
+              label="Share this map image with players"
+              checked={draft.visible}
+              onChange={(visible) => change({ visible })}
+            />
+          </div>
+          <div className="map-editor-fields">
+            <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
+            {draft.anchors.length > 0 && (
+              <ul className="map-pins">
+                {draft.anchors.map((anchor) => (
+                  <li key={anchor.locationId}>
+                    <span>
+                      {locationPathLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
+                      {Math.round(anchor.y * 100)}%
+                    </span>
+                    <Button
+                      variant="ghost"
+                      onClick={() =>
+                        setDraft((latest) => ({
+                          ...latest,
+                          anchors: latest.anchors.filter(({ locationId }) => locationId !== anchor.locationId),
+                        }))
+                      }
+                    >
+                      Remove anchor
+                    </Button>
+                  </li>
+                ))}
+              </ul>
+            )}
+            <div className="map-import-news">
+              <p role="status" className="small">
+                {status}
+              </p>
+              <ErrorLine>{error}</ErrorLine>
+            </div>
+          </div>
+        </div>
+      </WorldActionForm>
+      <div className="map-import-foot">
+        <Button variant="outline" onClick={() => close()}>
+          Close editor
+        </Button>
+        {before && <RemoveMap map={before} onRemoved={() => setBefore(null)} />}
+        {map && !before && <p role="status">Map removed. “Save map” brings it back.</p>}
+      </div>
+    </div>
+  )
+}
+
+interface ArtworkProps {
+  draft: MapRecord
+  notes: readonly string[]
+  isBusy: boolean
+  choose: (file: File) => void
+  readLabels: () => void
+}
+
+function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
+  return (
+    <>
+      <div>
+        <FileButton label="Map artwork or video" accept={fileTypes} disabled={isBusy} onChoose={choose}>
+          {draft.image ? 'Choose other artwork' : 'Choose artwork or video'}
+        </FileButton>
+      </div>
+      {notes.length > 0 && <ImportReview draft={draft} notes={notes} />}
+      <p className="small hint">
+        PNG, JPEG, WebP, MP4 or WebM up to 20 MB, 8192 pixels per edge and 64 megapixels. Original detail is retained
+        separately from optimized previews. Video starts paused. Protected video scenes use a still player view. Share
+        only artwork you have permission to use.
+      </p>
+      {draft.image && (
+        <>
+          <div className="map-import-picture">
+            <img src={draft.image} alt="Imported map preview" />
+            {draft.grid && <GridLines grid={draft.grid} />}
+          </div>
+          <Button variant="outline" className="justify-self-start" disabled={isBusy} onClick={readLabels}>
+            Read location labels
+          </Button>
+        </>
+      )}
+    </>
+  )
+}
+
+function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly string[] }) {
+  const { walls, lights } = mapTabletopSettings(draft)
+  const { columns = 0, rows = 0 } = draft.grid ?? {}
+  return (
+    <section aria-label="Map import review" className="map-import-review">
+      <h4 className="subheading">Review imported map before saving</h4>
+      <p>
+        {walls.length} walls / doors · {lights.length} lights · {columns} × {rows} cells
+      </p>
+      <ul className="small">
+        {notes.map((note) => (
+          <li key={note}>{note}</li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function RemoveMap({ map, onRemoved }: { map: MapRecord; onRemoved: () => void }) {
+  const { isBusy, error, notice, send } = useCommandForm({
+    done: 'Map removed.',
+    failed: 'The map could not be removed.',
+  })
+  const remove = () => send(() => ({ kind: 'map-save', mapId: map.id, before: map, map: null }), onRemoved)
+  return (
+    <>
+      <RemoveButton
+        label="Remove map"
+        title={`Remove ${map.name}?`}
+        body="Its pins, tokens, walls and fog go with it."
+        alwaysAsks
+        onRemove={() => !isBusy && void remove()}
+      />
+      <FormMessages error={error} notice={notice} />
+    </>
+  )
+}

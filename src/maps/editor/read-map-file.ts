@@ -1,0 +1,39 @@
+import { fromBase64 } from '#contract/base64.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
+import { must } from '#model/base/refusal.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { withNewPicture } from '#model/rules/maps/new-picture.ts'
+import { readUniversalVtt } from '#model/rules/maps/universal-vtt.ts'
+import { importMapMedia } from '../media/import-map-media.ts'
+
+interface MapFile {
+  bundle: MapAssetBundle
+  /** What the DM should look at before players see the map. */
+  warnings: readonly string[]
+  /** The map with what the file brings. */
+  apply: (map: MapRecord) => MapRecord
+}
+
+const universalVtt = /\.(?:uvtt|dd2vtt|df2vtt)$/i
+const mostBytes = 30_000_000
+
+/** Reads the picture, film or Universal VTT file that the DM chose for a map. */
+export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promise<MapFile> {
+  if (!universalVtt.test(file.name)) {
+    const bundle = await importMapMedia(file)
+    return { bundle, warnings: [], apply: (map) => withNewPicture(map, pictureOf(bundle)) }
+  }
+  must(file.size <= mostBytes, 'Choose a Universal VTT file up to 30 MB.')
+  const scene = readUniversalVtt(await file.text(), randomId)
+  must(tokens.length === 0, "Import this file as a new map to preserve the existing scene's tokens and grid.")
+  const { mime, width, height } = scene
+  const bundle = await importMapMedia(new File([await fromBase64(scene.image)], 'map', { type: mime }))
+  must(
+    bundle.manifest.width === width && bundle.manifest.height === height,
+    'Embedded image dimensions do not match the exported grid. Correct the export before importing.',
+  )
+  return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(map, pictureOf(bundle), scene) }
+}
+
+const pictureOf = ({ manifest }: MapAssetBundle) => ({ image: manifest.preview, media: mapMediaRef(manifest) })

@@ -1,0 +1,83 @@
+import { type Dispatch, type SetStateAction, useState } from 'react'
+import { type MapAssetBundle, mapAssetBlob } from '#contract/maps/map-asset.ts'
+import { failureText } from '#ledger/run.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { matchMapLabelsToLocations } from '#model/rules/maps/match-labels.ts'
+import { loadMapAsset } from '#rooms/map-assets.ts'
+import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { readMapFile } from './read-map-file.ts'
+
+/**
+ * What a map's draft takes from its picture. That lasts a while, and the DM writes on meanwhile: only the latest draft
+ * is changed.
+ */
+export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction<MapRecord>>, table: CampaignTable) {
+  const [isBusy, setBusy] = useState(false)
+  const [prepared, setPrepared] = useState<MapAssetBundle>()
+  const [notes, setNotes] = useState<readonly string[]>([])
+  const [status, setStatus] = useState('')
+  const [error, setError] = useState('')
+
+  const run = async (begun: string, work: () => Promise<string>, failed: string) => {
+    setBusy(true)
+    setError('')
+    setStatus(begun)
+    try {
+      setStatus(await work())
+    } catch (fault) {
+      setStatus('')
+      setError(failureText(fault, failed))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const choose = (file: File) =>
+    void run(
+      'Preparing map image… You can fill in the map details while you wait.',
+      async () => {
+        const { bundle, warnings, apply } = await readMapFile(file, draft)
+        await cacheMapAsset(bundle)
+        setPrepared(bundle)
+        setNotes(warnings)
+        setDraft(apply)
+        return 'Map image ready. Review the details, then save the map.'
+      },
+      'Map import failed.',
+    )
+
+  /** The picture at its full size. Of a film there is only a small one. */
+  const fullPicture = async (): Promise<string> => {
+    const { media } = mapTabletopSettings(draft)
+    if (!media?.mime.startsWith('image/')) return draft.image
+    return URL.createObjectURL(await mapAssetBlob(prepared ?? (await loadMapAsset(draft.id, media))))
+  }
+
+  const readLabels = () =>
+    void run(
+      'Reading location labels… You can continue editing the map details.',
+      async () => {
+        const { readMapText } = await import('./read-map-text.ts')
+        const address = await fullPicture()
+        try {
+          const { lines, ...size } = await readMapText(address, setStatus)
+          const found = matchMapLabelsToLocations(lines, size, table)
+          setDraft((latest) => {
+            const known = new Set(latest.anchors.map(({ locationId }) => locationId))
+            return {
+              ...latest,
+              anchors: [...latest.anchors, ...found.filter(({ locationId }) => !known.has(locationId))],
+            }
+          })
+          return `${found.length} unique location labels matched. Review their positions before saving; ambiguous or unreadable labels can be linked manually.`
+        } finally {
+          URL.revokeObjectURL(address)
+        }
+      },
+      'Recognition failed. Link locations manually.',
+    )
+
+  return { isBusy, prepared, notes, status, error, choose, readLabels, setStatus }
+}

@@ -1,0 +1,90 @@
+import type { ReactNode } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { type TabletopSession, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { appOrigins } from '#platform/app-origins.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+
+interface MapSessionBarProps {
+  /** The map that is being viewed. */
+  map?: MapRecord | undefined
+  /** The button of the players' display; without one, nothing here offers the display. */
+  playerDisplay?: (shown: { mapId?: string | undefined; encounterId?: string | undefined }) => ReactNode
+}
+
+/** Which map this is, which one the table looks at, and for the DM the way to change that. */
+export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
+  const isDm = useSeat().role === 'dm'
+  const world = readWorld(useLedgerValue((table) => table.journal.world))
+  const session = tabletopSessionOf(world)
+  const active = findById(world.maps, session.activeMapId ?? '')
+  const change = (changes: Partial<TabletopSession>): DeviceCommand => ({
+    kind: 'tabletop-session',
+    before: world.tabletop ?? null,
+    session: { ...session, ...changes },
+  })
+  return (
+    <section aria-label="Map session status" className="map-session">
+      <div className="map-session-facts">
+        <p>
+          Viewing: <strong>{map?.name ?? 'No scene'}</strong>
+        </p>
+        {isDm && map && <p>{map.visible ? 'Shared access' : 'DM preparation · private'}</p>}
+        <p>
+          Players’ active scene: <strong>{active?.name ?? 'Not directed'}</strong>
+        </p>
+      </div>
+      {isDm && (
+        <div className="map-session-actions">
+          {map?.visible && (
+            <WorldActionButton input={change({ activeMapId: map.id, activationId: randomId(), camera: null })}>
+              Activate for players
+            </WorldActionButton>
+          )}
+          {map && !map.visible && <p className="small hint">Share this map in its editor before activating it.</p>}
+          {session.activeMapId !== null && (
+            <>
+              <WorldActionButton input={change({ activeMapId: null, activationId: randomId(), camera: null })}>
+                Clear active scene
+              </WorldActionButton>
+              <WorldActionButton input={change({ playerBrowsing: !session.playerBrowsing })}>
+                {session.playerBrowsing ? 'Restrict browsing to active scene' : 'Allow shared-scene browsing'}
+              </WorldActionButton>
+            </>
+          )}
+          {playerDisplay && (
+            <WorldActionButton input={change({ tvEnabled: !session.tvEnabled })}>
+              {session.tvEnabled ? 'Disable TV / player display' : 'Enable optional TV / player display'}
+            </WorldActionButton>
+          )}
+          {session.tvEnabled &&
+            playerDisplay?.({ mapId: map?.visible ? map.id : undefined, encounterId: map?.encounterId })}
+        </div>
+      )}
+      <p role="status" className="small hint">
+        <RoomWords /> · {session.tvEnabled ? 'Optional display enabled' : 'TV off'}.{' '}
+        {isDm
+          ? 'Browsing and preparation do not activate a scene or change a projected display.'
+          : 'Your camera is independent until the DM explicitly shares a view.'}
+      </p>
+      {isDm && playerDisplay && (
+        <p className="small hint">
+          In the Android app the TV / player display doesn't open. Open this campaign in a web browser (
+          {appOrigins.website} on a computer or tablet connected to the TV; a device campaign needs a copy imported
+          there first), then choose Player display.
+        </p>
+      )}
+    </section>
+  )
+}
+
+function RoomWords() {
+  const { joined, live, status, viewOnly } = useRoomState()
+  if (!joined) return 'DM offline workspace'
+  return `${live ? 'Live online' : 'Turn-based online'} · ${status}${viewOnly ? ' · view only' : ''}`
+}

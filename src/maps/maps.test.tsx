@@ -1,0 +1,132 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { MapImportForm } from './editor/map-import-form.tsx'
+import { MapArtwork } from './map-artwork.tsx'
+import { MapLibrary } from './map-library.tsx'
+import { MapSessionBar } from './map-session-bar.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const map = (fields: object) =>
+  mapRecordSchema.parse({
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    ...fields,
+  })
+const token = {
+  id: 'goblin',
+  kind: 'other',
+  label: 'Goblin',
+  column: 1,
+  row: 1,
+
+  visibility: 'party',
+}
+const maps = [
+  map({ id: 'vale', name: 'Vale' }),
+  map({ id: 'bridge', name: 'Bridge', type: 'battle', grid: { columns: 20, rows: 10 }, tokens: [token] }),
+  map({ id: 'cellar', name: 'Cellar', type: 'battle', visible: false }),
+]
+
+async function open(component: () => React.ReactNode) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ purses: [purse()], journal: { world: { ...emptyWorld(), maps } } }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
+    wrapper: PreferencesProvider,
+  })
+}
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const world = async () => readWorld((await readCampaign()).journal.world)
+
+test('the DM finds a map by what it is for, and brings the players there', async () => {
+  await open(function Library() {
+    const [currentId, setCurrentId] = useState('vale')
+    const all = readWorld(useLedgerValue((table) => table.journal.world)).maps
+    return (
+      <>
+        <MapLibrary maps={all} currentId={currentId} select={setCurrentId} />
+        <MapSessionBar map={all.find(({ id }) => id === currentId)} />
+      </>
+    )
+  })
+  await press(/^Map library · 3/)
+  await userEvent.type(screen.getByLabelText('Search maps'), 'Battle')
+  expect(screen.queryByRole('button', { name: /Vale/ })).toBeNull()
+  await press(/^Cellar battle · Private/)
+  await screen.findByText('Share this map in its editor before activating it.')
+  await press(/^Map library/)
+  await press(/^Bridge/)
+  await press('Activate for players')
+  await press('Restrict browsing to active scene')
+  await screen.findByRole('button', { name: 'Allow shared-scene browsing' })
+  expect((await world()).tabletop).toMatchObject({ activeMapId: 'bridge', playerBrowsing: false, camera: null })
+  await press('Clear active scene')
+  await screen.findByText('Not directed')
+  expect(screen.queryByRole('button', { name: /browsing/ })).toBeNull()
+})
+
+test('a map keeps its squares while tokens stand on them, and comes back after it was removed', async () => {
+  const bridge = maps[1] as MapRecord
+  const closed: (string | undefined)[] = []
+  await open(function Editor() {
+    const table = useLedgerValue((whole) => whole)
+    return table && <MapImportForm map={bridge} table={table} close={(id) => closed.push(id)} />
+  })
+  const grid = await screen.findByRole('checkbox', { name: 'Enable tile grid' })
+  await userEvent.click(grid)
+  expect(grid).toHaveProperty('checked', true)
+
+  const scene = {
+    format: 0.3,
+    resolution: { map_origin: { x: 0, y: 0 }, map_size: { x: 2, y: 2 }, pixels_per_grid: 50 },
+    image: 'iVBORw0K',
+  }
+  await userEvent.upload(
+    screen.getByLabelText('Map artwork or video'),
+    new File([JSON.stringify(scene)], 'Bridge.UVTT'),
+    { applyAccept: false },
+  )
+  await screen.findByText("Import this file as a new map to preserve the existing scene's tokens and grid.")
+
+  const width = screen.getByLabelText('Grid width (%)')
+  await userEvent.clear(width)
+  await userEvent.type(width, '12.3')
+  await press('Remove map')
+  await press('Remove')
+  await screen.findByText(/brings it back/)
+  expect((await world()).maps).toHaveLength(2)
+  await press('Save map')
+  await waitFor(() => expect(closed).toEqual(['bridge']))
+  expect((await world()).maps.at(-1)).toEqual({ ...bridge, grid: { ...bridge.grid, width: 0.123 } })
+})
+
+test('a film whose file is missing shows its small picture, says why, and can be tried again', async () => {
+  const media = { id: 'film', sha256: 'a'.repeat(64), mime: 'video/webm', width: 300, height: 100 }
+  const river = map({ id: 'river', name: 'River', tabletop: { media } })
+  await open(() => <MapArtwork map={river} />)
+  await screen.findByText(/^This map's original is missing/)
+  await press('Retry map artwork')
+  await screen.findByText(/^This map's original is missing/)
+  expect(screen.getByRole('img', { name: 'River' })).toHaveProperty('src', river.image)
+  expect(screen.queryByRole('button', { name: 'Play map animation' })).toBeNull()
+})
