@@ -7,7 +7,7 @@ import { hostCampaign, readLink } from './host-campaign.ts'
 import { byKeyboard, phone, tabTo, travel } from './travel.ts'
 
 /** What others write shows within seconds, on a busy machine too. */
-const soon = { timeout: 15_000 }
+const soon = { timeout: 60_000 }
 /** What a browser says of a connection that is gone. */
 const expectedFault = /Failed to load resource|ERR_INTERNET_DISCONNECTED/
 

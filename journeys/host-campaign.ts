@@ -11,10 +11,14 @@ export async function hostCampaign(site: string, email: string, device: object =
   return page
 }
 
-/** The link that the DM sends. */
+/** The link that the DM sends. All journeys share one clipboard, so the page writes this one to another. */
 export async function readLink(dm: Page): Promise<string> {
-  await dm.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copied = await dm.evaluateHandle(() => {
+    const texts: string[] = []
+    navigator.clipboard.writeText = (text) => Promise.resolve(void texts.push(text))
+    return texts
+  })
   await dm.getByRole('button', { name: 'Share join link' }).click()
   await dm.getByText('Join link copied.').waitFor()
-  return dm.evaluate(() => navigator.clipboard.readText())
+  return (await copied.evaluate((texts) => texts.at(-1))) ?? ''
 }
