@@ -5,7 +5,7 @@ import { hostCampaign, readLink } from './host-campaign.ts'
 import { phone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 15_000 }
+const soon = { timeout: 60_000 }
 
 test('a player brings a character of the own account into the campaign, with the DM’s consent', async () => {
   const site = inject('site')

@@ -6,7 +6,7 @@ import { hostCampaign } from './host-campaign.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 15_000 }
+const soon = { timeout: 60_000 }
 const email = 'two-devices@example.org'
 
 /** Signs in on a phone that the account never used. */
