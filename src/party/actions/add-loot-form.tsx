@@ -165,8 +165,8 @@ export function AddLootForm({ purses }: PartyActionProps) {
         <TextArea rows={2} {...text('notes', 'Holding notes')} />
       </FormField>
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button type="submit" disabled={isBusy || !owner}>
           {isBusy ? 'Adding…' : 'Add loot'}
         </Button>

@@ -218,7 +218,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
           <Disclosure
             variant="inline"
             summary={`Can't be sold here (${unsellable.length})`}
-            open={unsellable.length <= mostUnfolded}
+            open={unsellable.length <= mostUnfolded || sellable.length === 0}
           >
             {unsellable.map(drawItem)}
           </Disclosure>
@@ -328,7 +328,11 @@ function SaleReview({ table, fund, plan, isBusy, onConfirm, onBack }: SaleReview
       <p className="font-semibold">
         {joinNames(split.recipientIds.map(nameOf))} each get {formatCopper(split.share)}.
       </p>
-      {split.remainder > 0 && <p>{splitLeftoverText(split, nameOf)}</p>}
+      {split.remainder > 0 && (
+        <p>
+          Afterwards: <span>{splitLeftoverText(split, nameOf)}</span>
+        </p>
+      )}
       {lots.map(
         ({ holdingId, name, warning }) =>
           warning && (
