@@ -18,6 +18,7 @@ import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { shopVisitable } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -86,7 +87,9 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   )
   const open = reachable.filter(({ closed }) => !closed)
   const shop = open.find(({ id }) => id === shopId) ?? open[0]
-  const items = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
+  const items = table.holdings
+    .filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
+    .toSorted((a, b) => compareNames(a.name, b.name))
   const refusals = new Map(
     items.map((holding) => [
       holding,
