@@ -41,6 +41,12 @@ describe.each([
     await dialog.getByRole('button', { name: 'Sell & split' }).click()
     await page.getByText('Sold and split.').waitFor()
 
+    // Its row goes, and the keyboard stays in the list.
+    await page.getByRole('button', { name: 'Actions for Pack mule' }).click()
+    await page.getByRole('menuitem', { name: 'Remove' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
+    await page.locator('[aria-label="Actions for Rooms above the tannery"]:focus').waitFor()
+
     await page.getByRole('tab', { name: 'Characters' }).click()
     await page.getByRole('button', { name: 'Award XP or milestones' }).click()
     await dialog.getByRole('button', { name: 'None' }).click()
@@ -82,6 +88,18 @@ describe.each([
     await review.getByRole('button', { name: 'Return to party' }).click()
     await page.getByText('Returned to the party.').waitFor()
     await panel.getByRole('button', { name: /\(2 items and 70 gp\)$/ }).waitFor()
+
+    // What stayed with her can still be given.
+    await page.getByRole('tab', { name: 'Funds & inventory' }).click()
+    await page.getByRole('button', { name: 'Give', exact: true }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByLabel('Give from').selectOption('Ana')
+    await dialog.getByLabel('Give to').selectOption('Ben')
+    await dialog.getByLabel('Holding to give').selectOption('Tent · × 1')
+    await dialog.getByRole('button', { name: 'Give' }).click()
+    await page.getByText('Transfer recorded').waitFor()
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    await page.getByRole('list', { name: 'Goods' }).getByText('Tent').waitFor()
 
     await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()
     await page.getByRole('article', { name: 'Ring of warmth' }).waitFor()

@@ -60,9 +60,26 @@ test('what was switched off by hand stays off, whatever the notes say', async ()
   expect(added()[0]?.requiresAttunement).toBeUndefined()
 })
 
-test('what can’t be read is told, and the draft stays', async () => {
-  await describeWand('plenty')
+test.each([
+  ['value', 'plenty'],
+  ['value', ''],
+  ['quantity', '1e3'],
+  ['quantity', '1.5'],
+])('a %s of “%s” is told where it stands, and the draft stays', async (wrong, typed) => {
+  await describeWand()
+  const input = field(`Holding ${wrong}`)
+  await user.clear(input)
+  if (typed) await user.type(input, typed)
   await add()
   await screen.findByText('Enter a name, value, recipient, and a positive whole-number quantity.')
-  expect([field('Holding value').value, added().length]).toEqual(['plenty', 0])
+  expect(screen.getAllByRole('textbox').filter((box) => box.matches('[aria-invalid=true]'))).toEqual([input])
+  expect([input.value, document.activeElement, added().length]).toEqual([typed, input, 0])
+})
+
+test('what has no category gets one that merchants buy, and the next thing can be typed at once', async () => {
+  await describeWand()
+  await add()
+  await waitFor(() => expect(added()).toHaveLength(1))
+  expect(added()[0]?.category).toBe('general')
+  await waitFor(() => expect(document.activeElement).toBe(field('Holding name')))
 })

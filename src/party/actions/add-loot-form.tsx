@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
@@ -6,6 +6,7 @@ import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
+import { defaultItemCategory } from '#model/rules/items/shown-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -16,6 +17,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
 import { PurseOptions } from '../purse-options.tsx'
 import type { PartyActionProps } from './party-actions.ts'
@@ -35,9 +37,14 @@ export function AddLootForm({ purses }: PartyActionProps) {
   const [isPooled, setPooled] = useState(false)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
+  /** Marks the fields that kept it from being added. */
+  const [isRefused, setRefused] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  const { categoryOf } = useInventoryCategory()
 
   const owner = purses.find(({ id }) => id === ownerId) ?? purses[0]
   const isFund = (purse: { id: string }) => funds.some(({ id }) => id === purse.id)
+  const shared = purses.find(isFund)
   const mayPool = kind === 'item' && owner !== undefined && isFund(owner)
   const told = attunementFromNotes(draft.notes).requiresAttunement
   const shown =
@@ -49,40 +56,59 @@ export function AddLootForm({ purses }: PartyActionProps) {
     setDetails(next)
   }
 
+  const name = draft.name.trim()
+  const unitCopper = parseCoinText(draft.value)
+  const quantity = wholeNumberIn(draft.quantity, 1)
+  const faults = [!name && 'name', unitCopper === null && 'value', quantity === undefined && 'quantity']
+  // Merchants buy by category: what has none could never be sold.
+  const known = categoryOf({ name, kind })
+  const usualCategory = kind === 'property' ? '' : known === kind ? defaultItemCategory : known
+  const focusField = (field: string | false | undefined) =>
+    form.current?.querySelector<HTMLInputElement>(`[name='${field}']`)?.focus()
+
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy) return
-    const unitCopper = parseCoinText(draft.value)
-    const quantity = wholeNumberIn(draft.quantity, 1)
-    const name = draft.name.trim()
-    if (!owner || !name || unitCopper === null || quantity === undefined)
-      return setError('Enter a name, value, recipient, and a positive whole-number quantity.')
+    if (!owner || !name || unitCopper === null || quantity === undefined) {
+      setRefused(true)
+      setError('Enter a name, value, recipient, and a positive whole-number quantity.')
+      focusField(faults.find(Boolean))
+      return
+    }
+    setRefused(false)
     const made = kind === 'item' ? shown : {}
     const fault = itemDetailsError(kind, made)
-    if (fault) return setError(fault)
+    if (fault) {
+      setError(fault)
+      return
+    }
     setBusy(true)
     setError('')
     try {
-      const category = draft.category.trim()
+      const category = draft.category.trim() || usualCategory
       const about = { notes: draft.notes, ...(category && { category }), ...made }
       await addHolding({ purseId: owner.id, name, kind, quantity, unitCopper, ...about, pooled: mayPool && isPooled })
       setDraft(empty)
       setDetails({})
       setAttunementTouched(false)
+      // Loot comes in heaps: the next thing follows.
+      focusField('name')
     } catch (failure) {
       setError(failureText(failure, 'Could not add loot. Your draft has been kept.'))
     }
     setBusy(false)
   }
-  const text = (field: keyof typeof empty, name: string) => ({
-    'aria-label': name,
+  const text = (field: keyof typeof empty, label: string) => ({
+    name: field,
+    'aria-label': label,
+    'aria-invalid': isRefused && faults.includes(field),
     value: draft[field],
     onChange: ({ currentTarget }: { currentTarget: { value: string } }) =>
       setDraft({ ...draft, [field]: currentTarget.value }),
   })
 
   return (
-    <form className="grid gap-4" onSubmit={(event) => void add(event)}>
+    <form ref={form} className="grid gap-4" onSubmit={(event) => void add(event)}>
       <SegmentedControl
         label="Holding kind"
         value={kind}
@@ -103,7 +129,14 @@ export function AddLootForm({ purses }: PartyActionProps) {
           <TextInput inputMode="numeric" {...text('quantity', 'Holding quantity')} />
         </FormField>
       </div>
-      <FormField label="Owner">
+      <FormField
+        label="Owner"
+        hint={
+          owner?.kind === 'character' &&
+          shared &&
+          `${owner.name} gets it. Choose ${shared.name} for what belongs to all.`
+        }
+      >
         <Select
           aria-label="Holding owner"
           value={owner?.id ?? ''}
@@ -120,20 +153,20 @@ export function AddLootForm({ purses }: PartyActionProps) {
           onChange={setPooled}
         />
       )}
-      {!purses.some(isFund) && (
+      {!shared && (
         <p className="small hint">
           The treasure pool lives in a party fund. This campaign has none, so “Put in the treasure pool” is not offered.
         </p>
       )}
       <FormField label="Category" hint="Optional.">
-        <TextInput maxLength={80} {...text('category', 'Holding category')} />
+        <TextInput maxLength={80} placeholder={usualCategory} {...text('category', 'Holding category')} />
       </FormField>
       <FormField label="Notes & source">
         <TextArea rows={2} {...text('notes', 'Holding notes')} />
       </FormField>
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
-      <ErrorLine>{error}</ErrorLine>
       <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
         <Button type="submit" disabled={isBusy || !owner}>
           {isBusy ? 'Adding…' : 'Add loot'}
         </Button>

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -8,14 +8,14 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { giveRecipients } from '../give-recipients.ts'
+import { giveRecipients, giversAway } from '../give-recipients.ts'
 import { PurseOptions } from '../purse-options.tsx'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
 /** Moves coins, goods or both from one purse to another. */
 export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps) {
-  const seat = useSeat()
+  const isDm = useSeat().role === 'dm'
   const table = useLedgerValue((campaign) => campaign)
   const { give } = useLedgerActions()
   const preset = table?.holdings.find((holding) => holding.id === holdingId)
@@ -29,8 +29,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const [quantity, setQuantity] = useState(String(preset?.quantity ?? 1))
   const [isBusy, setBusy] = useState(false)
 
-  const from = purses.find((purse) => purse.id === chosenFrom) ?? purses[0]
-  const recipients = table ? giveRecipients(table, seat.role === 'dm', from?.id) : []
+  const away = useMemo(() => (table && isDm ? giversAway(table) : []), [table, isDm])
+  const from = [...purses, ...away].find((purse) => purse.id === chosenFrom) ?? purses[0]
+  const recipients = table ? giveRecipients(table, isDm, from?.id) : []
   const to = recipients.find((purse) => purse.id === chosenTo) ?? recipients[0]
   const offered = (table?.holdings ?? []).filter(
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
@@ -64,9 +65,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
       </p>
       {!from || !to ? (
         <p>
-          {seat.role === 'player'
-            ? 'No other players are on this link. They are included the next time the dungeon master copies it.'
-            : 'Add another character before giving something across the party.'}
+          {isDm
+            ? 'Add another character before giving something across the party.'
+            : 'No other players are on this link. They are included the next time the dungeon master copies it.'}
         </p>
       ) : (
         <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
@@ -82,6 +83,11 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
                 }}
               >
                 <PurseOptions purses={purses} />
+                {away.length > 0 && (
+                  <optgroup label="Away from the party">
+                    <PurseOptions purses={away} />
+                  </optgroup>
+                )}
               </Select>
             </FormField>
             <FormField label="To">

@@ -1,31 +1,31 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { shopKeeperName } from '#model/rules/market/merchant-purse.ts'
-import { quoteSaleToShop, shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
+import { quoteSaleToShop } from '#model/rules/market/quote-sale.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { CountField } from './count-field.tsx'
 
 interface SaleItemProps {
   table: CampaignTable
   holding: Holding
   shop: Shop | undefined
+  /** Why it can't be sold there. */
+  refusal: string | undefined
   /** How many are chosen. */
   count: number
   onCount: (count: number) => void
 }
 
 /** One item of a sale: what the shop pays for it, or why it doesn't. */
-export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps) {
+export function SaleItem({ table, holding, shop, refusal, count, onCount }: SaleItemProps) {
   const { role } = useSeat()
   const { name, unitCopper } = shownHolding(holding)
   const { id, quantity, pool } = holding
-  const refusal = shop ? shopSaleRefusal(table, { holding, shop, role, quantity: 1 }) : 'Choose a shop.'
   const quote =
     shop && !refusal
       ? attempt(() => quoteSaleToShop(table, { holding, shop, role, quantity: count || quantity || 1 }))
@@ -49,15 +49,7 @@ export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps
         onChange={(isTicked) => onCount(isTicked ? quantity : 0)}
       />
       {isChosen && quantity > 1 && (
-        <TextInput
-          type="number"
-          className="input--count"
-          aria-label={`How many ${name} to sell`}
-          min={1}
-          max={quantity}
-          value={count}
-          onChange={({ currentTarget }) => onCount(wholeNumberIn(currentTarget.value, 1) ?? 1)}
-        />
+        <CountField label={`How many ${name} to sell`} count={count} most={quantity} onCount={onCount} />
       )}
     </div>
   )

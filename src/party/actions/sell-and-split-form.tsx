@@ -2,13 +2,13 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useSeatGroups } from '#ledger/use-seat-groups.ts'
-import { clamp } from '#model/base/clamp.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
@@ -18,7 +18,9 @@ import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { shopVisitable } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -47,6 +49,9 @@ export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) 
   return <SaleForm table={table} funds={funds} first={first} onDone={onDone} />
 }
 
+/** So many goods that can't be sold are shown at once. */
+const mostUnfolded = 3
+
 const payText = ({ buyRate }: Shop) => `pays ${Math.round(buyRate * 100)}%`
 
 interface SaleFormProps {
@@ -72,7 +77,8 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const [rule, setRule] = useState<RemainderRule>(() => defaultRemainderRule(table))
   const [leftoverId, setLeftoverId] = useState('')
   const [isConfirming, setConfirming] = useState(false)
-  const [isBusy, setBusy] = useState(false)
+  /** What was agreed to, while it is on its way: the goods may be gone from the campaign before the answer is here. */
+  const [sending, setSending] = useState<SellAndSplitPlan>()
   const [error, setError] = useState('')
 
   const fund = table.purses.find(({ id }) => id === fundId) ?? first
@@ -81,11 +87,21 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   )
   const open = reachable.filter(({ closed }) => !closed)
   const shop = open.find(({ id }) => id === shopId) ?? open[0]
-  const items = table.holdings.filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
-  const lots = items.flatMap((holding) => {
-    const quantity = Math.min(counts[holding.id] ?? 0, holding.quantity)
-    const isSold = quantity > 0 && shop && !shopSaleRefusal(table, { holding, shop, role, quantity })
-    return isSold ? [{ holdingId: holding.id, quantity }] : []
+  const items = table.holdings
+    .filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
+    .toSorted((a, b) => compareNames(a.name, b.name))
+  const refusals = new Map(
+    items.map((holding) => [
+      holding,
+      shop ? shopSaleRefusal(table, { holding, shop, role, quantity: 1 }) : 'Choose a shop.',
+    ]),
+  )
+  const sellable = items.filter((holding) => refusals.get(holding) === undefined)
+  const unsellable = items.filter((holding) => refusals.get(holding) !== undefined)
+  const countOf = ({ id, quantity }: Holding) => Math.min(counts[id] ?? 0, quantity)
+  const lots = sellable.flatMap((holding) => {
+    const quantity = countOf(holding)
+    return quantity > 0 ? [{ holdingId: holding.id, quantity }] : []
   })
   const eligible = new Set(eligibleSplitRecipients(table, role).map(({ id }) => id))
   const recipientIds = ticked.filter((id) => eligible.has(id))
@@ -105,14 +121,15 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   // Other figures are another sale: sent under the old id, they would count as the one that was refused.
   const { commandId, renew } = useCommandId([fund.id, shop?.id, sold, recipientIds, rule, sentId, figures].join('|'))
 
-  const send = async ({ proceeds, split }: SellAndSplitPlan) => {
-    if (isBusy || !shop) return
-    setBusy(true)
+  const send = async (plan: SellAndSplitPlan) => {
+    const { proceeds, split } = plan
+    if (sending || !shop) return
+    setSending(plan)
     setError('')
     const expect = { proceeds, share: split.share, remainderTo: split.remainderTo }
     const fields = { fundId: fund.id, shopId: shop.id, lots, recipientIds, remainder, expect }
     const failure = await sellAndSplit(fields, { commandId })
-    setBusy(false)
+    setSending(undefined)
     if (failure === null) {
       renew()
       onDone()
@@ -121,14 +138,19 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     setError(failure)
     setConfirming(false)
   }
-  if (isConfirming && typeof plan !== 'string')
+  const reviewed = isConfirming ? (sending ?? plan) : undefined
+  if (typeof reviewed === 'string') {
+    // The review is over, or it would open again by itself as soon as something can be sold.
+    setConfirming(false)
+    setError(reviewed)
+  } else if (reviewed)
     return (
       <SaleReview
         table={table}
         fund={fund}
-        plan={plan}
-        isBusy={isBusy}
-        onConfirm={() => void send(plan)}
+        plan={reviewed}
+        isBusy={sending !== undefined}
+        onConfirm={() => void send(reviewed)}
         onBack={() => setConfirming(false)}
       />
     )
@@ -140,8 +162,19 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     setConfirming(true)
   }
   const others = reachable.filter((other) => other !== shop)
+  const drawItem = (holding: Holding) => (
+    <SaleItem
+      key={holding.id}
+      table={table}
+      holding={holding}
+      shop={shop}
+      refusal={refusals.get(holding)}
+      count={countOf(holding)}
+      onCount={(count) => setCounts({ ...counts, [holding.id]: count })}
+    />
+  )
   return (
-    <form className="split" aria-label="Sell and split" onSubmit={review}>
+    <form className="split" aria-label="Sell and split" noValidate onSubmit={review}>
       {error && (
         <ErrorLine>
           Nothing was sold or split. {error} Your choices are kept; check the list and review again.
@@ -183,16 +216,16 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
       <fieldset>
         <legend className="font-semibold">Items</legend>
         {items.length === 0 && <p>{fund.name || 'This fund'} holds no items.</p>}
-        {items.map((holding) => (
-          <SaleItem
-            key={holding.id}
-            table={table}
-            holding={holding}
-            shop={shop}
-            count={counts[holding.id] ?? 0}
-            onCount={(count) => setCounts({ ...counts, [holding.id]: clamp(count, 0, holding.quantity) })}
-          />
-        ))}
+        {sellable.map(drawItem)}
+        {unsellable.length > 0 && (
+          <Disclosure
+            variant="inline"
+            summary={`Can't be sold here (${unsellable.length})`}
+            open={unsellable.length <= mostUnfolded || sellable.length === 0}
+          >
+            {unsellable.map(drawItem)}
+          </Disclosure>
+        )}
         <p className="small hint">
           Each price is the item's value × the shop's buy rate, rounded to whole copper per unit, exactly as Sell to
           shop does.{shop && purseHint(shop, role)}
@@ -298,7 +331,11 @@ function SaleReview({ table, fund, plan, isBusy, onConfirm, onBack }: SaleReview
       <p className="font-semibold">
         {joinNames(split.recipientIds.map(nameOf))} each get {formatCopper(split.share)}.
       </p>
-      {split.remainder > 0 && <p>{splitLeftoverText(split, nameOf)}</p>}
+      {split.remainder > 0 && (
+        <p>
+          Afterwards: <span>{splitLeftoverText(split, nameOf)}</span>
+        </p>
+      )}
       {lots.map(
         ({ holdingId, name, warning }) =>
           warning && (

@@ -3,6 +3,7 @@ import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MenuItem } from '#ui/menus/action-menu.tsx'
 import { attunementChoice, changeAttunement, spendOneUse } from '../items/item-actions.ts'
@@ -66,9 +67,18 @@ export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTo
         />
       )}
       <MenuItem label="Sell to shop" onSelect={() => onOpen('sell', holding)} />
-      {!readOnly && <MenuItem label="Remove" tone="danger" onSelect={() => void confirmBulkRemove([holding])} />}
+      {!readOnly && <MenuItem label="Remove" tone="danger" onSelect={() => void remove(holding)} />}
     </>
   )
+}
+
+/** The button that was pressed goes with its row: whoever uses the keyboard goes on with the next one. */
+async function remove(holding: Holding): Promise<void> {
+  const row = document.getElementById(holdingAnchorId(holding.id))
+  const buttons = [...(row?.closest('ul')?.querySelectorAll<HTMLElement>('.btn') ?? [])]
+  const own = buttons.findIndex((button) => row?.contains(button))
+  const neighbour = buttons[own + 1] ?? buttons[own - 1]
+  if (await confirmBulkRemove([holding])) neighbour?.focus()
 }
 
 function whyNotPooled(table: CampaignTable, holding: Holding): string | undefined {

@@ -87,7 +87,9 @@ export function passes(holding: Holding, filter: InventoryFilter, categoryOf: Ca
   if ((holder && holding.purseId !== holder) || (equipped && !holding.equipped)) return false
   if (category && categoryOf(holding) !== category) return false
   const text = search.trim().toLowerCase()
-  return !text || `${holding.name} ${holding.notes}`.toLowerCase().includes(text)
+  // The DM is asked for something by the name that its players know.
+  const told = [holding.name, holding.unidentified?.name, holding.notes].filter(Boolean).join(' ')
+  return !text || told.toLowerCase().includes(text)
 }
 
 type InventoryFiltersProps = ReturnType<typeof useInventoryFilter>

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { Holding } from '#model/records/items/holding.ts'
 import { holding, purse } from '#model/testing/campaign.ts'
 import { groupInventory, heldBy, inventoryRows } from './inventory-groups.ts'
+import { everything, passes } from './inventory-filters.tsx'
 
 const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
 const categoryOf = ({ category = 'general' }: Holding) => category
@@ -44,4 +45,12 @@ test('the list has a line for each stack, and the entries of an unfolded one', (
     })
   expect(lines([])).toEqual(['Ana 5 for 500', 'bow', '2 entries', 'Ben 2 for 200', 'axe'])
   expect(lines(['second']).slice(2, 5)).toEqual(['2 entries', 'second', 'torch'])
+})
+
+test('the DM finds what is covered by its true name and by the one that players know', () => {
+  const ring = holding({ name: 'Ring of wishes', unidentified: { name: 'Dull ring' } })
+  const found = ['wishes', 'dull', 'gold'].map((search) =>
+    passes(ring, { ...everything, search, by: 'holder' }, () => ''),
+  )
+  expect(found).toEqual([true, true, false])
 })

@@ -1,10 +1,11 @@
 import { useCallback, useMemo } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import type { CategoryOf } from './inventory-groups.ts'
+
+type Sorted = Pick<Holding, 'category' | 'kind' | 'name'>
 
 /** Under what the inventory sorts something: what it says itself, or what the catalog says of its like. */
-export function useInventoryCategory(): { categoryOf: CategoryOf; isKnown: boolean } {
+export function useInventoryCategory(): { categoryOf: (goods: Sorted) => string; isKnown: boolean } {
   const catalog = useDeviceGoods()?.catalog
   const known = useMemo(() => {
     const categories = new Map<string, string>()
@@ -15,7 +16,7 @@ export function useInventoryCategory(): { categoryOf: CategoryOf; isKnown: boole
     return categories
   }, [catalog])
   const categoryOf = useCallback(
-    ({ category, kind, name }: Holding) => {
+    ({ category, kind, name }: Sorted) => {
       if (category) return category
       return kind === 'property' ? kind : known.get(name.toLowerCase()) || kind
     },

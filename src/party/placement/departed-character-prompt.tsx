@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { canReturnToParty, returnableSummary } from '#model/rules/treasure/loot-return.ts'
+import { canReturnToParty, keptGoodsReasons, returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ReturnToPartyForm } from './return-to-party-form.tsx'
 import { takeOver } from './take-over.ts'
@@ -42,6 +42,11 @@ export function DepartedCharacterPrompt({ table, purse, onKeep }: DepartedCharac
         <p className="hint">
           Nothing moves unless you choose. Keeping them leaves everything with {purse.name}, as before.
         </p>
+        {keptGoodsReasons(table, purse.id).map((reason) => (
+          <p key={reason} className="small hint">
+            {reason}
+          </p>
+        ))}
       </div>
       <Button variant="secondary" onClick={() => setChoosing(true)}>
         Choose what to return…

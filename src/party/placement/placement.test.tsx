@@ -12,6 +12,7 @@ import { campaign, holding, position, purse } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { giversAway } from '../give-recipients.ts'
 import { CharacterPlacementPanel } from './character-placement-panel.tsx'
 
 beforeEach(emptyDevice)
@@ -78,6 +79,18 @@ test('who leaves with something is asked about, and keeps it unless the DM choos
   await screen.findByText('Recorded.')
   await screen.findByRole('option', { name: 'Ben · In party · Hidden' })
   expect(screen.queryByRole('status', { name: 'Ben left the party' })).toBeNull()
+})
+
+test('a property stays with who leaves, which the question says, and can be given from there', async () => {
+  await open(start({ holdings: [...goods, holding({ id: 'mill', name: 'Mill', kind: 'property' })] }))
+  expect(giversAway(await readCampaign())).toEqual([])
+  await tick('In party')
+  await press('Save character placement')
+  const stays = 'Mill is not a physical item. Properties stay with the character; transfer them with Give.'
+  await screen.findByText(stays)
+  await press('Choose what to return…')
+  await screen.findByText(stays)
+  expect(giversAway(await readCampaign()).map(({ name }) => name)).toEqual(['Ana'])
 })
 
 test('a downtime in hours ends to the minute, and until then nothing but the visibility changes', async () => {

@@ -1,4 +1,3 @@
-import { clamp } from '#model/base/clamp.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
@@ -7,8 +6,8 @@ import { returnableItems } from '#model/rules/treasure/loot-return.ts'
 
 /** What the DM chose of a character's things and coins. */
 export interface ReturnChoices {
-  /** How many of each ticked item, as typed. */
-  counts: Readonly<Record<string, string>>
+  /** How many of each ticked item. */
+  counts: Readonly<Record<string, number>>
   coins: string
   fundId: string
   isPooled: boolean
@@ -19,8 +18,8 @@ export type ReturnPlan = ReturnType<typeof planReturn>
 /** What the choices come to, in the campaign as it is at one moment. */
 export function planReturn(table: CampaignTable, purseId: string, choices: ReturnChoices) {
   const items = returnableItems(table, purseId).flatMap((holding) => {
-    const typed = choices.counts[holding.id]
-    return typed === undefined ? [] : [{ holding, quantity: clamp(Math.floor(Number(typed)), 1, holding.quantity) }]
+    const count = choices.counts[holding.id]
+    return count === undefined ? [] : [{ holding, quantity: Math.min(count, holding.quantity) }]
   })
   const funds = partyFunds(table)
   const { claims } = readLootClaims(table.journal.lootClaims)

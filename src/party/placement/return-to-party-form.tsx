@@ -1,5 +1,4 @@
 import { type SubmitEvent, useState } from 'react'
-import { clamp } from '#model/base/clamp.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -7,16 +6,16 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
-import { canReturnToParty, returnableItems } from '#model/rules/treasure/loot-return.ts'
+import { canReturnToParty, keptGoodsReasons, returnableItems } from '#model/rules/treasure/loot-return.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AmountField } from '../actions/amount-field.tsx'
+import { CountField } from '../actions/count-field.tsx'
 import { planReturn, type ReturnChoices } from './plan-return.ts'
 import { ReturnReview } from './return-review.tsx'
 import { takeOver } from './take-over.ts'
@@ -42,7 +41,7 @@ const unmoved = 'Nothing moved.'
 const mostItems = 100
 
 const allOf = (items: readonly Holding[]) =>
-  Object.fromEntries(items.slice(0, mostItems).map(({ id, quantity }) => [id, String(quantity)]))
+  Object.fromEntries(items.slice(0, mostItems).map(({ id, quantity }) => [id, quantity]))
 
 type ReturnFormProps = ReturnToPartyFormProps & { usualFundId: string }
 
@@ -61,7 +60,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
   const [refusal, setRefusal] = useState<string>()
   useDraftGuard(choices !== first, 'return')
   const choose = (change: Partial<ReturnChoices>) => setChoices({ ...choices, ...change })
-  const setCount = (id: string, count: string | undefined) => {
+  const setCount = (id: string, count: number | undefined) => {
     const { [id]: _, ...others } = choices.counts
     choose({ counts: count === undefined ? others : { ...others, [id]: count } })
   }
@@ -99,6 +98,7 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
       ref={refusal === undefined ? undefined : takeOver}
       tabIndex={-1}
       aria-label="Return to party"
+      noValidate
       className="return-form scroll-mt-24"
       onSubmit={review}
     >
@@ -133,6 +133,11 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
           ))}
         </div>
         {items.length === 0 && <p>{purse.name} carries no items that can be returned.</p>}
+        {keptGoodsReasons(table, purse.id).map((reason) => (
+          <p key={reason} className="small hint mt-2">
+            {reason}
+          </p>
+        ))}
         {items.length > mostItems && (
           <p className={isTooMuch ? 'small loss' : 'small hint'}>
             Up to {mostItems} items go back at once. Return the others afterwards.
@@ -189,9 +194,9 @@ function ReturnForm({ table, purse, usualFundId, onDone, onCancel }: ReturnFormP
 
 interface ReturnItemProps {
   holding: Holding
-  /** How many are chosen, as typed; undefined while the item isn't. */
-  count: string | undefined
-  onCount: (count: string | undefined) => void
+  /** How many are chosen; undefined while the item isn't. */
+  count: number | undefined
+  onCount: (count: number | undefined) => void
 }
 
 function ReturnItem({ holding, count, onCount }: ReturnItemProps) {
@@ -201,28 +206,15 @@ function ReturnItem({ holding, count, onCount }: ReturnItemProps) {
   return (
     <div className="return-item">
       <CheckboxRow
-        className="min-w-0"
+        className="min-w-0 flex-1"
         aria-label={`Return ${name}`}
         label={name}
         hint={[`${quantity} held`, ...marks].filter(Boolean).join(' · ')}
         checked={count !== undefined}
-        onChange={(isTicked) => onCount(isTicked ? String(quantity) : undefined)}
+        onChange={(isTicked) => onCount(isTicked ? quantity : undefined)}
       />
       {count !== undefined && quantity > 1 && (
-        <TextInput
-          type="number"
-          className="input--count"
-          aria-label={`How many ${name}`}
-          min={1}
-          max={quantity}
-          value={count}
-          onFocus={({ currentTarget }) => currentTarget.select()}
-          // An empty field is somebody who types another number.
-          onChange={({ currentTarget: { value } }) =>
-            onCount(value && String(clamp(Math.floor(Number(value)), 1, quantity)))
-          }
-          onBlur={() => count === '' && onCount('1')}
-        />
+        <CountField label={`How many ${name}`} count={Math.min(count, quantity)} most={quantity} onCount={onCount} />
       )}
     </div>
   )

@@ -237,7 +237,11 @@ function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConf
       <p className="font-semibold">
         {joinNames(plan.recipientIds.map(nameOf))} each get {formatCopper(plan.share)}.
       </p>
-      {plan.remainder > 0 && <p>{splitLeftoverText(plan, nameOf)}</p>}
+      {plan.remainder > 0 && (
+        <p>
+          Afterwards: <span>{splitLeftoverText(plan, nameOf)}</span>
+        </p>
+      )}
       <p className="small hint">
         This is one transaction: everyone is paid or nobody is. It appears once in Activity and the party chat. It can't
         be voided from the ledger; correct it with a Give or a payment.

@@ -47,6 +47,12 @@ export function returnableItems(table: CampaignTable, purseId: string): Holding[
     .toSorted((a, b) => byName.compare(shownHolding(a).name, shownHolding(b).name) || byId(a, b))
 }
 
+/** Why each of the other things stays with the character. */
+export function keptGoodsReasons(table: CampaignTable, purseId: string): string[] {
+  const held = table.holdings.filter((holding) => holding.purseId === purseId && holding.quantity > 0)
+  return held.map(itemReturnBlocker).filter((reason) => reason !== null)
+}
+
 /** "3 items and 42 gp", or null for empty hands. */
 export function returnableSummary(table: CampaignTable, purse: Purse): string | null {
   const { length } = returnableItems(table, purse.id)

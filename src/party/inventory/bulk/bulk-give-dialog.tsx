@@ -13,12 +13,14 @@ import { countOfEntries } from './run-bulk-action.ts'
 
 interface BulkGiveDialogProps {
   holdings: readonly Holding[]
+  /** What the list shows. */
+  shown: readonly Holding[]
   onClose: () => void
   onGive: (holdings: readonly Holding[], to: Recipient) => void
 }
 
 /** Asks who gets what was selected. */
-export function BulkGiveDialog({ holdings, onClose, onGive }: BulkGiveDialogProps) {
+export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDialogProps) {
   const isDm = useSeat().role === 'dm'
   const recipients = useLedgerValue((table) => giveRecipients(table, isDm)) ?? []
   const [chosenId, setChosenId] = useState('')
@@ -46,7 +48,7 @@ export function BulkGiveDialog({ holdings, onClose, onGive }: BulkGiveDialogProp
             </Select>
           </FormField>
           <p className="small hint whitespace-pre-line">
-            {bulkSummary(plan, 'The whole quantity of each entry moves. The party chat shows each transfer.')}
+            {bulkSummary(plan, 'The whole quantity of each entry moves. The party chat shows each transfer.', shown)}
           </p>
           <DialogFoot>
             <Button type="submit" disabled={plan.ok.length === 0}>

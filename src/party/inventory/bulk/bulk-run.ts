@@ -26,6 +26,8 @@ export interface BulkRun {
   /** Who is given them. */
   to?: Recipient | undefined
   items: readonly BulkItem[]
+  /** How many it had done when it stopped; unknown after the window closed in the middle of it. */
+  done?: number | undefined
 }
 
 export interface BulkPlan {
@@ -99,9 +101,9 @@ export function readBulkRun(): BulkRun | undefined {
   const campaignId = openCampaign()
   const text = readValue(keyOf(campaignId), 'sessionStorage')
   if (text !== last.text) {
-    const { action, items, to } = (parseValue(text) ?? {}) as Partial<BulkRun>
+    const { action, items, to, done } = (parseValue(text) ?? {}) as Partial<BulkRun>
     const isRun = Array.isArray(items) && (action === 'give' || action === 'pool' || action === 'remove')
-    last = { text, ...(isRun && { run: { campaignId, action, to, items } }) }
+    last = { text, ...(isRun && { run: { campaignId, action, to, items, done } }) }
   }
   return last.run
 }

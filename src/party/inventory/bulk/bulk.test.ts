@@ -97,10 +97,12 @@ test('a refusal stops a run, and what is resumed has the same command ids', asyn
   await window.fill(goods(3))
   const run = window.newBulkRun('give', goods(3), ben)
   expect(await window.runBulkAction(run)).toBe(false)
-  expect(window.readBulkRun()).toEqual(run)
+  // What is gone otherwise wasn't given.
+  expect(window.stoppedText(window.readBulkRun() ?? run, 1)).toBe('Give stopped after 1 of 3.')
+  expect(window.readBulkRun()).toMatchObject(run)
   // A single entry doesn't take the place of what was stopped.
   await window.runBulkAction(window.newBulkRun('remove', goods(2).slice(1)))
-  expect(window.readBulkRun()).toEqual(run)
+  expect(window.readBulkRun()).toMatchObject(run)
   expect(await window.runBulkAction(run)).toBe(true)
   expect(window.told).toEqual([
     'Give stopped after 1 of 3. Nothing was applied twice; Resume sends the rest.',
@@ -124,7 +126,7 @@ test('a run goes on only in its campaign, whatever goods another one has', async
   expect(window.readBulkRun()).toBeUndefined()
   expect((await window.readCampaign()).holdings).toEqual(goods(3))
   window.setActiveCampaignId('main')
-  expect(window.readBulkRun()).toEqual(run)
+  expect(window.readBulkRun()).toMatchObject(run)
 })
 
 const fund = purse({ id: 'fund', kind: 'party' })
@@ -159,4 +161,10 @@ test('a question names eight entries and tells why others stay', () => {
   expect(text).toMatch(
     /^Sure\?\n\nTorch 0 ×2\n(.*\n){7}and 1 more\n\nSkipped 6: (Torch \d \(.*?\), ){4}…\n\nEach entry/,
   )
+})
+
+test('a question says how much of it the search hides', () => {
+  const plan = planBulk('remove', goods(3), {})
+  expect(bulkSummary(plan, 'Sure?', goods(1))).toMatch(/^Sure\?\n\nHidden by your search or filters: 2 of 3\./)
+  expect(bulkSummary(plan, 'Sure?', goods(9))).toMatch(/^Sure\?\n\nTorch 0/)
 })

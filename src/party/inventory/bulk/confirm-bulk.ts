@@ -8,36 +8,46 @@ import { countOfEntries, runBulkAction } from './run-bulk-action.ts'
 const mostNamed = 8
 const mostReasons = 4
 
+/** What the list shows of the goods, where a search or a filter may hide some of those that are selected. */
+type Shown = readonly Holding[]
+
+export function countHidden(holdings: readonly Holding[], shown: Shown): number {
+  const ids = new Set(shown.map(({ id }) => id))
+  return holdings.filter(({ id }) => !ids.has(id)).length
+}
+
 /** What an action is about to do, in a few paragraphs. */
-export function bulkSummary({ ok, skipped }: BulkPlan, note: string): string {
+export function bulkSummary({ ok, skipped }: BulkPlan, note: string, shown: Shown = ok): string {
   const names = ok.slice(0, mostNamed).map(({ name, quantity }) => `${name} ×${quantity}`)
   if (ok.length > mostNamed) names.push(`and ${ok.length - mostNamed} more`)
   const reasons = skipped.slice(0, mostReasons).map(([{ name }, reason]) => `${name} (${reason})`)
   const more = skipped.length > mostReasons ? ', …' : ''
   const left = skipped.length > 0 ? `Skipped ${skipped.length}: ${reasons.join(', ')}${more}` : ''
-  const paragraphs = [note, names.join('\n'), left, 'Each entry is its own action with its own receipt.']
+  const hidden = countHidden(ok, shown)
+  const unseen = hidden > 0 && `Hidden by your search or filters: ${hidden} of ${ok.length}.`
+  const paragraphs = [note, unseen, names.join('\n'), left, 'Each entry is its own action with its own receipt.']
   return paragraphs.filter(Boolean).join('\n\n')
 }
 
 /** Lets the party claim what its funds hold; says whether all of it went into the pool. */
-export async function confirmBulkPool(holdings: readonly Holding[]): Promise<boolean> {
+export async function confirmBulkPool(holdings: readonly Holding[], shown?: Shown): Promise<boolean> {
   const plan = planNow('pool', holdings)
   if (plan.ok.length === 0) return refuseAll('None of these can go in the treasure pool', plan)
   const isSure = await askConfirm({
     title: `Put ${countOfEntries(plan.ok.length)} in the treasure pool?`,
-    body: bulkSummary(plan, 'They stay in the party fund until you resolve the pool in Review Inbox.'),
+    body: bulkSummary(plan, 'They stay in the party fund until you resolve the pool in Review Inbox.', shown),
     confirmLabel: 'Move to pool',
   })
   return isSure && runBulkAction(newBulkRun('pool', plan.ok))
 }
 
-export async function confirmBulkRemove(holdings: readonly Holding[]): Promise<boolean> {
+export async function confirmBulkRemove(holdings: readonly Holding[], shown?: Shown): Promise<boolean> {
   const plan = planNow('remove', holdings)
   const [first] = plan.ok
   if (!first) return refuseAll('None of these can be removed here', plan)
   const isSure = await askConfirm({
     title: `Remove ${plan.ok.length === 1 ? first.name : countOfEntries(plan.ok.length)}?`,
-    body: bulkSummary(plan, 'These items are deleted. Money already in an account is not changed.'),
+    body: bulkSummary(plan, 'These items are deleted. Money already in an account is not changed.', shown),
     tone: 'danger',
     confirmLabel: 'Remove',
   })

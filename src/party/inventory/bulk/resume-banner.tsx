@@ -9,6 +9,9 @@ interface ResumeBannerProps {
   onFinished: () => void
 }
 
+/** On a phone it would begin behind the bars at the bottom. */
+const bringIntoSight = (banner: HTMLElement | null) => banner?.scrollIntoView({ block: 'nearest' })
+
 /** Offers the rest of what was stopped in this window, by a refusal or with the window itself. */
 export function ResumeBanner({ holdings, readOnly, onFinished }: ResumeBannerProps) {
   const run = useStoppedRun()
@@ -19,7 +22,7 @@ export function ResumeBanner({ holdings, readOnly, onFinished }: ResumeBannerPro
     if (await runBulkAction(run)) onFinished()
   }
   return (
-    <div role="status" className="banner mt-2">
+    <div ref={bringIntoSight} role="status" className="banner mt-2 scroll-mt-24 scroll-mb-36">
       <p>{stoppedText(run, remaining)} Resume sends only what has not moved.</p>
       <Button variant="secondary" onClick={() => void resume()}>
         Resume

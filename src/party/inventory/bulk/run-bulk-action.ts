@@ -16,10 +16,16 @@ const labels = { give: 'Give', pool: 'Move to pool', remove: 'Remove' } as const
 const { subscribe, notify } = createListeners()
 /** How many runs go on or wait for the one before them. */
 let underWay = 0
+/** How far the run that goes on is. */
+let progress = ''
 let lastRun: Promise<unknown> = Promise.resolve()
 
 export function useIsBulkRunning(): boolean {
   return useSyncExternalStore(subscribe, () => underWay > 0)
+}
+
+export function useBulkProgress(): string {
+  return useSyncExternalStore(subscribe, () => progress)
 }
 
 /** The run that was stopped here and can go on. */
@@ -32,9 +38,12 @@ export function dismissBulkRun(run: BulkRun): void {
   notify()
 }
 
+/** How many it has done. What is gone otherwise, such as sold meanwhile, counts only where nothing else is known. */
+const doneOf = ({ items, done }: BulkRun, remaining: number) => done ?? items.length - remaining
+
 /** How far a run got. */
-export function stoppedText({ action, items }: BulkRun, remaining: number): string {
-  return `${labels[action]} stopped after ${items.length - remaining} of ${items.length}.`
+export function stoppedText(run: BulkRun, remaining: number): string {
+  return `${labels[run.action]} stopped after ${doneOf(run, remaining)} of ${run.items.length}.`
 }
 
 export const countOfEntries = (count: number) => `${count} ${count === 1 ? 'entry' : 'entries'}`
@@ -51,6 +60,7 @@ export async function runBulkAction(run: BulkRun): Promise<boolean> {
   lastRun = turn
   const isFinished = await turn
   underWay -= 1
+  progress = ''
   notify()
   return isFinished
 }
@@ -65,17 +75,22 @@ async function applyRemaining(run: BulkRun, begun: SeatContext): Promise<boolean
   const remaining = remainingBulkItems(run, getSnapshot().table?.holdings ?? [])
   // A single entry leaves nothing to resume, and doesn't take the place of a run that was stopped.
   const isKept = run.items.length > 1
-  if (isKept) keepBulkRun(run)
+  if (isKept) keepBulkRun({ ...run, done: undefined })
   let outcome: CommandOutcome = { status: 'committed' }
   for (const [index, [item, holding]] of remaining.entries()) {
+    progress = `${index} of ${remaining.length} done`
+    notify()
     try {
       assertHere()
       outcome = await apply(run, item, holding)
     } catch (error) {
       const fault = `${holding.name}: ${failureText(error, 'This could not be saved.')}`
-      const progress = `${stoppedText(run, remaining.length - index)} Nothing was applied twice; Resume sends the rest.`
-      if (isKept) toast.error(progress, { description: fault })
-      else toast.error(fault)
+      if (isKept) {
+        const stopped = { ...run, done: doneOf(run, remaining.length) + index }
+        keepBulkRun(stopped)
+        const text = `${stoppedText(stopped, remaining.length - index)} Nothing was applied twice; Resume sends the rest.`
+        toast.error(text, { description: fault })
+      } else toast.error(fault)
       return false
     }
   }

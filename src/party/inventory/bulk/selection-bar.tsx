@@ -1,12 +1,14 @@
-import { useState } from 'react'
+import { X } from 'lucide-react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
 import { BulkGiveDialog } from './bulk-give-dialog.tsx'
 import { newBulkRun } from './bulk-run.ts'
-import { confirmBulkPool, confirmBulkRemove } from './confirm-bulk.ts'
-import { runBulkAction, useIsBulkRunning } from './run-bulk-action.ts'
+import { confirmBulkPool, confirmBulkRemove, countHidden } from './confirm-bulk.ts'
+import { runBulkAction, useBulkProgress, useIsBulkRunning } from './run-bulk-action.ts'
 
 interface SelectionBarProps {
   /** What the filters let through. */
@@ -21,31 +23,48 @@ interface SelectionBarProps {
 export function SelectionBar({ shown, selected, readOnly, onTick, onFinished }: SelectionBarProps) {
   const [isGiving, setGiving] = useState(false)
   const isRunning = useIsBulkRunning()
+  const progress = useBulkProgress()
+  const hidden = countHidden(selected, shown)
   const isIdle = selected.length === 0 || isRunning
   const ids = new Set(selected.map(({ id }) => id))
   const shownIds = shown.map(({ id }) => id)
   const finish = async (done: Promise<boolean>) => {
     if (await done) onFinished()
   }
+  const leaveOnEscape = useEffectEvent(({ key, defaultPrevented, target }: KeyboardEvent) => {
+    // Menus and dialogs have their own use for it, and so has a search.
+    const isSearch = target instanceof HTMLInputElement && target.type === 'search' && target.value !== ''
+    if (key === 'Escape' && !defaultPrevented && !isSearch) onFinished()
+  })
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => leaveOnEscape(event)
+    document.addEventListener('keydown', onKeyDown)
+    return () => document.removeEventListener('keydown', onKeyDown)
+  }, [])
   return (
     <FootBar label="Selected items" role="region" className="selection">
-      <CheckboxRow
-        label="Select everything shown"
-        checked={shownIds.length > 0 && shownIds.every((id) => ids.has(id))}
-        onChange={(isTicked) => onTick(shownIds, isTicked)}
-      />
-      <p className="small hint" role="status">
-        {selected.length} selected
-      </p>
+      <div className="selected">
+        <CheckboxRow
+          label="Select everything shown"
+          checked={shownIds.length > 0 && shownIds.every((id) => ids.has(id))}
+          onChange={(isTicked) => onTick(shownIds, isTicked)}
+        />
+        <p className="small hint" role="status">
+          {progress || `${selected.length} selected${hidden > 0 ? `, ${hidden} not shown` : ''}`}
+        </p>
+        <IconButton label="Leave the selection" onClick={onFinished}>
+          <X className="ico" aria-hidden />
+        </IconButton>
+      </div>
       <Button disabled={isIdle} onClick={() => setGiving(true)}>
         Give
       </Button>
       {!readOnly && (
         <>
-          <Button variant="secondary" disabled={isIdle} onClick={() => void finish(confirmBulkPool(selected))}>
+          <Button variant="secondary" disabled={isIdle} onClick={() => void finish(confirmBulkPool(selected, shown))}>
             Move to pool
           </Button>
-          <Button variant="danger" disabled={isIdle} onClick={() => void finish(confirmBulkRemove(selected))}>
+          <Button variant="danger" disabled={isIdle} onClick={() => void finish(confirmBulkRemove(selected, shown))}>
             Remove
           </Button>
         </>
@@ -53,6 +72,7 @@ export function SelectionBar({ shown, selected, readOnly, onTick, onFinished }: 
       {isGiving && (
         <BulkGiveDialog
           holdings={selected}
+          shown={shown}
           onClose={() => setGiving(false)}
           onGive={(holdings, to) => void finish(runBulkAction(newBulkRun('give', holdings, to)))}
         />

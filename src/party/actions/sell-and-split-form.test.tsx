@@ -1,0 +1,55 @@
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { SellAndSplitForm } from './sell-and-split-form.tsx'
+
+const user = userEvent.setup()
+const arrows = holding({ purseId: 'fund', name: 'Arrow', category: 'general', quantity: 5 })
+
+const show = async (fields: Partial<Shop> = {}) => {
+  const purses = [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse()]
+  const table = campaign({ purses, holdings: [arrows], shops: [shop(fields)] })
+  const published = await changeCampaign(() => deepFreeze(table))
+  act(() => publishTable(published))
+}
+
+beforeEach(async () => {
+  await emptyDevice()
+  setSeat(defaultSeat)
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  await show()
+  const Form = () => <SellAndSplitForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
+  render(<Form />, { wrapper: PreferencesProvider })
+  await user.click(await screen.findByRole('checkbox', { name: 'Sell Arrow' }))
+})
+
+test('as many are sold as are typed in place of the whole stack', async () => {
+  const count = screen.getByLabelText<HTMLInputElement>('How many Arrow to sell')
+  await user.type(count, '{Backspace}2')
+  expect(count.value).toBe('2')
+  await screen.findByText('each gets 1 gp', { exact: false })
+  await user.clear(count)
+  await user.type(count, '9')
+  expect(count.value).toBe('9')
+  await screen.findByText('Type a whole number from 1 to 5. Until then, it counts as 5.')
+})
+
+test('a review ends when its shop closes, and doesn’t come back by itself', async () => {
+  await user.click(screen.getByRole('button', { name: 'Review sale & split' }))
+  await screen.findByRole('heading', { name: /^Sell Arrow ×5/ })
+  await show({ closed: true })
+  expect((await screen.findByRole('alert')).textContent).toMatch(/^Nothing was sold or split\. No shop here is open/)
+  await show()
+  expect(screen.queryByRole('heading', { name: /^Sell Arrow/ })).toBeNull()
+  await screen.findByRole('form', { name: 'Sell and split' })
+})
