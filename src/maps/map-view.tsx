@@ -17,8 +17,8 @@ interface MapViewProps {
   table: CampaignTable
   /** Where something is about to be placed. */
   point?: MapPoint | undefined
-  /** Waits for a point of the map. */
-  onPick?: ((point: MapPoint) => void) | undefined
+  /** Waits for a point of the map; Escape gives none. */
+  onPick?: ((point?: MapPoint) => void) | undefined
 }
 
 /** A map with all that stands on it. */
@@ -67,7 +67,7 @@ const steps: Partial<Record<string, readonly [number, number]>> = {
 }
 
 /** Lies over the map while a point of it is chosen: by a tap, or with the arrow keys. */
-function Aim({ onPick }: { onPick: (point: MapPoint) => void }) {
+function Aim({ onPick }: { onPick: (point?: MapPoint) => void }) {
   const button = useRef<HTMLButtonElement>(null)
   const [mark, setMark] = useState<MapPoint>({ x: 0.5, y: 0.5 })
   useEffect(() => {
@@ -75,18 +75,19 @@ function Aim({ onPick }: { onPick: (point: MapPoint) => void }) {
     button.current?.scrollIntoView({ block: 'nearest' })
   }, [])
   const move = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') return onPick()
     const step = steps[event.key]
-    if (!step) return
+    if (!step) return undefined
     event.preventDefault()
     const [across, down] = step
     const far = event.shiftKey ? 0.1 : 0.01
-    setMark(({ x, y }) => ({ x: clamp(x + across * far, 0, 1), y: clamp(y + down * far, 0, 1) }))
+    return setMark(({ x, y }) => ({ x: clamp(x + across * far, 0, 1), y: clamp(y + down * far, 0, 1) }))
   }
   const pick = (event: MouseEvent<HTMLButtonElement>) => {
     // A press by keyboard has no place of its own.
     if (event.detail === 0) return onPick(mark)
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
-    onPick({
+    return onPick({
       x: clamp((event.clientX - left) / width, 0, 1),
       y: clamp((event.clientY - top) / height, 0, 1),
     })

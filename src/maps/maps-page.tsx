@@ -116,8 +116,8 @@ function OpenMap({ table, maps, map, isDm }: OpenMapProps) {
     opener.current = document.activeElement
     setPoint({ of })
   }
-  const pick = (at: MapPoint) => {
-    setPoint((last) => last && { ...last, at })
+  const pick = (at?: MapPoint) => {
+    setPoint((last) => last && at && { ...last, at })
     // The form goes on where it was left, which on a phone is further down.
     if (opener.current instanceof HTMLElement) opener.current.focus()
   }
