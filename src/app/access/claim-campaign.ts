@@ -1,9 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
-import { loadRoomTools } from '#rooms/resume-room.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
-import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { defaultSeat, readNoticeSeat, setSeat } from '#storage/device/seat.ts'
 import { isCampaignStored } from '#storage/db/campaign-db.ts'
@@ -36,6 +34,11 @@ export async function claimDeviceCampaign(userId: string): Promise<void> {
 }
 
 async function linkRoom(): Promise<void> {
+  // They bring all that a campaign can hold, which would keep everybody waiting at the gate.
+  const [{ readRoomSeatOf }, { loadRoomTools }] = await Promise.all([
+    import('#storage/device/room/room-seat.ts'),
+    import('#rooms/resume-room.ts'),
+  ])
   const { campaigns, activeId } = getCampaignRegistry()
   const seat = readRoomSeatOf(activeId)
   if (seat?.role !== 'dm') return
