@@ -165,7 +165,11 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     const ben = await join('ben')
     await play('second')
     for (const player of [ana, ben]) await player.run(({ pollRoom }) => pollRoom())
-    const sessions = async (window: TestWindow) => (await tableOf(window)).journal.reports?.map(({ name }) => name)
+    /** As the screens have them. */
+    const sessions = async (window: TestWindow) => {
+      const table = await tableOf(window)
+      return window.run(({ tableForSeat }) => tableForSeat(table)).journal.reports?.map(({ name }) => name)
+    }
     expect([await sessions(ana), await sessions(ben)]).toEqual([['first', 'second'], ['second']])
 
     const before = await tableOf(ben)
