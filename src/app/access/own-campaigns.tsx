@@ -44,7 +44,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
   const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
-    <DeviceCampaign userId={user.id} {...{ variant, isNewDevice, isBusy, run, onOwn }} />
+    <DeviceCampaign userId={user.id} canResume={own.length > 0} {...{ variant, isNewDevice, isBusy, run, onOwn }} />
   )
 
   if (own.length === 0 && !hasWork)
@@ -128,13 +128,15 @@ function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
 
 interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'onOwn'> {
   userId: string
+  /** The account has campaigns to go on with, listed above. */
+  canResume: boolean
   variant: ButtonVariant
   isBusy: boolean
   run: (action: () => unknown, fallback: string) => Promise<void>
 }
 
 /** What the account can do with the campaign that this device has, or doesn't have yet. */
-function DeviceCampaign({ userId, variant, isNewDevice, isBusy, run, onOwn }: DeviceCampaignProps) {
+function DeviceCampaign({ userId, canResume, variant, isNewDevice, isBusy, run, onOwn }: DeviceCampaignProps) {
   const claim = () => claimDeviceCampaign(userId)
   const take = (action: () => unknown) =>
     void run(async () => {
@@ -168,8 +170,9 @@ function DeviceCampaign({ userId, variant, isNewDevice, isBusy, run, onOwn }: De
         <OpenBackupFile claim={claim} onOpen={onOwn} />
       </Suspense>
       <p className="small hint">
-        This device has no campaign yet. To go on with one from another device, save a backup there and open the file
-        here.
+        {canResume
+          ? 'A campaign that isn’t listed here was never online. Save a backup on its device and open the file here.'
+          : 'This device has no campaign yet. To go on with one from another device, save a backup there and open the file here.'}
       </p>
     </>
   )
