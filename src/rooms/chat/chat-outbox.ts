@@ -109,10 +109,7 @@ export function saveOutbox(scope: ChatScope, outbox: readonly OutboxEntry[]): vo
 export function changeOutboxEntry(id: string, changes: Partial<OutboxEntry>): void {
   for (const { scope, outbox } of states.values())
     if (outbox.some(({ command }) => command.id === id))
-      saveOutbox(
-        scope,
-        outbox.map((entry) => (entry.command.id === id ? { ...entry, ...changes } : entry)),
-      )
+      change(scope, { outbox: outbox.map((entry) => (entry.command.id === id ? { ...entry, ...changes } : entry)) })
 }
 
 /** Forgets messages: they have arrived, or nobody wants them any more. */
@@ -169,12 +166,10 @@ function readCopy(key: string): OutboxEntry[] {
   return text === null ? [] : parseStoredOutbox(parseValue(text))
 }
 
-/** The messages of a kept list. Whether the room has them by now, the list can't tell, but of those that never left. */
+/** The messages of a kept list. Whether the room has them by now, the list can't tell. */
 export function parseStoredOutbox(value: unknown): OutboxEntry[] {
   must(Array.isArray(value) && value.every(isEntry), 'This saved message copy could not be read.')
-  return value.map(({ command, thread, at, status, error }) =>
-    status === 'waiting' ? { command, thread, at, status, error } : { command, thread, at, error: unconfirmed },
-  )
+  return value.map(({ command, thread, at }) => ({ command, thread, at, error: unconfirmed }))
 }
 
 function isEntry(value: unknown): value is OutboxEntry {

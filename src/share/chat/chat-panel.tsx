@@ -19,7 +19,7 @@ import { Button } from '#ui/controls/button.tsx'
 import './chat.css'
 import { exportChat } from './export-chat.ts'
 import { PartyChat } from './party-chat.tsx'
-import { confirmShown, sendWaiting } from './send-message.ts'
+import { confirmShown } from './send-message.ts'
 
 /** The hub's second tab: what the party says to each other, and what of it got stuck elsewhere. */
 export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
@@ -68,7 +68,6 @@ function useStoredOutboxes(scope: ChatScope, joined: boolean, isConfirmed: boole
       // Told with all others. What is written now ends with the window, which asks before it closes.
     }
     confirmShown()
-    sendWaiting()
   }, [scope, accountId, joined, isConfirmed])
 }
 

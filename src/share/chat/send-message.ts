@@ -64,11 +64,6 @@ const shortestPause = 5000
 const longestPause = 30_000
 let nextRound: ReturnType<typeof setTimeout> | undefined
 
-/** Takes up again what had no connection before the page was loaded. */
-export function sendWaiting(): void {
-  resendLater(0)
-}
-
 function resendLater(pause = shortestPause): void {
   nextRound ??= setTimeout(() => void resend(pause), pause)
 }
@@ -80,8 +75,7 @@ async function resend(pause: number): Promise<void> {
   const isAway = !getOnlineStatus() || document.visibilityState === 'hidden'
   if (seat && !isAway) for (const entry of waiting) if (!(await attempt(seat, entry))) break
   nextRound = undefined
-  if (waiting.length > 0)
-    resendLater(isAway ? shortestPause : Math.min(longestPause, Math.max(shortestPause, pause * 2)))
+  if (waiting.length > 0) resendLater(isAway ? shortestPause : Math.min(longestPause, pause * 2))
 }
 
 subscribeSnapshot(confirmShown)
