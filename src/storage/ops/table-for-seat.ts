@@ -10,5 +10,9 @@ export function tableForSeat(table: CampaignTable): CampaignTable {
   if (preview) return previewProjection(table, preview)
   const seat = readStoredSeat()
   if (seat.role === 'dm') return table
-  return playerView(table, localActor(seat), { directory: true, tabletopProjected: roomLink().joined })
+  const { joined, seatId } = roomLink()
+  const actor = localActor(seat)
+  // A room tells by its own seats who sat in an ended session.
+  const viewer = joined && seatId ? { ...actor, id: seatId } : actor
+  return playerView(table, viewer, { directory: true, tabletopProjected: joined })
 }
