@@ -68,3 +68,35 @@ test.each([
   })
   expect(shown.purses[0]?.name).toBe(first)
 })
+
+test('a player’s screens have the ended sessions that the player sat in', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const dm = await openWindow(server.app, await signUp(server))
+  const playSession = (name: string) =>
+    dm.run(async ({ queueRoomCommand }) => {
+      await queueRoomCommand({ kind: 'session', name, end: false })
+      await queueRoomCommand({ kind: 'session', name, end: true })
+    })
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => campaign())
+    await setRoomMode('live')
+  })
+  await playSession('Before Ana')
+  const { code, inviteSession } = dm.run(({ getRoomState }) => getRoomState())
+  const player = await openWindow(server.app)
+  await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Ana' }))
+  await playSession('With Ana')
+
+  const names = await player.run(async ({ pollRoom }) => {
+    const { followCampaign, getSnapshot } = await import('./snapshot.ts')
+    onTestFinished(followCampaign())
+    await pollRoom()
+    return vi.waitFor(() => {
+      const reports = getSnapshot().table?.journal.reports ?? []
+      expect(reports).not.toEqual([])
+      return reports.map(({ name }) => name)
+    })
+  })
+  expect(names).toEqual(['With Ana'])
+})

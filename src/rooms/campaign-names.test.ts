@@ -22,6 +22,6 @@ test.each([
   [7, undefined],
 ])('players are told %j as %j', (name, told) => expect(cleanCampaignName(name)).toBe(told))
 
-test('an entry of the library has a name in any case', () => {
-  expect(libraryCampaignName({ name: '', campaignName: 'campaign' })).toBe('Unnamed campaign')
+test('a library calls a campaign without a name as its header does', () => {
+  expect(libraryCampaignName({ name: '', campaignName: 'campaign', code: 'ABCD' })).toBe('Shared campaign · ABCD')
 })

@@ -1,3 +1,4 @@
+import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { cutText } from '#model/base/text.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 
@@ -40,10 +41,13 @@ export function campaignTitle({ deviceName, joined, code, role, roomName, librar
   return isGenericCampaignName(ownName) ? (cleanCampaignName(roomName) ?? sharedCampaignLabel(code)) : ownName
 }
 
+type LibraryNames = Pick<LibraryMember, 'name' | 'campaignName' | 'code'>
+
 export function campaignWindowTitle(campaign: string, character?: string): string {
   return character ? `${character} · ${campaign}` : `${campaign} · Coinreckoner`
 }
 
-export function libraryCampaignName({ name, campaignName }: { name: string; campaignName: string }): string {
-  return cleanCampaignName(name) ?? cleanCampaignName(campaignName) ?? 'Unnamed campaign'
+/** The same in an account's library, where nobody has opened it yet. */
+export function libraryCampaignName({ name, campaignName, code }: LibraryNames): string {
+  return cleanCampaignName(name) ?? cleanCampaignName(campaignName) ?? sharedCampaignLabel(code)
 }

@@ -12,7 +12,12 @@ export function EndedSession() {
         <p className="font-semibold">
           Session ended · Room remains online for viewing sheets and campaign information.
         </p>
-        {role === 'dm' && <p>DM preparation remains available. Resume play when players should act again.</p>}
+        {role === 'dm' && (
+          <>
+            <p>DM preparation remains available. Resume play when players should act again.</p>
+            <p>The join link changes then: send the new one to anyone still to join. Seated players keep playing.</p>
+          </>
+        )}
       </div>
       {role === 'dm' && (
         <div className="actions">

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
@@ -101,9 +101,7 @@ export function StartPanel({ onBack, onCreate }: StartPanelProps) {
             <p className="font-semibold">You already have saved campaigns</p>
             <ul>
               {saved.map((member) => (
-                <li key={member.code}>
-                  {libraryCampaignName(member)} · {member.code}
-                </li>
+                <li key={member.code}>{nameWithCode(member)}</li>
               ))}
             </ul>
             <p>
@@ -155,4 +153,10 @@ function Hosting({ hosting }: { hosting: AccountLibrary['hosting'] }) {
       </div>
     </div>
   )
+}
+
+/** One without a name is called by its code already. */
+function nameWithCode(member: LibraryMember): string {
+  const name = libraryCampaignName(member)
+  return name.endsWith(member.code) ? name : `${name} · ${member.code}`
 }

@@ -92,6 +92,7 @@ test('an account finds the campaigns that it runs, and a refusal leaves the devi
   refusals['resume'] = 'This campaign was changed on another device. Refresh your account library.'
   await arrive()
   expect(screen.getAllByRole('heading', { level: 2 }).map(({ textContent }) => textContent)).toEqual(['Saltmarsh'])
+  expect(screen.queryByText(/^This device has no campaign yet/)).toBeNull()
   screen.getByText('Campaign ID AAAA · Live · Room closed · Play stopped · player access revoked')
   const before = JSON.stringify(localStorage)
   await user.click(screen.getByRole('button', { name: 'Reopen as DM Saltmarsh' }))

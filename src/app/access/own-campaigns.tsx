@@ -44,7 +44,11 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
   const isPlayer = members.some(({ role, archived }) => role === 'player' && !archived)
   const { hasWork } = useDeviceRecovery(user.id)
   const deviceCampaign = (variant: ButtonVariant) => (
-    <DeviceCampaign userId={user.id} canResume={own.length > 0} {...{ variant, isNewDevice, isBusy, run, onOwn }} />
+    <DeviceCampaign
+      userId={user.id}
+      {...{ variant, isNewDevice, isBusy, run, onOwn }}
+      canResume={own.length > 0 || isPlayer}
+    />
   )
 
   if (own.length === 0 && !hasWork)
@@ -128,15 +132,15 @@ function CampaignRow({ member, isFirst, isBusy, onResume }: CampaignRowProps) {
 
 interface DeviceCampaignProps extends Pick<OwnCampaignsProps, 'isNewDevice' | 'onOwn'> {
   userId: string
-  /** The account has campaigns to go on with, listed above. */
-  canResume: boolean
   variant: ButtonVariant
+  /** The account has campaigns that go on here by themselves. */
+  canResume: boolean
   isBusy: boolean
   run: (action: () => unknown, fallback: string) => Promise<void>
 }
 
 /** What the account can do with the campaign that this device has, or doesn't have yet. */
-function DeviceCampaign({ userId, canResume, variant, isNewDevice, isBusy, run, onOwn }: DeviceCampaignProps) {
+function DeviceCampaign({ userId, variant, canResume, isNewDevice, isBusy, run, onOwn }: DeviceCampaignProps) {
   const claim = () => claimDeviceCampaign(userId)
   const take = (action: () => unknown) =>
     void run(async () => {
@@ -169,11 +173,12 @@ function DeviceCampaign({ userId, canResume, variant, isNewDevice, isBusy, run, 
       <Suspense>
         <OpenBackupFile claim={claim} onOpen={onOwn} />
       </Suspense>
-      <p className="small hint">
-        {canResume
-          ? 'A campaign that isn’t listed here was never online. Save a backup on its device and open the file here.'
-          : 'This device has no campaign yet. To go on with one from another device, save a backup there and open the file here.'}
-      </p>
+      {!canResume && (
+        <p className="small hint">
+          This device has no campaign yet. To go on with one from another device, save a backup there and open the file
+          here.
+        </p>
+      )}
     </>
   )
 }

@@ -101,9 +101,14 @@ function pendingText({ live, pending }: RoomSituation): string {
   return `${pending} ${live ? 'unsynced change' : 'unfinished turn action'}${pending === 1 ? '' : 's'}`
 }
 
+/** Whether the room holds the whole unfinished turn: there is nothing to send again until it ends. */
+export function isTurnSaved({ live, pending, staged, status, error }: RoomSituation): boolean {
+  return !live && pending > 0 && staged === pending && !error && status !== 'attention'
+}
+
 /** What somebody should know before leaving; empty when the room has everything. */
 export function roomSyncWarning(room: RoomSituation, { online = true }: { online?: boolean } = {}): string {
-  const { joined, lastSync, pending, staged, live, status, error } = room
+  const { joined, lastSync, pending, live, status, error } = room
   if (!joined || !lastSync) return ''
   if (!online)
     return pending > 0
@@ -111,7 +116,7 @@ export function roomSyncWarning(room: RoomSituation, { online = true }: { online
       : 'Reconnect to confirm the latest campaign state.'
   if (pending === 0) return ''
   if (error || status === 'attention') return 'Pending changes are retained. Retry or inspect them before leaving.'
-  if (!live && staged === pending) return 'Turn saved to room. Changes are not committed until you submit your turn.'
+  if (isTurnSaved(room)) return 'Turn saved to room. Changes are not committed until you submit your turn.'
   return live
     ? 'Changes are pending on this device; campaign confirmation is still needed.'
     : 'Turn changes are pending in this document; their server draft is not fully confirmed.'

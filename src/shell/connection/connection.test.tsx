@@ -106,3 +106,15 @@ test('what a lost seat left behind stays in sight until it is given up on purpos
   await userEvent.click(await screen.findByRole('button', { name: 'Discard' }))
   await expect.poll(() => banner.textContent).not.toContain('Campaign access ended')
 })
+
+test.each<[string, Partial<RoomState>, boolean]>([
+  ['the room holds the whole turn', { live: false, staged: 2 }, false],
+  ['a part of the turn is missing there', { live: false, staged: 1 }, true],
+  ['the turn was refused', { live: false, staged: 2, status: 'attention', error: 'Too dear.' }, true],
+  ['a live change waits', { live: true }, true],
+])('when %s, there is something to retry or not', async (_, state, canRetry) => {
+  publishRoomState({ ...quiet, pending: 2, status: 'pending', ...state })
+  await openPage('/party')
+  await screen.findByRole('link', { name: /^Pending changes/ })
+  expect(screen.queryByRole('button', { name: 'Retry' }) !== null).toBe(canRetry)
+})

@@ -8,7 +8,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
 import { listPendingCommands } from '#rooms/room-state-store.ts'
-import { isRoomFullySynced, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
+import { isRoomFullySynced, isTurnSaved, roomStatusLines, roomSyncWarning } from '#rooms/status/room-status.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -45,6 +45,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const { mode, room: place, play, turn, save } = roomStatusLines(room, { online: isOnline })
   const warning = roomSyncWarning(room, { online: isOnline })
   const isStuck = pending > 0 || error !== ''
+  const canRetry = !isTurnSaved(room)
   return (
     <aside
       className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}
@@ -70,9 +71,11 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       {warning && <p className="sync-warning">{warning}</p>}
       {joined && compact && isStuck && (
         <div className="actions">
-          <Button variant="secondary" onClick={() => run((tools) => tools.submitPending())}>
-            Retry
-          </Button>
+          {canRetry && (
+            <Button variant="secondary" onClick={() => run((tools) => tools.submitPending())}>
+              Retry
+            </Button>
+          )}
           <AppLink href="/share#connection-recovery" className="link">
             Pending changes <span className="arrow">→</span>
           </AppLink>
@@ -82,7 +85,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
         <>
           <PendingActions />
           <ErrorLine>{error}</ErrorLine>
-          {isStuck && <PendingButtons hasFailed={error !== ''} />}
+          {isStuck && <PendingButtons canRetry={canRetry} hasFailed={error !== ''} />}
         </>
       )}
     </aside>
@@ -197,7 +200,7 @@ function PendingActions() {
   )
 }
 
-function PendingButtons({ hasFailed }: { hasFailed: boolean }) {
+function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed: boolean }) {
   const discard = async () => {
     const isSure = await askConfirm({
       title: 'Discard pending actions?',
@@ -218,7 +221,7 @@ function PendingButtons({ hasFailed }: { hasFailed: boolean }) {
   }
   return (
     <div className="actions">
-      <Button onClick={() => run((room) => room.submitPending())}>Retry</Button>
+      {canRetry && <Button onClick={() => run((room) => room.submitPending())}>Retry</Button>}
       <Button variant="secondary" onClick={() => run((room) => room.exportPendingActions())}>
         Export pending actions
       </Button>

@@ -12,6 +12,9 @@ interface SubmenuSceneryProps {
   children: ReactNode
 }
 
+/** The hub has a scene in some of its tabs only: a large one would push their row to and fro. */
+const isAlwaysSmall = (pathname: string) => placeOfPath(pathname) === '/share'
+
 /** Sets a screen in its scene: large where the user has never been, small from then on and beside another screen. */
 export function SubmenuScenery({ pathname, children }: SubmenuSceneryProps) {
   const { prefs } = usePreferences()
@@ -23,7 +26,7 @@ export function SubmenuScenery({ pathname, children }: SubmenuSceneryProps) {
     <div
       className="submenu-workspace"
       data-submenu-scene={scene}
-      data-banner={scene && (seen || isBeside ? 'compact' : 'full')}
+      data-banner={scene && (seen || isBeside || isAlwaysSmall(pathname) ? 'compact' : 'full')}
     >
       <DrawingContext value={hasScenery ? (scene ?? 'camp') : undefined}>{children}</DrawingContext>
     </div>

@@ -1,7 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { previewProjection } from '#model/view/preview-projection.ts'
-import { readRoomSeat } from '../device/room/room-seat.ts'
 import { getPreviewSeat, localActor, readStoredSeat } from '../device/seat.ts'
 import { roomLink } from '../state/room-link.ts'
 
@@ -11,9 +10,9 @@ export function tableForSeat(table: CampaignTable): CampaignTable {
   if (preview) return previewProjection(table, preview)
   const seat = readStoredSeat()
   if (seat.role === 'dm') return table
-  const { joined } = roomLink()
+  const { joined, seatId } = roomLink()
   const actor = localActor(seat)
-  // A room knows its seats by their ids: an ended session tells who sat in it.
-  const id = (joined && readRoomSeat()?.seatId) || actor.id
-  return playerView(table, { ...actor, id }, { directory: true, tabletopProjected: joined })
+  // A room tells by its own seats who sat in an ended session.
+  const viewer = joined && seatId ? { ...actor, id: seatId } : actor
+  return playerView(table, viewer, { directory: true, tabletopProjected: joined })
 }
