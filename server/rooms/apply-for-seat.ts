@@ -39,6 +39,10 @@ export function applyForSeat(
  * from before its editing was opened, and devices hold the pictures that the room's maps only name.
  */
 function asStored({ purses }: CampaignTable, command: Command): Command {
+  if (command.kind === 'map-save') {
+    const { mapId, before } = command
+    return { ...command, before: withoutImages(before, ['journal', 'world', 'maps', { id: mapId }]).value }
+  }
   if (command.kind !== 'patch') return command
   const complete = (purse: unknown, { editBaseline }: Partial<Purse>) =>
     purse && editBaseline ? { editBaseline, ...purse } : purse

@@ -142,6 +142,16 @@ test('the DM changes maps with their pictures, and players get what they may see
   expect(left.map(({ name }) => name)).not.toContain('coinreckon.room-images.v1')
 })
 
+test('a map’s form saves it with the picture that its device has', async () => {
+  const { dm, ana } = await openTable()
+  const [before] = await mapsOf(dm.window)
+  if (!before) throw new Error('There is no map.')
+  const save = { kind: 'map-save', id: 'save', mapId: before.id, before, map: { ...before, visible: false } } as const
+  await dm.window.run(({ queueRoomCommand }) => queueRoomCommand(save))
+  await poll(ana.window)
+  expect((await mapsOf(ana.window)).map(({ id }) => id)).toEqual(['shore'])
+})
+
 test('a picture is only for who sees its map, or did a moment ago', async () => {
   const { dm, ana } = await openTable()
   const credentials = dm.window.run(({ roomCredentials }) => roomCredentials())
