@@ -4,7 +4,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { type ChatScope, chatScopeState, subscribeChatOutbox } from '#rooms/chat/chat-outbox.ts'
-import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { useChatNotes, useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { ChatFace } from './chat-face.tsx'
@@ -14,13 +14,14 @@ import { exportChat } from './export-chat.ts'
 import { MessageLog } from './message-log.tsx'
 import { OlderMessages } from './older-messages.tsx'
 
-const chatOf = ({ purses, notes }: CampaignTable) => ({ purses, notes })
-const nothing = { purses: [], notes: [] }
+const pursesOf = ({ purses }: CampaignTable) => purses
+const none: never[] = []
 
 /** The conversations of a seat: the party's, and those with one other person. */
 export function PartyChat({ scope }: { scope: ChatScope }) {
   const seat = useSeat()
-  const campaign = useLedgerValue(chatOf) ?? nothing
+  const purses = useLedgerValue(pursesOf) ?? none
+  const notes = useChatNotes() ?? none
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
   const [{ id: chosen, byMouse }, setChosen] = useState({ id: 'party', byMouse: false })
@@ -28,8 +29,8 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const written = Object.keys(drafts).filter((id) => drafts[id])
   const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
   const conversations = useMemo(
-    () => listConversations(campaign, seat, unsent.split('\n').filter(Boolean)),
-    [campaign, seat, unsent],
+    () => listConversations({ purses, notes }, seat, unsent.split('\n').filter(Boolean)),
+    [purses, notes, seat, unsent],
   )
   const conversation = conversations.find(({ id }) => id === chosen) ?? conversations[0]
   if (!conversation) return null
@@ -73,14 +74,15 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           conversation={conversation}
           outbox={outbox}
           field={field}
-          {...campaign}
+          purses={purses}
+          notes={notes}
         />
         <OlderMessages scope={scope} thread={conversation.id} />
         <Composer
           key={`composer ${conversation.id}`}
           scope={scope}
           conversation={conversation}
-          purses={campaign.purses}
+          purses={purses}
           field={field}
           takesFocus={byMouse}
         />
