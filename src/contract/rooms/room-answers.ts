@@ -27,6 +27,8 @@ export interface SeatEntry {
   pending: number
   /** The player may spend what the party owns together. */
   allowParty: boolean
+  /** The player's character. */
+  purseId?: string
 }
 
 /** Somebody who left, or had to. */

@@ -1,6 +1,7 @@
 import { Download, Lock, MessageCircle } from 'lucide-react'
 import { useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { type ChatScope, chatScopeState, subscribeChatOutbox } from '#rooms/chat/chat-outbox.ts'
@@ -9,7 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { ChatFace } from './chat-face.tsx'
 import { Composer } from './composer.tsx'
-import { type Conversation, listConversations } from './conversations.ts'
+import { type Conversation, hasPlayer, listConversations } from './conversations.ts'
 import { exportChat } from './export-chat.ts'
 import { MessageLog } from './message-log.tsx'
 import { OlderMessages } from './older-messages.tsx'
@@ -51,7 +52,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
             <Lock className="ico" aria-hidden />
           )}
           <h2 className="subheading">{conversation.name}</h2>
-          <Audience id={conversation.id} isPlayer={seat.role === 'player'} />
+          <Audience {...conversation} isPlayer={seat.role === 'player'} />
           {outbox.some(({ status }) => status !== 'sending') && (
             <Button
               variant="ghost"
@@ -92,11 +93,15 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
 }
 
 /** Who reads what is written here. */
-function Audience({ id, isPlayer }: { id: string; isPlayer: boolean }) {
+function Audience({ id, isOver, isPlayer }: Conversation & { isPlayer: boolean }) {
+  const { seats } = useRoomState()
+  const isWithCharacter = id !== 'party' && id !== 'dm'
+  const isAlone = isWithCharacter && !isOver && !hasPlayer(id, seats)
   return (
     <p className="small hint">
       <span>{id === 'party' ? 'Everyone in this room' : 'Private conversation'}</span>
-      {isPlayer && id !== 'party' && id !== 'dm' && <span> · The DM can read it</span>}
+      {isPlayer && isWithCharacter && !isAlone && <span> · The DM can read it</span>}
+      {isAlone && <span> · Nobody plays this character now{isPlayer ? ': only the DM can read it' : ''}</span>}
     </p>
   )
 }
