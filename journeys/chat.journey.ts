@@ -72,7 +72,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await byKeyboard(jo.getByRole('link', { name: 'Messages, 1 unread' }))
   await messages(jo).getByText('The ferry leaves at dawn.').waitFor()
 
-  // Written in a tunnel; then the room hears it, but the answer gets lost, and so does the page.
+  // Written in a tunnel; then the room hears it, but the answer gets lost, and so does the page. It goes out by itself.
   await openTalk(mara, 'Party chat')
   await mara.context().setOffline(true)
   await write(mara, 'We need rope.')
@@ -90,11 +90,10 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await expect.poll(() => hasArrived).toBe(true)
   mara.on('dialog', (dialog) => void dialog.accept())
   await mara.reload()
-  await mara.getByText('Not confirmed. Retry to check delivery.').waitFor()
+  await mara.getByText('No connection. It is sent again by itself.').waitFor()
   await mara.unroute('**/_serverFn/**')
   await mara.route('**/_serverFn/**', (route) => (isSubmit(route) ? route.continue() : route.abort()))
-  await byKeyboard(mara.getByRole('button', { name: 'Retry' }))
-  await messages(mara).getByText('Sent').waitFor()
+  await messages(mara).getByText('Sent').waitFor(soon)
   await mara.unroute('**/_serverFn/**')
   await messages(jo).getByText('We need rope.').waitFor(soon)
   for (const page of [mara, jo]) expect(await messages(page).getByText('We need rope.').count()).toBe(1)

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type { Kysely, Transaction } from 'kysely'
-import type { RollPolicy } from '#contract/rooms/room-answers.ts'
+import { type RollPolicy, viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
@@ -64,7 +64,7 @@ function rollAnew(
   request: RollRequest & { purseId: string },
 ): Promise<CharacterRoll> {
   const { purseId, requestKey } = request
-  must(!room.viewOnly || seat.role === 'dm', 'The session has ended. This room is view-only until the DM resumes play.')
+  must(!room.viewOnly || seat.role === 'dm', viewOnlyText)
   const purse = controlledCharacter(room.table, actorOf(room, seat), purseId)
   const sheet = characterSheetView(purse, room.table.holdings, importedSheetOf(room.table, purseId))
   const roller = { purse, sheet, actor: seat.name, source: 'server', ...rollPolicy(room), random: random32 } as const

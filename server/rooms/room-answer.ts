@@ -69,12 +69,13 @@ export async function roomAnswer(
     purseIds: pursesOf(room, seat),
     shopIds: view.shops.map(({ id }) => id),
     acknowledged: [...acknowledged],
-    seats: seated(room).map(({ id, name, role, allowParty }) => ({
+    seats: seated(room).map(({ id, name, role, allowParty, purseId }) => ({
       id,
       name,
       role,
       pending: room.drafts.get(id)?.length ?? 0,
       allowParty: allowParty === 1,
+      ...(purseId && { purseId }),
     })),
     ...(seat.userId !== null && { userId: seat.userId }),
     sessionId: room.sessionId,

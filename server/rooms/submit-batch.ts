@@ -1,4 +1,4 @@
-import type { RoomResponse } from '#contract/rooms/room-answers.ts'
+import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
@@ -45,10 +45,7 @@ export async function applyBatch(
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
-    must(
-      !before.viewOnly || seat.role === 'dm',
-      'The session has ended. This room is view-only until the DM resumes play.',
-    )
+    must(!before.viewOnly || seat.role === 'dm', viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     // The DM may just have let everybody act at once: a draft would wait for ever then.

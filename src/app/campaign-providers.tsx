@@ -1,7 +1,7 @@
 import { lazy, type ReactNode, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
-import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
@@ -22,6 +22,13 @@ import { shellSlots } from './shell-slots.ts'
 const QuestUpdateNotifier = lazy(async () => ({
   default: (await import('../encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
 }))
+
+const ChatCourier = lazy(async () => ({ default: (await import('../share/chat/stored-outboxes.ts')).ChatCourier }))
+
+/** Messages that waited for a connection go out whatever screen the page is opened with. */
+function WaitingMessages() {
+  return <Suspense>{useRoomLink().joined && <ChatCourier />}</Suspense>
+}
 
 function QuestNotices() {
   return (
@@ -49,6 +56,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <RouteToaster />
       <RoomLoadingSlot />
       {ready && <QuestNotices />}
+      {ready && <WaitingMessages />}
       <ShellSlotsContext value={shellSlots}>
         <ReviewCardsContext value={reviewCards}>
           <SplitViewProvider>

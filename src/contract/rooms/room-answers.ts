@@ -10,6 +10,9 @@ export const tabletopProtocol = 34
 export const rollsProtocol = 32
 export const historyProtocol = 12
 
+/** Why a room takes nothing from players between sessions. */
+export const viewOnlyText = 'The session has ended. This room is view-only until the DM resumes play.'
+
 /** What a device shows that it may act for a seat: the room's code, and the seat's secret. */
 export interface SeatCredential {
   code: string
@@ -24,6 +27,8 @@ export interface SeatEntry {
   pending: number
   /** The player may spend what the party owns together. */
   allowParty: boolean
+  /** The player's character. */
+  purseId?: string
 }
 
 /** Somebody who left, or had to. */

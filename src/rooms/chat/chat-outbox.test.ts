@@ -48,7 +48,8 @@ test('what somebody with an account wrote is there after a reload, and a guest i
   expect([asksToStay, valueKeys('coinreckon')]).toEqual([true, []])
   before.discardChatScope(guest)
   before.loadStoredOutbox(scope)
-  before.saveOutbox(scope, [entry('a'), { ...entry('b', 2), status: 'waiting' }])
+  before.saveOutbox(scope, [entry('a'), entry('b', 2)])
+  before.changeOutboxEntry('b', { status: 'waiting', error: 'No connection.' })
   expect(asksToStay).toBe(false)
   before.setChatDraft(scope, 'dm', 'Not sent')
   expect(asksToStay).toBe(true)
@@ -62,7 +63,7 @@ test('what somebody with an account wrote is there after a reload, and a guest i
     drafts: {},
     outbox: [
       { ...entry('a'), error },
-      { ...entry('b', 2), error },
+      { ...entry('b', 2), status: 'waiting', error: 'No connection.' },
     ],
   })
 })

@@ -26,7 +26,8 @@ export interface OutboxEntry {
   readonly thread: string
   readonly at: number
   /**
-   * `waiting`: it had no connection, and goes out by itself as soon as there is one. `refused`: the room doesn't take it.
+   * `waiting`: it had no connection, or play has paused, and it goes out by itself as soon as it can. `refused`: the room
+   * doesn't take it.
    * Without a status, nobody knows whether it has arrived.
    */
   readonly status?: 'sending' | 'waiting' | 'refused' | undefined
@@ -107,9 +108,12 @@ export function saveOutbox(scope: ChatScope, outbox: readonly OutboxEntry[]): vo
 
 /** Notes how a message fares, wherever it stands by now. */
 export function changeOutboxEntry(id: string, changes: Partial<OutboxEntry>): void {
-  for (const { scope, outbox } of states.values())
+  for (const { scope, outbox } of Array.from(states.values()))
     if (outbox.some(({ command }) => command.id === id))
-      change(scope, { outbox: outbox.map((entry) => (entry.command.id === id ? { ...entry, ...changes } : entry)) })
+      saveOutbox(
+        scope,
+        outbox.map((entry) => (entry.command.id === id ? { ...entry, ...changes } : entry)),
+      )
 }
 
 /** Forgets messages: they have arrived, or nobody wants them any more. */
@@ -166,20 +170,23 @@ function readCopy(key: string): OutboxEntry[] {
   return text === null ? [] : parseStoredOutbox(parseValue(text))
 }
 
-/** The messages of a kept list. Whether the room has them by now, the list can't tell. */
+/** The messages of a kept list. Whether the room has them by now, the list can't tell; what waited goes on waiting. */
 export function parseStoredOutbox(value: unknown): OutboxEntry[] {
   must(Array.isArray(value) && value.every(isEntry), 'This saved message copy could not be read.')
-  return value.map(({ command, thread, at }) => ({ command, thread, at, error: unconfirmed }))
+  return value.map(({ command, thread, at, status, error }) =>
+    status === 'waiting' ? { command, thread, at, status, error } : { command, thread, at, error: unconfirmed },
+  )
 }
 
 function isEntry(value: unknown): value is OutboxEntry {
-  const { command, thread, at } = isRecord(value) ? value : {}
+  const { command, thread, at, error = '' } = isRecord(value) ? value : {}
   return (
     isRecord(command) &&
     command['kind'] === 'message' &&
     typeof command['id'] === 'string' &&
     typeof command['text'] === 'string' &&
     typeof thread === 'string' &&
+    typeof error === 'string' &&
     Number.isFinite(at)
   )
 }

@@ -1,3 +1,4 @@
+import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
@@ -23,8 +24,6 @@ import { withRoomWriteLock } from './write-lock.ts'
 /*
  * What this seat does in a room: shown here at once, and sent to the room, which has the last word.
  */
-
-const viewOnlyText = 'The session has ended. This room is view-only until the DM resumes play.'
 
 /** Runs an action in its turn among this device's writes, unless the user left where it began. */
 function act<Result>(context: ActionContext | undefined, action: (check: () => void) => Promise<Result>) {

@@ -1,5 +1,4 @@
-import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { toast } from 'sonner'
+import { useSyncExternalStore } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -8,24 +7,19 @@ import {
   type ChatScope,
   discardChatScope,
   listChatRecoveries,
-  loadStoredOutbox,
-  migrateChatScopes,
-  restoreAccountOutboxes,
   subscribeChatOutbox,
 } from '#rooms/chat/chat-outbox.ts'
-import { readRoomSeat } from '#storage/device/room/room-seat.ts'
-import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { Button } from '#ui/controls/button.tsx'
 import './chat.css'
 import { exportChat } from './export-chat.ts'
 import { PartyChat } from './party-chat.tsx'
-import { confirmShown } from './send-message.ts'
+import { useChatScope, useStoredOutboxes } from './stored-outboxes.ts'
 
 /** The hub's second tab: what the party says to each other, and what of it got stuck elsewhere. */
 export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
-  const { joined, lastSync } = useRoomState()
+  const { joined } = useRoomState()
   const scope = useChatScope()
-  useStoredOutboxes(scope, joined, lastSync > 0)
+  useStoredOutboxes(scope)
   return (
     <>
       {joined ? (
@@ -42,33 +36,6 @@ export function ChatPanel({ onOpenRoom }: { onOpenRoom: () => void }) {
       <Recoveries accountId={scope.accountId} current={joined ? scope : undefined} />
     </>
   )
-}
-
-function useChatScope(): ChatScope {
-  const { code, seatId, sessionId } = useRoomState()
-  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId) ?? ''
-  return useMemo(() => ({ accountId, code, seatId, sessionId }), [accountId, code, seatId, sessionId])
-}
-
-/** Brings back what was written here before the page was loaded, and has the device keep what follows. */
-function useStoredOutboxes(scope: ChatScope, joined: boolean, isConfirmed: boolean): void {
-  const { accountId } = scope
-  useEffect(() => {
-    if (restoreAccountOutboxes(accountId) > 0)
-      toast.error('Some saved message copies could not be read. Their device files are preserved.')
-  }, [accountId])
-  useEffect(() => {
-    if (!joined) return
-    migrateChatScopes(scope)
-    // The room knows whose seat it is. A guest's messages end with the window.
-    if (!isConfirmed || !accountId || readRoomSeat()?.userId !== accountId) return
-    try {
-      loadStoredOutbox(scope)
-    } catch {
-      // Told with all others. What is written now ends with the window, which asks before it closes.
-    }
-    confirmShown()
-  }, [scope, accountId, joined, isConfirmed])
 }
 
 function Recoveries({ accountId, current }: { accountId: string; current: ChatScope | undefined }) {

@@ -61,6 +61,19 @@ test('what the room refuses stands there with the reason, and can be written ane
   expect(screen.queryByRole('button', { name: 'Edit' })).toBeNull()
 })
 
+test('what comes between sessions is tried again by itself', async () => {
+  const ended = 'The session has ended. This room is view-only until the DM resumes play.'
+  let asked = 0
+  await openChat(() => {
+    asked += 1
+    return Response.json({ message: ended }, { status: 400 })
+  })
+  await userEvent.type(field(), 'Too late?{Control>}{Enter}')
+  await screen.findByText('The session has ended. It is sent by itself when the DM resumes play.')
+  const before = asked
+  await waitFor(() => expect(asked).toBeGreaterThan(before), { timeout: 8000 })
+})
+
 test('a text that is too long stays whole, and so does one to somebody who has left', async () => {
   await openChat(() => Response.error())
   await userEvent.click(field())

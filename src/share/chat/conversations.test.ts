@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import { purse } from '#model/testing/campaign.ts'
-import { addressIn, listConversations, pickWritingCharacter } from './conversations.ts'
+import { addressIn, hasPlayer, listConversations, pickWritingCharacter } from './conversations.ts'
 
 const purses = [
   purse({ id: 'fund', name: 'Party fund', kind: 'party' }),
@@ -41,3 +41,8 @@ test.each([
   ['one that this device doesn’t know yet', ['fund', 'new'], 'new'],
   ['nobody', ['fund', 'wolf'], ''],
 ])('a player writes as %s', (_, purseIds, id) => expect(pickWritingCharacter(purseIds, purses)).toBe(id))
+
+test('a character has a player while one sits there for it', () => {
+  const seats = [{}, { purseId: 'ben' }]
+  expect([hasPlayer('ben', seats), hasPlayer('ana', seats), hasPlayer('ana', [])]).toEqual([true, false, true])
+})

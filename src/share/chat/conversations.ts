@@ -5,6 +5,7 @@ import { characterControl } from '#model/rules/characters/character-control.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import type { MessageCommand } from '#rooms/chat/chat-outbox.ts'
+import type { SeatEntry } from '#storage/state/room-state.ts'
 
 type Reader = Pick<Actor, 'role' | 'purseIds'>
 
@@ -18,6 +19,11 @@ export interface Conversation {
 }
 
 const isPlayed = (purse: Purse) => characterControl(purse) === 'player'
+
+/** Whether a player sits there for a character. Before the room has answered, nobody is known to be missing. */
+export function hasPlayer(purseId: string, seats: readonly Pick<SeatEntry, 'purseId'>[]): boolean {
+  return seats.length === 0 || seats.some((seat) => seat.purseId === purseId)
+}
 
 /** The conversations of a seat. `written` are those where it has something that isn't sent yet. */
 export function listConversations(

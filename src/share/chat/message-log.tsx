@@ -46,7 +46,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
   const { scope, conversation, purses, notes, outbox, field } = props
   const { id, name } = conversation
   const seat = useSeat()
-  const { viewOnly } = useRoomState()
+  const isLocked = useRoomState().viewOnly && seat.role === 'player'
   const hasArchives = useLedgerValue(({ journal }) => (journal.reports ?? []).length > 0)
   const { unread, markRead } = useChatUnread()
   const messages = useMemo(
@@ -89,7 +89,9 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
             title="No messages yet"
             body={
               <>
-                Say hello to {id === 'party' ? 'your party' : name}.
+                {isLocked
+                  ? 'You can write again when the DM resumes play.'
+                  : `Say hello to ${id === 'party' ? 'your party' : name}.`}
                 {hasArchives && <span className="block">Earlier sessions keep what was said there.</span>}
               </>
             }
@@ -127,7 +129,7 @@ export const MessageLog = memo(function MessageLog(props: MessageLogProps) {
               key={entry.command.id}
               scope={scope}
               entry={entry}
-              isLocked={viewOnly && seat.role === 'player'}
+              isLocked={isLocked}
               onRetry={() => box.current?.focus({ preventScroll: true })}
               onEdit={() => field.current?.focus()}
             />

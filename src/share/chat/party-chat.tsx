@@ -1,26 +1,28 @@
 import { Download, Lock, MessageCircle } from 'lucide-react'
 import { useId, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { type ChatScope, chatScopeState, subscribeChatOutbox } from '#rooms/chat/chat-outbox.ts'
-import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { useChatNotes, useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { ChatFace } from './chat-face.tsx'
 import { Composer } from './composer.tsx'
-import { type Conversation, listConversations } from './conversations.ts'
+import { type Conversation, hasPlayer, listConversations } from './conversations.ts'
 import { exportChat } from './export-chat.ts'
 import { MessageLog } from './message-log.tsx'
 import { OlderMessages } from './older-messages.tsx'
 
-const chatOf = ({ purses, notes }: CampaignTable) => ({ purses, notes })
-const nothing = { purses: [], notes: [] }
+const pursesOf = ({ purses }: CampaignTable) => purses
+const none: never[] = []
 
 /** The conversations of a seat: the party's, and those with one other person. */
 export function PartyChat({ scope }: { scope: ChatScope }) {
   const seat = useSeat()
-  const campaign = useLedgerValue(chatOf) ?? nothing
+  const purses = useLedgerValue(pursesOf) ?? none
+  const notes = useChatNotes() ?? none
   const { drafts, outbox, warning } = useSyncExternalStore(subscribeChatOutbox, () => chatScopeState(scope))
   const { unread } = useChatUnread()
   const [{ id: chosen, byMouse }, setChosen] = useState({ id: 'party', byMouse: false })
@@ -28,8 +30,8 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
   const written = Object.keys(drafts).filter((id) => drafts[id])
   const unsent = [...written, ...outbox.map(({ thread }) => thread)].join('\n')
   const conversations = useMemo(
-    () => listConversations(campaign, seat, unsent.split('\n').filter(Boolean)),
-    [campaign, seat, unsent],
+    () => listConversations({ purses, notes }, seat, unsent.split('\n').filter(Boolean)),
+    [purses, notes, seat, unsent],
   )
   const conversation = conversations.find(({ id }) => id === chosen) ?? conversations[0]
   if (!conversation) return null
@@ -50,7 +52,7 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
             <Lock className="ico" aria-hidden />
           )}
           <h2 className="subheading">{conversation.name}</h2>
-          <Audience id={conversation.id} isPlayer={seat.role === 'player'} />
+          <Audience {...conversation} isPlayer={seat.role === 'player'} />
           {outbox.some(({ status }) => status !== 'sending') && (
             <Button
               variant="ghost"
@@ -73,14 +75,15 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
           conversation={conversation}
           outbox={outbox}
           field={field}
-          {...campaign}
+          purses={purses}
+          notes={notes}
         />
         <OlderMessages scope={scope} thread={conversation.id} />
         <Composer
           key={`composer ${conversation.id}`}
           scope={scope}
           conversation={conversation}
-          purses={campaign.purses}
+          purses={purses}
           field={field}
           takesFocus={byMouse}
         />
@@ -90,11 +93,15 @@ export function PartyChat({ scope }: { scope: ChatScope }) {
 }
 
 /** Who reads what is written here. */
-function Audience({ id, isPlayer }: { id: string; isPlayer: boolean }) {
+function Audience({ id, isOver, isPlayer }: Conversation & { isPlayer: boolean }) {
+  const { seats } = useRoomState()
+  const isWithCharacter = id !== 'party' && id !== 'dm'
+  const isAlone = isWithCharacter && !isOver && !hasPlayer(id, seats)
   return (
     <p className="small hint">
       <span>{id === 'party' ? 'Everyone in this room' : 'Private conversation'}</span>
-      {isPlayer && id !== 'party' && id !== 'dm' && <span> · The DM can read it</span>}
+      {isPlayer && isWithCharacter && !isAlone && <span> · The DM can read it</span>}
+      {isAlone && <span> · Nobody plays this character now{isPlayer ? ': only the DM can read it' : ''}</span>}
     </p>
   )
 }

@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { getSnapshot, showNewest, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { getOnlineStatus } from '#platform/online-status.ts'
@@ -11,6 +12,7 @@ import {
   waitingMessages,
 } from '#rooms/chat/chat-outbox.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { isReadingAlong } from '#storage/device/message-notices.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 
@@ -47,7 +49,10 @@ async function deliver(seat: ChatSeat, command: MessageCommand): Promise<boolean
     return true
   } catch (error) {
     const isRefused = error instanceof Refusal
-    if (isRefused) {
+    if (isRefused && error.message === viewOnlyText) {
+      changeOutboxEntry(command.id, { status: 'waiting', error: betweenSessions })
+      resendLater()
+    } else if (isRefused) {
       changeOutboxEntry(command.id, { status: 'refused', error: error.message })
       if (!isReadingAlong()) toast.error(`Your message was not sent. ${error.message}`)
     } else {
@@ -59,20 +64,29 @@ async function deliver(seat: ChatSeat, command: MessageCommand): Promise<boolean
 }
 
 const noConnection = 'No connection. It is sent again by itself.'
+const betweenSessions = 'The session has ended. It is sent by itself when the DM resumes play.'
 
 const shortestPause = 5000
 const longestPause = 30_000
 let nextRound: ReturnType<typeof setTimeout> | undefined
 
-function resendLater(pause = shortestPause): void {
-  nextRound ??= setTimeout(() => void resend(pause), pause)
+function resendLater(pause = shortestPause, delay = pause): void {
+  nextRound ??= setTimeout(() => void resend(pause), delay)
 }
 
-/** Sends again what had no connection, in the order in which it was written. */
+/** Goes on with what waited when the page was left. */
+export function resumeSending(): void {
+  const seat = readRoomSeat()
+  if (seat && waitingMessages(seat).length > 0) resendLater(shortestPause, 0)
+}
+
+/** Sends again what had no connection or came between sessions, in the order in which it was written. */
 async function resend(pause: number): Promise<void> {
   const seat = readRoomSeat()
   const waiting = seat ? waitingMessages(seat) : []
-  const isAway = !getOnlineStatus() || document.visibilityState === 'hidden'
+  const { viewOnly, role } = getRoomState()
+  const isPaused = viewOnly && role === 'player'
+  const isAway = isPaused || !getOnlineStatus() || document.visibilityState === 'hidden'
   if (seat && !isAway) for (const entry of waiting) if (!(await attempt(seat, entry))) break
   nextRound = undefined
   if (waiting.length > 0) resendLater(isAway ? shortestPause : Math.min(longestPause, pause * 2))

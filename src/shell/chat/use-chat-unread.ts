@@ -2,7 +2,8 @@ import { useCallback, useMemo, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { type ChatNote, mergeMessages } from '#model/records/notes/chat-note.ts'
+import { endedTalk, subscribeEndedTalk } from './ended-talk.ts'
 import {
   chatReadEvent,
   markThreadRead,
@@ -20,11 +21,23 @@ export interface ChatUnread {
   markRead: (threadId: string, notes: readonly ChatNote[]) => void
 }
 
+/** What the chat shows: the campaign's messages, after what this seat hadn't read when the last session ended. */
+export function useChatNotes(): readonly ChatNote[] | undefined {
+  const room = useRoomState()
+  const notes = useLedgerValue(notesOf)
+  const ended = useSyncExternalStore(subscribeEndedTalk, () => endedTalk(room))
+  const isSeated = room.joined && room.seatId !== ''
+  return useMemo(
+    () => (isSeated && notes && ended.length > 0 ? mergeMessages(notes, ended) : notes),
+    [isSeated, notes, ended],
+  )
+}
+
 /** The room's messages that this seat hasn't read. */
 export function useChatUnread(): ChatUnread {
   const { joined, code, seatId } = useRoomState()
   const seat = useSeat()
-  const notes = useLedgerValue(notesOf)
+  const notes = useChatNotes()
   const key = readMarksKey(code, seatId)
   const stored = useSyncExternalStore(subscribeMarks, () => readMarksText(key))
   // A DM who tries to be a player has no seat of that player, and has read nothing there.

@@ -49,6 +49,9 @@ export function SessionForm({ info: { running, number }, onStart, onEnd }: Sessi
           onChange={({ currentTarget }) => name.set(currentTarget.value)}
         />
       </FormField>
+      {running && (
+        <p className="small hint">Ending a session moves its messages and its ledger into the session’s archive.</p>
+      )}
       <ErrorLine>{fault}</ErrorLine>
       <div className="flex flex-wrap gap-2">
         <Button type="submit" disabled={isBusy || !name.value.trim()}>

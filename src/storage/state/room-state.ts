@@ -44,6 +44,8 @@ export interface SeatEntry {
   role: 'dm' | 'player'
   pending: number
   allowParty: boolean
+  /** The player's character. */
+  purseId?: string
 }
 
 /** Somebody who left. */

@@ -16,6 +16,7 @@ const seatEntry = z.looseObject({
   role: z.enum(['dm', 'player']),
   pending: z.int().min(0),
   allowParty: z.boolean(),
+  purseId: id.optional(),
 })
 
 const memberEntry = z.looseObject({ id, name: z.string(), status: z.string(), invitation: z.string().optional() })

@@ -1,0 +1,43 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { toast } from 'sonner'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { type ChatScope, loadStoredOutbox, migrateChatScopes, restoreAccountOutboxes } from '#rooms/chat/chat-outbox.ts'
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { confirmShown, resumeSending } from './send-message.ts'
+
+export function useChatScope(): ChatScope {
+  const { code, seatId, sessionId } = useRoomState()
+  const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId) ?? ''
+  return useMemo(() => ({ accountId, code, seatId, sessionId }), [accountId, code, seatId, sessionId])
+}
+
+/** Brings back what was written here before the page was loaded, and has the device keep what follows. */
+export function useStoredOutboxes(scope: ChatScope): void {
+  const { joined, lastSync } = useRoomState()
+  const isConfirmed = lastSync > 0
+  const { accountId } = scope
+  useEffect(() => {
+    if (restoreAccountOutboxes(accountId) > 0)
+      toast.error('Some saved message copies could not be read. Their device files are preserved.')
+  }, [accountId])
+  useEffect(() => {
+    if (!joined) return
+    migrateChatScopes(scope)
+    // The room knows whose seat it is. A guest's messages end with the window.
+    if (!isConfirmed || !accountId || readRoomSeat()?.userId !== accountId) return
+    try {
+      loadStoredOutbox(scope)
+    } catch {
+      // Told with all others. What is written now ends with the window, which asks before it closes.
+    }
+    confirmShown()
+    resumeSending()
+  }, [scope, accountId, joined, isConfirmed])
+}
+
+/** Sends what waited when the page was left, whatever screen is open now. */
+export function ChatCourier(): null {
+  useStoredOutboxes(useChatScope())
+  return null
+}

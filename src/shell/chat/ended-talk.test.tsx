@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
+import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { publishRoomState } from '#rooms/room-state-store.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { endedTalk } from './ended-talk.ts'
+import { markThreadRead, readMarksKey } from './read-marks.ts'
+
+const room = { code: 'K7MQ2P', seatId: 'dm' }
+const note = (id: string, purseId: string): ChatNote => ({ id, at: 5, from: 'player', to: 'dm', purseId, text: id })
+const session = { id: 'monday', name: 'Monday', startedAt: 1 }
+const evening = (notes: ChatNote[], endedAt?: number) => {
+  const { journal, ...table } = campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })], notes })
+  return { ...table, journal: { ...journal, sessions: [{ ...session, ...(endedAt && { endedAt }) }] } }
+}
+
+test('a conversation that nobody had read outlasts its session, on the device until it is read', async () => {
+  await emptyDevice()
+  publishRoomState({ joined: true, ...room })
+  const stop = followCampaign()
+  const show = async (table: ReturnType<typeof evening>) => {
+    await changeCampaign(() => table)
+    await showNewest()
+  }
+  const [read, unread] = [note('read', 'ana'), note('unread', 'ben')]
+  await show(evening([read, unread]))
+  markThreadRead(readMarksKey(room.code, room.seatId), 'ana', [read])
+  await show(evening([], 9))
+  expect(getSnapshot().table?.notes).toEqual([])
+  expect(endedTalk(room)).toEqual([unread])
+  const kept = () => localStorage.getItem('coinreckon.chat.ended.K7MQ2P.dm')
+  expect(kept()).toContain('unread')
+  markThreadRead(readMarksKey(room.code, room.seatId), 'ben', [unread])
+  expect([endedTalk(room), kept()]).toEqual([[unread], null])
+  stop()
+})

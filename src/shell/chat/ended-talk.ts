@@ -1,0 +1,82 @@
+import { getSnapshot, subscribeSnapshot } from '#ledger/snapshot.ts'
+import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type ChatNote, mergeMessages, normalizeMessages } from '#model/records/notes/chat-note.ts'
+import { noteThreadId } from '#model/rules/journal/note-threads.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { createListeners } from '#platform/listeners.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
+import { getSeat } from '#storage/device/seat.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import {
+  chatReadEvent,
+  parseReadMarks,
+  type ReadMarks,
+  readMarksKey,
+  readMarksText,
+  unreadNotes,
+} from './read-marks.ts'
+
+/*
+ * The end of a session takes its messages out of the campaign. Conversations that somebody hadn't read to their end stay
+ * in sight here: in this window until it closes, and on the device until they are read.
+ */
+
+type Room = { code: string; seatId: string }
+
+const keyOf = ({ code, seatId }: Room) => `coinreckon.chat.ended.${code}.${seatId}`
+
+const { subscribe, notify } = createListeners()
+export const subscribeEndedTalk = subscribe
+
+const held = new Map<string, readonly ChatNote[]>()
+
+/** What a seat still has to read of ended sessions, and what was said around it. */
+export function endedTalk(room: Room): readonly ChatNote[] {
+  const key = keyOf(room)
+  const notes = held.get(key) ?? normalizeMessages(parseValue(readValue(key)))
+  held.set(key, notes)
+  return notes
+}
+
+/** The conversations in which something is unread. */
+export function unreadTalk(
+  notes: readonly ChatNote[],
+  seat: Pick<Actor, 'role' | 'purseIds'>,
+  marks: ReadMarks,
+): ChatNote[] {
+  const threads = new Set(unreadNotes(notes, seat, marks).map((note) => noteThreadId(note, seat)))
+  return notes.filter((note) => threads.has(noteThreadId(note, seat)))
+}
+
+type Talk = Pick<CampaignTable, 'notes' | 'journal'>
+
+/** Whether a session that went on before is over now. */
+export function hasSessionEnded(before: Talk, { journal }: Talk): boolean {
+  const running = before.journal.sessions.find(({ endedAt }) => endedAt === undefined)
+  return running !== undefined && journal.sessions.some(({ id, endedAt }) => id === running.id && endedAt !== undefined)
+}
+
+const marksOf = ({ code, seatId }: Room) => parseReadMarks(readMarksText(readMarksKey(code, seatId)))
+
+let last = getSnapshot().table
+
+subscribeSnapshot(() => {
+  const before = last
+  last = getSnapshot().table
+  const room = getRoomState()
+  if (!before || !last || before === last || !room.joined || !room.seatId || !hasSessionEnded(before, last)) return
+  const left = unreadTalk(mergeMessages(endedTalk(room), before.notes), getSeat(), marksOf(room))
+  held.set(keyOf(room), left)
+  // Of a guest, the device keeps nothing.
+  if (!isGuestSession()) keepValue(keyOf(room), left.length > 0 ? JSON.stringify(left) : null)
+  notify()
+})
+
+/** Whoever reads them goes on seeing them, but not after the next page load. */
+globalThis.window?.addEventListener(chatReadEvent, () => {
+  const room = getRoomState()
+  const key = keyOf(room)
+  if (readValue(key) !== null && unreadNotes(endedTalk(room), getSeat(), marksOf(room)).length === 0)
+    keepValue(key, null)
+})
