@@ -116,6 +116,31 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await talk(jo, 'Party chat').waitFor()
   expect(await messages(jo).getByText('Is anybody there?').isVisible()).toBe(true)
 
+  // A session ends over what somebody hasn't read.
+  const sheet = dm.getByRole('dialog')
+  const openSessions = () => byKeyboard(dm.getByRole('button', { name: /Session controls/ }))
+  await openSessions()
+  await byKeyboard(sheet.getByRole('button', { name: 'Start session' }))
+  await sheet.waitFor({ state: 'detached' })
+  await openTalk(mara, 'Party chat')
+  await openTalk(dm, 'Hemi')
+  await write(dm, 'Only the bells know.')
+  await talk(mara, 'Dungeon master (1 unread)').waitFor(soon)
+  await openSessions()
+  await byKeyboard(sheet.getByRole('button', { name: 'End recorded session' }))
+  await messages(mara)
+    .getByText('We need rope.')
+    .waitFor({ state: 'detached', ...soon })
+  await mara.reload()
+  await talk(mara, 'Dungeon master (1 unread)').waitFor()
+  await openTalk(mara, /^Dungeon master/)
+  await messages(mara).getByText('Only the bells know.').waitFor()
+  await talk(mara, 'Dungeon master').waitFor()
+
+  // A character without a player hears nothing.
+  await openTalk(mara, 'Hrogvir')
+  await mara.getByText('Nobody plays this character now: only the DM can read it').waitFor()
+
   expect(await toldToJo()).toContain('The ferry leaves at dawn.')
   expect(await toldToJo()).not.toMatch(/the bells/)
 })

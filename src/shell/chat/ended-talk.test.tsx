@@ -16,7 +16,7 @@ const evening = (notes: ChatNote[], endedAt?: number) => {
   return { ...table, journal: { ...journal, sessions: [{ ...session, ...(endedAt && { endedAt }) }] } }
 }
 
-test('a conversation that nobody had read outlasts its session, on the device until it is read', async () => {
+test('a conversation that nobody had read outlasts its session, over a reload until it is read', async () => {
   await emptyDevice()
   publishRoomState({ joined: true, ...room })
   const stop = followCampaign()
@@ -30,7 +30,7 @@ test('a conversation that nobody had read outlasts its session, on the device un
   await show(evening([], 9))
   expect(getSnapshot().table?.notes).toEqual([])
   expect(endedTalk(room)).toEqual([unread])
-  const kept = () => localStorage.getItem('coinreckon.chat.ended.K7MQ2P.dm')
+  const kept = () => sessionStorage.getItem('coinreckon.chat.ended.K7MQ2P.dm')
   expect(kept()).toContain('unread')
   markThreadRead(readMarksKey(room.code, room.seatId), 'ben', [unread])
   expect([endedTalk(room), kept()]).toEqual([[unread], null])

@@ -7,7 +7,6 @@ import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
 import { getSeat } from '#storage/device/seat.ts'
-import { isGuestSession } from '#storage/state/guest-session.ts'
 import {
   chatReadEvent,
   parseReadMarks,
@@ -19,7 +18,7 @@ import {
 
 /*
  * The end of a session takes its messages out of the campaign. Conversations that somebody hadn't read to their end stay
- * in sight here: in this window until it closes, and on the device until they are read.
+ * in sight here: in this window, and over a reload until they are read.
  */
 
 type Room = { code: string; seatId: string }
@@ -34,7 +33,7 @@ const held = new Map<string, readonly ChatNote[]>()
 /** What a seat still has to read of ended sessions, and what was said around it. */
 export function endedTalk(room: Room): readonly ChatNote[] {
   const key = keyOf(room)
-  const notes = held.get(key) ?? normalizeMessages(parseValue(readValue(key)))
+  const notes = held.get(key) ?? normalizeMessages(parseValue(readValue(key, 'sessionStorage')))
   held.set(key, notes)
   return notes
 }
@@ -68,8 +67,8 @@ subscribeSnapshot(() => {
   if (!before || !last || before === last || !room.joined || !room.seatId || !hasSessionEnded(before, last)) return
   const left = unreadTalk(mergeMessages(endedTalk(room), before.notes), getSeat(), marksOf(room))
   held.set(keyOf(room), left)
-  // Of a guest, the device keeps nothing.
-  if (!isGuestSession()) keepValue(keyOf(room), left.length > 0 ? JSON.stringify(left) : null)
+  // Players are guests on their device: it keeps nothing of a campaign for longer than the window.
+  keepValue(keyOf(room), left.length > 0 ? JSON.stringify(left) : null, 'sessionStorage')
   notify()
 })
 
@@ -77,6 +76,6 @@ subscribeSnapshot(() => {
 globalThis.window?.addEventListener(chatReadEvent, () => {
   const room = getRoomState()
   const key = keyOf(room)
-  if (readValue(key) !== null && unreadNotes(endedTalk(room), getSeat(), marksOf(room)).length === 0)
-    keepValue(key, null)
+  if (readValue(key, 'sessionStorage') !== null && unreadNotes(endedTalk(room), getSeat(), marksOf(room)).length === 0)
+    keepValue(key, null, 'sessionStorage')
 })
