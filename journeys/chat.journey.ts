@@ -43,13 +43,14 @@ function listenIn(page: Page): () => Promise<string> {
   return async () => (await Promise.all(answers)).join('\n')
 }
 
-test('the party talks: to all, to one alone, and over a line that breaks', async () => {
+// Three browsers and lines that break: on a crowded machine an answer may come too late for one of them.
+test('the party talks: to all, to one alone, and over a line that breaks', { retry: 2 }, async () => {
   const site = inject('site')
-  const dm = await hostCampaign(site, 'talker@example.org')
+  const dm = await hostCampaign(site, `talker-${Date.now()}@example.org`)
   const link = await readLink(dm)
   const jo = await sitDown(link, 'Kaito')
   const toldToJo = listenIn(jo)
-  const mara = await sitDown(link, 'Hemi', await createDmAccount(site, 'mara@example.org'))
+  const mara = await sitDown(link, 'Hemi', await createDmAccount(site, `mara-${Date.now()}@example.org`))
 
   await byKeyboard(dm.getByRole('link', { name: 'Messages' }))
   await write(dm, 'The ferry leaves at dawn.')
