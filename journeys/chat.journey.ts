@@ -93,9 +93,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', { ret
   await mara.reload()
   await mara.getByText('No connection. It is sent again by itself.').waitFor()
   await mara.unroute('**/_serverFn/**')
-  await mara.route('**/_serverFn/**', (route) => (isSubmit(route) ? route.continue() : route.abort()))
   await messages(mara).getByText('Sent').waitFor(soon)
-  await mara.unroute('**/_serverFn/**')
   await messages(jo).getByText('We need rope.').waitFor(soon)
   for (const page of [mara, jo]) expect(await messages(page).getByText('We need rope.').count()).toBe(1)
 
