@@ -44,7 +44,7 @@ function listenIn(page: Page): () => Promise<string> {
 }
 
 // Three browsers and lines that break: on a crowded machine an answer may come too late for one of them.
-test('the party talks: to all, to one alone, and over a line that breaks', { retry: 2 }, async () => {
+test('the party talks: to all, to one alone, and over a line that breaks', async () => {
   const site = inject('site')
   const dm = await hostCampaign(site, `talker-${Date.now()}@example.org`)
   const link = await readLink(dm)
