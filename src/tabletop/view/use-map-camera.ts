@@ -1,0 +1,112 @@
+import { type RefCallback, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
+import { afterResize, cameraFor, fitMapView, fittedSize, type MapViewState } from '../camera/camera.ts'
+import { createMapCamera, type MapCameraControl } from '../camera/map-camera.ts'
+import {
+  readMapViewMemory,
+  type RememberedCamera,
+  rememberCamera,
+  type ViewScope,
+  viewStorage,
+} from '../camera/view-memory.ts'
+
+interface MapCameraProps {
+  mapId: string
+  /** The picture's width divided by its height, once that is known. */
+  ratio: number | undefined
+  /** A view that was asked for; it is shown once for each nonce. */
+  asked: { nonce: string; view: MapCamera } | undefined
+  /** The view that the DM chose for this map. */
+  initialView: MapCamera | undefined
+  /** What the first look is about: the party. */
+  focus: MapPoint | undefined
+  scope: ViewScope
+}
+
+interface MapCameraAndViewport {
+  camera: MapCameraControl
+  /** For the element through which the map is seen. */
+  viewport: RefCallback<HTMLElement>
+  /** A view is there: before, the map lies anywhere. */
+  isReady: boolean
+}
+
+const saveAfterMs = 180
+
+/** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
+export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }: MapCameraProps): MapCameraAndViewport {
+  const [camera] = useState(createMapCamera)
+  const [remembered] = useState(
+    () => new Map(Object.entries(readMapViewMemory(scope.key, viewStorage(scope.ephemeral)).cameras)),
+  )
+  const [shownMapId, setShownMapId] = useState<string>()
+  const shown = useRef<{ mapId: string; nonce: string | undefined }>(undefined)
+
+  const remember = useEffectEvent(() => {
+    if (!shown.current) return
+    const seen: RememberedCamera = { ...camera.currentView(), basis: camera.read().fitted.width }
+    remembered.set(shown.current.mapId, seen)
+    rememberCamera(scope.key, shown.current.mapId, seen, viewStorage(scope.ephemeral))
+  })
+
+  const open = (view: MapViewState) => {
+    const wanted = asked?.view ?? remembered.get(mapId) ?? initialView
+    return wanted ? cameraFor(view, wanted) : fitMapView(view, focus)
+  }
+
+  const arrange = useEffectEvent(() => {
+    const { element } = camera
+    if (!element || ratio === undefined) return
+    const viewport = { width: element.clientWidth, height: element.clientHeight }
+    if (viewport.width <= 1 || viewport.height <= 1) return
+    const before = camera.read()
+    const fitted = fittedSize(viewport, ratio)
+    const isSame = shown.current?.mapId === mapId && shown.current.nonce === asked?.nonce
+    if (
+      isSame &&
+      viewport.width === before.viewport.width &&
+      viewport.height === before.viewport.height &&
+      fitted.width === before.fitted.width
+    )
+      return
+    if (shown.current && shown.current.mapId !== mapId) remember()
+    const unplaced = { camera: before.camera, viewport, fitted }
+    camera.write({ viewport, fitted, camera: isSame ? afterResize(before, viewport, fitted) : open(unplaced) })
+    shown.current = { mapId, nonce: asked?.nonce }
+    setShownMapId(mapId)
+  })
+
+  useLayoutEffect(() => arrange(), [mapId, ratio, asked?.nonce])
+
+  const viewport = useCallback(
+    (element: HTMLElement | null) => {
+      camera.element = element
+      if (!element) return undefined
+      const sizes = new ResizeObserver(() => arrange())
+      sizes.observe(element)
+      return () => {
+        sizes.disconnect()
+        camera.element = null
+      }
+    },
+    [camera],
+  )
+
+  useEffect(() => {
+    let wait: ReturnType<typeof setTimeout> | undefined
+    const leave = camera.subscribe(() => {
+      clearTimeout(wait)
+      wait = setTimeout(remember, saveAfterMs)
+    })
+    const save = () => remember()
+    window.addEventListener('pagehide', save)
+    return () => {
+      leave()
+      clearTimeout(wait)
+      window.removeEventListener('pagehide', save)
+      save()
+    }
+  }, [camera])
+
+  return { camera, viewport, isReady: shownMapId === mapId && ratio !== undefined }
+}
