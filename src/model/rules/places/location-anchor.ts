@@ -1,7 +1,17 @@
+import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { locationChain } from '../../records/places/location-chain.ts'
+import type { MarketLocation } from '../../records/places/market-location.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
+
+const parentIds = remembered(
+  (locations: readonly MarketLocation[]) => new Map(locations.map(({ id, parentId }) => [id, parentId])),
+)
+
+/** Of two anchors for one place, the first holds. */
+const anchorsByPlace = remembered(
+  (anchors: readonly MapAnchor[]) => new Map(anchors.toReversed().map((anchor) => [anchor.locationId, anchor])),
+)
 
 /** Where a map shows a location: at its own anchor, else at that of the nearest place around it. */
 export function locationAnchor(
@@ -9,9 +19,17 @@ export function locationAnchor(
   { journal }: Pick<CampaignTable, 'journal'>,
   locationId: string | null | undefined,
 ): MapAnchor | undefined {
-  for (const { id } of locationChain(readMarket(journal.market), locationId).toReversed()) {
-    const anchor = map.anchors.find((candidate) => candidate.locationId === id)
+  if (map.anchors.length === 0) return undefined
+  // A map is asked for every record of the campaign.
+  const parents = parentIds(readMarket(journal.market).locations)
+  const anchors = anchorsByPlace(map.anchors)
+  const seen = new Set<string>()
+  let next = locationId
+  while (next && parents.has(next) && !seen.has(next)) {
+    const anchor = anchors.get(next)
     if (anchor) return anchor
+    seen.add(next)
+    next = parents.get(next)
   }
   return undefined
 }
