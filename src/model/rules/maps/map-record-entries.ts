@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
@@ -117,7 +118,17 @@ function placedRecordKeys({ connected }: MapRecord): ReadonlySet<string> {
 
 const pointOf = ({ x, y }: MapPoint): MapPoint => ({ x, y })
 
+/** Of one campaign, all maps are asked for the same records. */
+const residents = remembered((_table: CampaignTable) => new Map<string, Resident[]>())
+
 function residentsOf(table: CampaignTable, viewer: Viewer): Resident[] {
+  const key = `${viewer.role}:${viewer.purseIds.join()}`
+  const known = residents(table).get(key) ?? findResidents(table, viewer)
+  residents(table).set(key, known)
+  return known
+}
+
+function findResidents(table: CampaignTable, viewer: Viewer): Resident[] {
   const { purses, holdings, shops, journal } = table
   const isDm = viewer.role === 'dm'
   const groupIds = actorGroupIds(table, viewer)

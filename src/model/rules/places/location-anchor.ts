@@ -1,12 +1,8 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { MarketLocation } from '../../records/places/market-location.ts'
+import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
-
-const parentIds = remembered(
-  (locations: readonly MarketLocation[]) => new Map(locations.map(({ id, parentId }) => [id, parentId])),
-)
 
 /** Of two anchors for one place, the first holds. */
 const anchorsByPlace = remembered(
@@ -20,16 +16,7 @@ export function locationAnchor(
   locationId: string | null | undefined,
 ): MapAnchor | undefined {
   if (map.anchors.length === 0) return undefined
-  // A map is asked for every record of the campaign.
-  const parents = parentIds(readMarket(journal.market).locations)
   const anchors = anchorsByPlace(map.anchors)
-  const seen = new Set<string>()
-  let next = locationId
-  while (next && parents.has(next) && !seen.has(next)) {
-    const anchor = anchors.get(next)
-    if (anchor) return anchor
-    seen.add(next)
-    next = parents.get(next)
-  }
-  return undefined
+  const around = locationChain(readMarket(journal.market), locationId).toReversed()
+  return around.map(({ id }) => anchors.get(id)).find((anchor) => anchor !== undefined)
 }
