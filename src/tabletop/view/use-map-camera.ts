@@ -1,14 +1,16 @@
-import { type RefCallback, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type RefCallback,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import { afterResize, cameraFor, fitMapView, fittedSize, type MapViewState } from '../camera/camera.ts'
 import { createMapCamera, type MapCameraControl } from '../camera/map-camera.ts'
-import {
-  readMapViewMemory,
-  type RememberedCamera,
-  rememberCamera,
-  type ViewScope,
-  viewStorage,
-} from '../camera/view-memory.ts'
+import { readMapViewMemory, type RememberedCamera, rememberCamera, type ViewScope } from '../camera/view-memory.ts'
 
 interface MapCameraProps {
   mapId: string
@@ -23,30 +25,26 @@ interface MapCameraProps {
   scope: ViewScope
 }
 
-interface MapCameraAndViewport {
-  camera: MapCameraControl
-  /** For the element through which the map is seen. */
-  viewport: RefCallback<HTMLElement>
-  /** A view is there: before, the map lies anywhere. */
-  isReady: boolean
-}
-
 const saveAfterMs = 180
 
 /** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
-export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }: MapCameraProps): MapCameraAndViewport {
+export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }: MapCameraProps): {
+  camera: MapCameraControl
+  /** For the element through which the map is seen. */
+  viewport: RefCallback<HTMLElement>
+  /** Before, the map lies anywhere. */
+  isPlaced: boolean
+} {
   const [camera] = useState(createMapCamera)
-  const [remembered] = useState(
-    () => new Map(Object.entries(readMapViewMemory(scope.key, viewStorage(scope.ephemeral)).cameras)),
-  )
-  const [shownMapId, setShownMapId] = useState<string>()
-  const shown = useRef<{ mapId: string; nonce: string | undefined }>(undefined)
+  const [remembered] = useState(() => new Map(Object.entries(readMapViewMemory(scope).cameras)))
+  const [placedId, setPlacedId] = useState<string>()
+  const placed = useRef<{ mapId: string; nonce: string | undefined }>(undefined)
 
   const remember = useEffectEvent(() => {
-    if (!shown.current) return
+    if (!placed.current) return
     const seen: RememberedCamera = { ...camera.currentView(), basis: camera.read().fitted.width }
-    remembered.set(shown.current.mapId, seen)
-    rememberCamera(scope.key, shown.current.mapId, seen, viewStorage(scope.ephemeral))
+    remembered.set(placed.current.mapId, seen)
+    rememberCamera(scope, placed.current.mapId, seen)
   })
 
   const open = (view: MapViewState) => {
@@ -61,19 +59,12 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
     if (viewport.width <= 1 || viewport.height <= 1) return
     const before = camera.read()
     const fitted = fittedSize(viewport, ratio)
-    const isSame = shown.current?.mapId === mapId && shown.current.nonce === asked?.nonce
-    if (
-      isSame &&
-      viewport.width === before.viewport.width &&
-      viewport.height === before.viewport.height &&
-      fitted.width === before.fitted.width
-    )
-      return
-    if (shown.current && shown.current.mapId !== mapId) remember()
-    const unplaced = { camera: before.camera, viewport, fitted }
-    camera.write({ viewport, fitted, camera: isSame ? afterResize(before, viewport, fitted) : open(unplaced) })
-    shown.current = { mapId, nonce: asked?.nonce }
-    setShownMapId(mapId)
+    const isSame = placed.current?.mapId === mapId && placed.current.nonce === asked?.nonce
+    if (placed.current && placed.current.mapId !== mapId) remember()
+    const room = { camera: before.camera, viewport, fitted }
+    camera.write({ ...room, camera: isSame ? afterResize(before, viewport, fitted) : open(room) })
+    placed.current = { mapId, nonce: asked?.nonce }
+    setPlacedId(mapId)
   })
 
   useLayoutEffect(() => arrange(), [mapId, ratio, asked?.nonce])
@@ -96,7 +87,7 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
     let wait: ReturnType<typeof setTimeout> | undefined
     const leave = camera.subscribe(() => {
       clearTimeout(wait)
-      wait = setTimeout(remember, saveAfterMs)
+      wait = setTimeout(() => remember(), saveAfterMs)
     })
     const save = () => remember()
     window.addEventListener('pagehide', save)
@@ -108,5 +99,5 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
     }
   }, [camera])
 
-  return { camera, viewport, isReady: shownMapId === mapId && ratio !== undefined }
+  return { camera, viewport, isPlaced: placedId === mapId && ratio !== undefined }
 }
