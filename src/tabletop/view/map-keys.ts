@@ -1,4 +1,5 @@
 import type { SceneToolId } from '../tools/scene-tools.ts'
+import { setupTools } from './setup-tools.ts'
 import type { SetupTool } from './viewport-props.ts'
 
 /** What keys can do on the maps. Each says whether it applied; a key that didn't stays with the browser. */
@@ -32,16 +33,6 @@ interface MapKey {
 
 const step = 40
 
-const setupKeys: readonly [string, SetupTool][] = [
-  ['p', 'party'],
-  ['m', 'marker'],
-  ['e', 'entrance'],
-  ['r', 'record'],
-  ['l', 'anchor'],
-  ['t', 'token'],
-  ['g', 'grid'],
-]
-
 /** Every key of the maps but those of the tools themselves. One table, so that none is taken twice. */
 const mapKeys: readonly MapKey[] = [
   { key: 'v', run: ({ selectTool }) => selectTool('pan') },
@@ -49,7 +40,11 @@ const mapKeys: readonly MapKey[] = [
   { key: 'm', run: ({ selectTool }) => selectTool('measure') },
   { key: 'd', run: ({ sketch }) => sketch() },
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
-  ...setupKeys.map(([key, tool]) => ({ key, shift: true, run: ({ arm }: MapKeyActions) => arm(tool) })),
+  ...setupTools.map(({ letter, tool }) => ({
+    key: letter.toLowerCase(),
+    shift: true,
+    run: ({ arm }: MapKeyActions) => arm(tool),
+  })),
   { key: 'backspace', run: ({ goParent }) => goParent() },
   { key: 'arrowup', alt: true, run: ({ goParent }) => goParent() },
   { key: '/', run: ({ search }) => search() },

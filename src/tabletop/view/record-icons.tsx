@@ -2,12 +2,12 @@ import { clsx } from 'clsx'
 import { memo, type MouseEvent } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { GroupOnMap } from '#model/rules/maps/party-on-map.ts'
 import type { MapPlaceRecord, MapRecordKind } from '#model/rules/maps/map-record-entries.ts'
 import { recordPortrait } from '#model/rules/maps/record-spots.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { usePlaceAt } from '../camera/map-layers.tsx'
-import type { GroupPin } from './viewport-props.ts'
 
 export interface RecordIcon {
   kind: MapRecordKind
@@ -60,7 +60,7 @@ const emblems: Record<MapRecordKind, NavigationIcon> = {
 interface RecordIconsProps {
   group: RecordGroup
   table: CampaignTable
-  groupPins: readonly GroupPin[]
+  groupPins: readonly GroupOnMap[]
   selected: readonly MapPlaceRecord[]
   onPress: (icon: RecordIcon, point: MapPoint, event: MouseEvent) => void
 }
@@ -106,10 +106,10 @@ function RecordFace({
   groupPins,
 }: Pick<RecordIconsProps, 'table' | 'groupPins'> & { icon: RecordIcon }) {
   const [only] = records
-  const badge = kind === 'Party' ? groupPins.find(({ ref }) => only?.id === `group:${ref}`) : undefined
+  const badge = kind === 'Party' ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
   if (badge)
     return (
-      <span className="map-pin-thing map-pin-letter" style={{ background: badge.color }}>
+      <span className="map-pin-thing map-pin-letter" style={{ background: badge.colour }}>
         {badge.letter}
       </span>
     )
