@@ -2,6 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { Size } from './camera.ts'
 import type { MapCameraControl } from './map-camera.ts'
+import './picture-drawing.css'
 
 interface PictureDrawingProps {
   camera: MapCameraControl
@@ -15,7 +16,7 @@ interface PictureDrawingProps {
 export function PictureDrawing({ camera, label, children }: PictureDrawingProps) {
   const picture = useSyncExternalStore(camera.subscribe, () => camera.read().fitted)
   const { width, height } = picture
-  const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true }
+  const named = label ? { role: 'group', 'aria-label': label } : { 'aria-hidden': true }
   return (
     <svg className="map-drawing" viewBox={`0 0 ${width} ${height}`} {...named}>
       {children(picture)}

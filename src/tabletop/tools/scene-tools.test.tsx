@@ -22,7 +22,12 @@ beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
 
 const token = (id: string, column: number, row: number, fields: object = {}) => ({
-  ...{ id, label: id, kind: 'other', column, row, visibility: 'party' },
+  id,
+  label: id,
+  kind: 'other',
+  column,
+  row,
+  visibility: 'party',
   ...fields,
 })
 const hero = (id: string, column: number, row: number) => token(id, column, row, { kind: 'character', entityId: id })
@@ -37,8 +42,15 @@ interface Scene {
 /** A map of ten by ten squares, and the tools that lie beside it. */
 async function openTools({ tokens = [], map: fields = {}, player = false, turn }: Scene) {
   const map = mapRecordSchema.parse({
-    ...{ id: 'bridge', name: 'Bridge', image: 'data:image/png;base64,AAAA', locationId: null, visible: true },
-    ...{ anchors: [], markers: [], grid: { columns: 10, rows: 10 }, tokens },
+    id: 'bridge',
+    name: 'Bridge',
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 10, rows: 10 },
+    tokens,
     ...fields,
   })
   await ensureDeviceCampaignReady()
@@ -48,7 +60,6 @@ async function openTools({ tokens = [], map: fields = {}, player = false, turn }
   const camera = createMapCamera()
   let current: SceneTools | undefined
   let renders = 0
-  const chosen: string[] = []
   function Tools() {
     const table = useLedgerValue((whole) => whole)
     return table && <Ready table={table} />
@@ -56,8 +67,12 @@ async function openTools({ tokens = [], map: fields = {}, player = false, turn }
   function Ready({ table }: { table: Parameters<typeof useSceneTools>[0]['table'] }) {
     const shown = findById(readWorld(table.journal.world).maps, 'bridge') ?? map
     current = useSceneTools({
-      ...{ map: shown, table, camera, selectedToken: '', turnStatus: turn },
-      onTokenSelect: (id) => chosen.push(id),
+      map: shown,
+      table,
+      camera,
+      selectedToken: '',
+      turnStatus: turn,
+      onTokenSelect: () => {},
     })
     renders += 1
     return (
@@ -99,7 +114,7 @@ async function openTools({ tokens = [], map: fields = {}, player = false, turn }
       ]),
     )
   }
-  return { view, tools, drag, press, places, chosen, count: () => renders }
+  return { view, tools, drag, press, places, count: () => renders }
 }
 
 const square = (column: number, row: number): MapPoint => ({ x: (column + 0.5) / 10, y: (row + 0.5) / 10 })
