@@ -117,7 +117,7 @@ const sum = (points: readonly ScreenPoint[], part: (point: ScreenPoint) => numbe
 const spread = ([a, b]: readonly ScreenPoint[]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0)
 
 /** The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling. */
-export function useMapWheel(camera: MapCameraControl, isReady: boolean): void {
+export function useMapWheel(camera: MapCameraControl): void {
   const zoom = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
     const { left, top } = camera.element?.getBoundingClientRect() ?? { left: 0, top: 0 }
@@ -125,9 +125,9 @@ export function useMapWheel(camera: MapCameraControl, isReady: boolean): void {
   })
   useEffect(() => {
     const { element } = camera
-    if (!element || !isReady) return undefined
+    if (!element) return undefined
     const listen = (event: WheelEvent) => zoom(event)
     element.addEventListener('wheel', listen, { passive: false })
     return () => element.removeEventListener('wheel', listen)
-  }, [camera, isReady])
+  }, [camera])
 }
