@@ -24,6 +24,8 @@ export interface RememberedCamera extends MapCamera {
 
 export interface MapViewMemory {
   readonly lastMapId?: string
+  /** The last time that the DM sent this viewer to a scene. */
+  readonly activationId?: string
   /** By map, the one written last at the end. */
   readonly cameras: Readonly<Partial<Record<string, RememberedCamera>>>
 }
@@ -49,24 +51,32 @@ export function readMapViewMemory({ key, ephemeral }: ViewScope): MapViewMemory 
   const stored = parseValue(text)
   // A text that can't be read any more is no reason to forget what this page knows.
   if (text !== null && stored === undefined) return last?.memory ?? { cameras: {} }
-  const { lastMapId, cameras } = isRecord(stored) ? stored : {}
+  const { lastMapId, activationId, cameras } = isRecord(stored) ? stored : {}
   const known = Object.entries(isRecord(cameras) ? cameras : {}).filter(
     (entry): entry is [string, RememberedCamera] => entry[0].length <= mostIdLength && isRememberedCamera(entry[1]),
   )
   return {
     ...(typeof lastMapId === 'string' && { lastMapId: lastMapId.slice(0, mostIdLength) }),
+    ...(typeof activationId === 'string' && { activationId }),
     cameras: camerasOf(known),
   }
 }
 
 /** Makes a map the last one, and remembers how it is looked at now. */
 export function rememberCamera(scope: ViewScope, mapId: string, camera?: RememberedCamera): void {
-  const { cameras } = readMapViewMemory(scope)
+  const { cameras, ...memory } = readMapViewMemory(scope)
   const isSound = camera !== undefined && isRememberedCamera(camera)
   const others = Object.entries(cameras).filter(
     (entry): entry is [string, RememberedCamera] => !isSound || entry[0] !== mapId,
   )
-  const memory = { lastMapId: mapId, cameras: camerasOf(isSound ? [...others, [mapId, camera]] : others) }
+  keep(scope, { ...memory, lastMapId: mapId, cameras: camerasOf(isSound ? [...others, [mapId, camera]] : others) })
+}
+
+export function rememberActivation(scope: ViewScope, activationId: string): void {
+  keep(scope, { ...readMapViewMemory(scope), activationId })
+}
+
+function keep(scope: ViewScope, memory: MapViewMemory): void {
   const isKept = scope.ephemeral || keepValue(scope.key, JSON.stringify(memory))
   latest.set(scope.key, { memory, unsaved: !isKept })
 }
