@@ -16,24 +16,22 @@ export const isSeen = (isDm: boolean) => (one: { visibility: 'party' | 'dm' }) =
 /** Everything that stands on a map as an icon, and the tokens for those who search. */
 export function mapRecords({ map, entities, party, groupPins, tileMode }: Shown, isDm: boolean): MapPlaceRecord[] {
   const { grid, tokens = [] } = map
-  const markers = map.markers.filter(isSeen(isDm)).map(
-    ({ id, label, description, visibility, x, y }): MapPlaceRecord => ({
+  const markers = map.markers
+    .filter(isSeen(isDm))
+    .map(({ id, label, description, visibility, x, y }): MapPlaceRecord => ({
       id,
       label,
       kind: 'Marker',
       point: { x, y },
       description: visibility === 'dm' ? [description, 'DM only'].filter(Boolean).join(' · ') : description,
-    }),
-  )
-  const groups = groupPins.map(
-    ({ id, name, letter, where, point }): MapPlaceRecord => ({
-      id: `group:${id}`,
-      label: name,
-      kind: 'Party',
-      point,
-      description: `Group ${letter} · ${where}`,
-    }),
-  )
+    }))
+  const groups = groupPins.map(({ id, name, letter, where, point }): MapPlaceRecord => ({
+    id: `group:${id}`,
+    label: name,
+    kind: 'Party',
+    point,
+    description: `Group ${letter} · ${where}`,
+  }))
   const whole: MapPlaceRecord[] = party ? [{ id: 'party', label: 'Party', kind: 'Party', point: party }] : []
   return [
     ...markers,

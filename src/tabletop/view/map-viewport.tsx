@@ -91,7 +91,7 @@ export function MapViewport(props: MapViewportProps) {
   // Chosen from the settings, a point of the map is picked beside them: they wait.
   const isPicking = placementKind !== undefined && props.point === undefined
   const isSettingsOpen = panel === 'settings' && !isPicking
-  const isSetupOpen = setup?.panel !== undefined && setup.panel !== null && setup.panel !== false
+  const isSetupOpen = setup?.tool !== undefined && (props.point !== undefined || opensAtOnce(setup.tool))
 
   /** On a phone, a panel takes the lower half: what it tells of stays above it. */
   const lookAt = (point: MapPoint) => {
@@ -227,7 +227,7 @@ export function MapViewport(props: MapViewportProps) {
     })
   }
 
-  const token = findById(map.tokens, tools.selected[0] ?? '')
+  const token = findById(map.tokens ?? [], tools.selected[0] ?? '')
   const centre = selected[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : props.party)
   const found = () => searchEntries(props, records)
   const selectFound = ({ mapId, place }: FoundOnMaps) => {
@@ -243,7 +243,11 @@ export function MapViewport(props: MapViewportProps) {
   }
 
   const armed = setupTools.find(({ tool }) => tool === setup?.tool)
-  const armedText = armed && (opensAtOnce(armed.tool) ? armed.name : props.point
+  const armedText =
+    armed &&
+    (opensAtOnce(armed.tool)
+      ? armed.name
+      : props.point
         ? `${armed.name}: fill in its panel, or click the map to move the pin`
         : `${armed.name}: click the map to place it`)
   const toolText = armedText ?? (sketches.active ? 'Personal annotations' : tools.toolLabel)
@@ -251,10 +255,37 @@ export function MapViewport(props: MapViewportProps) {
   const tool = (id: SceneToolId) => ({ pressed: isFree && tools.tool === id, onClick: () => selectTool(id) })
   const playTools: RailTool[] = [
     { id: 'pan', group: 'Move', label: 'Pan', shortcut: 'V', keys: 'V', icon: Hand, ...tool('pan') },
-    { id: 'select', group: 'Move', label: 'Select / move', shortcut: 'S', keys: 'S', icon: MousePointer2, ...tool('select') },
+    {
+      id: 'select',
+      group: 'Move',
+      label: 'Select / move',
+      shortcut: 'S',
+      keys: 'S',
+      icon: MousePointer2,
+      ...tool('select'),
+    },
     { id: 'measure', group: 'Play', label: 'Measure', shortcut: 'M', keys: 'M', icon: Ruler, ...tool('measure') },
-    { id: 'sketch', group: 'Play', label: 'Draw & notes', shortcut: 'D', keys: 'D', icon: Pencil, pressed: sketches.active, onClick: startSketching },
-    { id: 'layers', group: 'View', label: 'Layers', shortcut: 'L', keys: 'L', icon: Layers, expanded: panel === 'layers', controls: 'map-layers', onClick: () => toggle('layers') },
+    {
+      id: 'sketch',
+      group: 'Play',
+      label: 'Draw & notes',
+      shortcut: 'D',
+      keys: 'D',
+      icon: Pencil,
+      pressed: sketches.active,
+      onClick: startSketching,
+    },
+    {
+      id: 'layers',
+      group: 'View',
+      label: 'Layers',
+      shortcut: 'L',
+      keys: 'L',
+      icon: Layers,
+      expanded: panel === 'layers',
+      controls: 'map-layers',
+      onClick: () => toggle('layers'),
+    },
   ]
   const setupRail = setupTools.map(({ tool: id, label, name, letter, group, icon }): RailTool => {
     const isArmed = setup?.tool === id
@@ -341,11 +372,7 @@ export function MapViewport(props: MapViewportProps) {
         })}
       />
       {setup && armed && isSetupOpen && (
-        <SidePanel
-          title={armed.name}
-          closeLabel={`Close ${armed.name} panel`}
-          onClose={() => void closePanel()}
-        >
+        <SidePanel title={armed.name} closeLabel={`Close ${armed.name} panel`} onClose={() => void closePanel()}>
           {setup.panel}
         </SidePanel>
       )}
@@ -412,4 +439,6 @@ const isInside = ({ x, y }: MapPoint) => x >= 0 && x <= 1 && y >= 0 && y <= 1
 /** Where somebody writes or answers, letters are letters. */
 const isTyped = (target: EventTarget | null) =>
   target instanceof Element &&
-  target.closest('input, textarea, select, [contenteditable], [role="dialog"][aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]') !== null
+  target.closest(
+    'input, textarea, select, [contenteditable], [role="dialog"][aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]',
+  ) !== null

@@ -1,12 +1,4 @@
-import {
-  type RefCallback,
-  useCallback,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type RefCallback, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import { afterResize, cameraFor, fitMapView, fittedSize, type MapViewState } from '../camera/camera.ts'
 import { createMapCamera, type MapCameraControl } from '../camera/map-camera.ts'
