@@ -106,10 +106,10 @@ function RecordFace({
   groupPins,
 }: Pick<RecordIconsProps, 'table' | 'groupPins'> & { icon: RecordIcon }) {
   const [only] = records
-  const badge = kind === 'Party' ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
+  const badge = kind === 'Party' ? groupPins.find(({ ref }) => only?.id === `group:${ref}`) : undefined
   if (badge)
     return (
-      <span className="map-pin-thing map-pin-letter" style={{ background: badge.colour }}>
+      <span className="map-pin-thing map-pin-letter" style={{ background: badge.color }}>
         {badge.letter}
       </span>
     )
