@@ -3,7 +3,7 @@ import { EyeOff, Lock } from 'lucide-react'
 import { type CSSProperties, memo, type MouseEvent, useCallback, useRef } from 'react'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
-import { type TokenBox, tokenBox } from '#model/rules/maps/tokens.ts'
+import { type TokenBox, tokenBox, tokenCentre } from '#model/rules/maps/tokens.ts'
 import { Person } from '#ui/icons/person.tsx'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
@@ -43,10 +43,16 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
     [grid, token],
   )
   usePlace(place)
-  const hasFoot = isSelected || sizeClass !== undefined || footprint !== undefined || anchor !== undefined
+  const isSized = sizeClass !== undefined || footprint !== undefined || anchor !== undefined
   return (
     <>
-      {hasFoot && !isMoving && <Foot grid={grid} box={tokenBox(token)} className={clsx(isSelected && 'is-selected')} />}
+      {/* Before there were sizes, a token could only be drawn larger. */}
+      {style && style.size !== 1 && !isSized && !isMoving && (
+        <Foot grid={grid} box={boxAbout(token, style.size)} className="map-token-halo" color={style.color} />
+      )}
+      {(isSelected || isSized) && !isMoving && (
+        <Foot grid={grid} box={tokenBox(token)} className={clsx(isSelected && 'is-selected')} />
+      )}
       <button
         ref={button}
         type="button"
@@ -59,7 +65,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
           tinted: style?.color !== undefined,
           'is-named-above': isNamedAbove,
         })}
-        style={style?.color ? ({ '--rim': style.color } as CSSProperties) : undefined}
+        style={rimOf(style?.color)}
         title={`Combatant: ${label}`}
         aria-label={isHidden ? `${label} (DM only)` : label}
         aria-pressed={isSelected}
@@ -84,6 +90,8 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
   )
 })
 
+const rimOf = (color?: string) => (color ? ({ '--rim': color } as CSSProperties) : undefined)
+
 /** Characters have a face, everybody else a letter. */
 export function TokenFace({ token, portrait }: { token: MapToken; portrait?: string | undefined }) {
   return token.kind === 'character' ? <Person name={token.label} portrait={portrait} /> : tokenInitial(token)
@@ -95,8 +103,20 @@ export function sizeFace(face: Element | null, disc: number): void {
   face.style.fontSize = `${letterSize(disc)}px`
 }
 
+function boxAbout(token: MapToken, size: number): TokenBox {
+  const { x, y } = tokenCentre(token)
+  return { left: x - size / 2, top: y - size / 2, size }
+}
+
+interface FootProps {
+  grid: MapGrid
+  box: TokenBox
+  className?: string
+  color?: string | undefined
+}
+
 /** The squares that something covers. */
-export function Foot({ grid, box, className }: { grid: MapGrid; box: TokenBox; className?: string }) {
+function Foot({ grid, box, className, color }: FootProps) {
   const element = useRef<HTMLDivElement>(null)
   const { left, top, size } = box
   const place = useCallback(
@@ -106,7 +126,7 @@ export function Foot({ grid, box, className }: { grid: MapGrid; box: TokenBox; c
     [grid, left, top, size],
   )
   usePlace(place)
-  return <div ref={element} className={clsx('map-token-foot', className)} />
+  return <div ref={element} className={clsx('map-token-foot', className)} style={rimOf(color)} />
 }
 
 export function layOver({ style }: HTMLElement, box: Size & { left: number; top: number }): void {

@@ -1,9 +1,8 @@
-import { useCallback, useRef } from 'react'
+import { memo, useCallback, useRef } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
-import type { SquarePosition } from '#model/records/world/square-position.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { feetBetweenPoints } from '#model/rules/maps/geometry.ts'
 import { moveTokenTo } from '#model/rules/maps/token-squares.ts'
@@ -18,38 +17,36 @@ import { discSize, pixelBox } from './token-look.ts'
 interface MovingTokensProps {
   map: MapRecord
   grid: MapGrid
+  /** The tokens that are being dragged. */
+  ids: readonly string[]
   moves: Store<readonly TokenMove[]>
   portraits: ReadonlyMap<string, string | undefined>
   isDm: boolean
 }
 
-/** Where dragged tokens would stand. Of all that is on the map, only this is drawn while they move. */
-export function MovingTokens({ map, grid, moves, portraits, isDm }: MovingTokensProps) {
-  return useStored(moves).map(({ tokenId, after }) => {
-    const token = findById(map.tokens ?? [], tokenId)
+/** Where dragged tokens would stand. They are drawn when the drag begins; then only their places are written. */
+export const MovingTokens = memo(function MovingTokens({ ids, portraits, ...rest }: MovingTokensProps) {
+  return ids.map((id) => {
+    const token = findById(rest.map.tokens ?? [], id)
     if (!token || token.kind === 'ship') return null
-    const portrait = portraits.get(token.entityId ?? '')
-    return <MovingToken key={tokenId} {...{ map, grid, token, after, portrait, isDm }} />
+    return <MovingToken key={id} token={token} portrait={portraits.get(token.entityId ?? '')} {...rest} />
   })
-}
+})
 
-interface MovingTokenProps {
-  map: MapRecord
-  grid: MapGrid
+interface MovingTokenProps extends Omit<MovingTokensProps, 'ids' | 'portraits'> {
   token: MapToken
-  after: SquarePosition
   portrait: string | undefined
-  isDm: boolean
 }
 
-function MovingToken({ map, grid, token, after, portrait, isDm }: MovingTokenProps) {
+function MovingToken({ map, grid, token, moves, portrait, isDm }: MovingTokenProps) {
   const path = useRef<HTMLDivElement>(null)
   const target = useRef<HTMLDivElement>(null)
-  const moved = moveTokenTo(token, after)
+  const words = useRef<HTMLElement>(null)
   const place = useCallback(
     (picture: Size) => {
-      if (!path.current || !target.current) return
-      const next = moveTokenTo(token, after)
+      const move = moves.read().find(({ tokenId }) => tokenId === token.id)
+      if (!move || !path.current || !target.current || !words.current) return
+      const next = moveTokenTo(token, move.after)
       const box = pixelBox(grid, tokenBox(next), picture)
       layOver(target.current, box)
       sizeFace(target.current.firstElementChild, discSize(box, token))
@@ -58,15 +55,16 @@ function MovingToken({ map, grid, token, after, portrait, isDm }: MovingTokenPro
       const { style } = path.current
       style.translate = `${from.x * picture.width}px ${from.y * picture.height}px`
       style.rotate = `${Math.atan2(dy, dx)}rad`
-      style.width = `${Math.hypot(dx, dy)}px`
+      style.scale = `${Math.hypot(dx, dy)} 1`
+      const { unitsPerFoot, unitLabel } = mapTabletopSettings(map)
+      const way = `${Math.round(feetBetweenPoints(grid, from, to) * unitsPerFoot * 10) / 10} ${unitLabel}`
+      const square = tokenSquareLabel(next)
+      const text = isDm ? `Drop: ${square} · ${way}` : `${way} · ${square}`
+      if (words.current.textContent !== text) words.current.textContent = text
     },
-    [grid, token, after],
+    [map, grid, token, moves, isDm],
   )
-  usePlace(place)
-  const { unitsPerFoot, unitLabel } = mapTabletopSettings(map)
-  const feet = feetBetweenPoints(grid, tokenImagePoint(grid, token), tokenImagePoint(grid, moved))
-  const way = `${Math.round(feet * unitsPerFoot * 10) / 10} ${unitLabel}`
-  const square = tokenSquareLabel(moved)
+  usePlace(place, moves)
   return (
     <>
       <div ref={path} className="map-token-path" />
@@ -75,10 +73,10 @@ function MovingToken({ map, grid, token, after, portrait, isDm }: MovingTokenPro
           <TokenFace token={token} portrait={portrait} />
         </span>
         {isDm ? (
-          <span className="map-drop-line">{`Drop: ${square} · ${way}`}</span>
+          <span ref={words} className="map-drop-line" />
         ) : (
           <span className="map-drop-card" data-tone="paper">
-            <strong>{`${way} · ${square}`}</strong>
+            <strong ref={words} />
             <span>Release to move</span>
           </span>
         )}

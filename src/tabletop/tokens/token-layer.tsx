@@ -31,13 +31,7 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: 
   const purses = useLedgerValue((table) => table.purses)
   const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
   const { selected, moves, selectionBox, notTurn } = tools
-  // It changes when a drag begins and when it ends, not while it goes on.
-  const moving = useSyncExternalStore(moves.subscribe, () =>
-    moves
-      .read()
-      .map(({ tokenId }) => tokenId)
-      .join('\n'),
-  ).split('\n')
+  const moving = useMovingIds(moves)
   const activate = useUnchanging(onActivate)
   const { grid } = map
   if (!grid) return null
@@ -49,7 +43,7 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: 
   const above = namedAbove(tokens)
   return (
     <>
-      {acting && turn?.myTurn && speedFeet && moving[0] === '' && (
+      {acting && turn?.myTurn && speedFeet && moving.length === 0 && (
         <Reach grid={grid} token={acting} speedFeet={speedFeet} />
       )}
       {tokens.map((token) => {
@@ -74,7 +68,7 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: 
       })}
       {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
       <SelectionRectangle box={selectionBox} />
-      <MovingTokens map={map} grid={grid} moves={moves} portraits={portraits} isDm={seat.role === 'dm'} />
+      <MovingTokens map={map} grid={grid} ids={moving} moves={moves} portraits={portraits} isDm={seat.role === 'dm'} />
     </>
   )
 }
@@ -86,7 +80,7 @@ function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapTok
     (picture: Size) => {
       if (!element.current || !grid) return
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
-      element.current.style.translate = `${left + width / 2 - 40}px ${top + height + 18}px`
+      element.current.style.translate = `${left + width / 2 - 40}px ${top + height + 28}px`
     },
     [grid, token],
   )
@@ -96,6 +90,18 @@ function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapTok
       {notYourTurnText(token, tokens, turn)}
     </p>
   )
+}
+
+/** It changes when a drag begins and when it ends, not while it goes on. */
+function useMovingIds(moves: SceneTools['moves']): readonly string[] {
+  const last = useRef<readonly string[]>([])
+  return useSyncExternalStore(moves.subscribe, () => {
+    const now = moves.read()
+    const isSame =
+      now.length === last.current.length && now.every(({ tokenId }, index) => tokenId === last.current[index])
+    if (!isSame) last.current = now.map(({ tokenId }) => tokenId)
+    return last.current
+  })
 }
 
 /** The same function for as long as the component lives, so that no token is drawn again for a new one. */

@@ -12,6 +12,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
@@ -175,7 +176,10 @@ test('a selection moves together, by pointer and by keyboard, and a refused move
   await waitFor(async () => expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 8] }))
 
   await waitFor(() => expect(tools().busy).toBe(false))
-  expect(await press('ArrowUp')).toBe(true)
+  const button = document.createElement('button')
+  expect(await press('ArrowUp', { target: button })).toBe(false)
+  button.dataset.mapToken = 'ana'
+  expect(await press('ArrowUp', { target: button })).toBe(true)
   await waitFor(async () => expect(await places()).toMatchObject({ ana: [4, 3], wolf: [5, 3] }))
   await waitFor(() => expect(tools().busy).toBe(false))
 
@@ -215,6 +219,16 @@ test.each<[string, Scene, string, object]>([
   expect(tools().notTurn).toBe(scene.turn ? 'ana' : '')
   // Players draw no box: the press moves the map.
   expect(await drag(undefined, [square(0, 0), square(9, 9)], true)).toBe(false)
+})
+
+test.each([
+  ['the DM waits', false, true],
+  ['a player goes on', true, false],
+])("on somebody else's turn in a shared room, %s", async (_, player, busy) => {
+  const { tools } = await openTools({ player })
+  onTestFinished(() => setRoomLink())
+  act(() => setRoomLink({ joined: true, mine: false, live: false, who: 'Bo' }))
+  expect(tools().busy).toBe(busy)
 })
 
 test('a player puts the own character on the map by keyboard', async () => {

@@ -34,6 +34,7 @@ interface SceneToolsInput {
 const stillness = 0.004
 const refusalMs = 4000
 
+const silence = { notice: '', error: '' }
 const noDraft: ToolDraft = { points: [] }
 const noMoves: readonly TokenMove[] = []
 const noTokens: readonly string[] = []
@@ -46,7 +47,9 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     done: 'Map updated.',
     failed: 'The map action was rejected. Your draft is retained.',
   })
-  const isBusy = form.isBusy || room.viewOnly === true || (room.joined && !room.mine)
+  // Players move their tokens on anybody's turn: in a fight, its order decides.
+  const isWaiting = room.joined && !room.mine && seat.role === 'dm'
+  const isBusy = form.isBusy || room.viewOnly === true || isWaiting
 
   const [toolId, setTool] = useState<SceneToolId>('select')
   const [selected, setSelected] = useState(noTokens)
@@ -59,12 +62,14 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   const press = useRef<{ start: MapPoint; isMoved: boolean; press: Press }>(undefined)
 
   const tool = toolTable[toolId]
+  const [toldOn, setToldOn] = useState('')
   const act: ToolDesk['act'] = (command, onSuccess) => {
-    if (!isBusy)
-      void send(
-        () => (typeof command === 'function' ? command() : command),
-        (_, outcome) => onSuccess?.(outcome),
-      )
+    if (isBusy) return
+    setToldOn(map.id)
+    void send(
+      () => (typeof command === 'function' ? command() : command),
+      (_, outcome) => onSuccess?.(outcome),
+    )
   }
   const select: ToolDesk['select'] = (tokenIds, focus = tokenIds[0] ?? '') => {
     setSelected(tokenIds)
@@ -109,7 +114,8 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   // Another map: nothing of this one is left.
   const [shownMap, setShownMap] = useState(map.id)
   const [chosen, setChosen] = useState('')
-  if (shownMap !== map.id) {
+  const isOtherMap = shownMap !== map.id
+  if (isOtherMap) {
     setShownMap(map.id)
     setTool('select')
     setSelected(noTokens)
@@ -118,7 +124,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   if (chosen !== selectedToken) {
     setChosen(selectedToken)
     if (!selectedToken) setSelected(noTokens)
-    else if (!selected.includes(selectedToken)) setSelected([selectedToken])
+    else if (isOtherMap || !selected.includes(selectedToken)) setSelected([selectedToken])
   }
   useEffect(
     () => () => {
@@ -144,7 +150,9 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       select((map.tokens ?? []).map(({ id }) => id))
       return true
     }
-    if (!isOnMap || !tool.key?.(desk, event, centre)) return false
+    // A token has no use for arrow keys of its own: whoever chose it by keyboard goes on from there.
+    const isOnToken = target instanceof HTMLElement && target.dataset.mapToken !== undefined && key.startsWith('Arrow')
+    if (!(isOnMap || isOnToken) || !tool.key?.(desk, event, centre)) return false
     event.preventDefault()
     return true
   }
@@ -192,7 +200,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     notTurn,
 
     contextControls: Settings && <Settings desk={desk} />,
-    feedback: <ToolFeedback notice={form.notice} error={form.error} />,
+    feedback: <ToolFeedback {...(toldOn === map.id ? form : silence)} />,
     overlay: <ToolOverlay moves={moves}>{Overlay && <Overlay desk={desk} />}</ToolOverlay>,
 
     shareCamera: (view) =>
