@@ -1,3 +1,4 @@
+import type { RefCallback } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import { createStore, type Store } from '#platform/store.ts'
 import {
@@ -17,8 +18,9 @@ import {
  * move their elements themselves.
  */
 export interface MapCameraControl extends Store<MapViewState> {
-  /** The element that the map is seen through. */
-  element: HTMLElement | null
+  /** The element that the map is seen through; it takes `attach` as its ref. */
+  readonly element: HTMLElement | null
+  attach: RefCallback<HTMLElement>
   move: (camera: ViewportCamera) => void
   panBy: (dx: number, dy: number) => void
   /** By a factor, about a place of the viewport, or its middle. */
@@ -43,13 +45,19 @@ const unmeasured: MapViewState = {
 export function createMapCamera(): MapCameraControl {
   const store = createStore(unmeasured)
   const move = (camera: ViewportCamera) => store.write({ ...store.read(), camera })
+  let element: HTMLElement | null = null
   const toFreePoint = (clientX: number, clientY: number) => {
-    const { left, top } = control.element?.getBoundingClientRect() ?? { left: 0, top: 0 }
+    const { left, top } = element?.getBoundingClientRect() ?? { left: 0, top: 0 }
     return fromScreen(store.read(), { x: clientX - left, y: clientY - top })
   }
-  const control: MapCameraControl = {
+  return {
     ...store,
-    element: null,
+    get element() {
+      return element
+    },
+    attach: (next) => {
+      element = next
+    },
     move,
     panBy: (dx, dy) => {
       const { camera } = store.read()
@@ -66,5 +74,4 @@ export function createMapCamera(): MapCameraControl {
       return insidePicture({ x, y })
     },
   }
-  return control
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type RefCallback, useMemo } from 'react'
+import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
 import { MapArtwork } from '#maps/map-artwork.tsx'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -20,7 +20,6 @@ import type { MapViewportProps } from './viewport-props.ts'
 interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'groupPins' | 'tileMode' | 'point'> {
   isDm: boolean
   camera: MapCameraControl
-  viewport: RefCallback<HTMLElement>
   /** The map lies where it belongs. */
   isPlaced: boolean
   ratio: number | undefined
@@ -40,7 +39,7 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
 
 /** The map itself: its picture with all that is drawn on it, and what stands on it. */
 export function MapSurface(props: MapSurfaceProps) {
-  const { map, table, groupPins, isDm, camera, viewport, isPlaced, ratio, tools, sketches, shown, selected } = props
+  const { map, table, groupPins, isDm, camera, isPlaced, ratio, tools, sketches, shown, selected } = props
   const { fog } = mapTabletopSettings(map)
   const taker: PressTaker = {
     down(point, tokenId, additive) {
@@ -48,9 +47,21 @@ export function MapSurface(props: MapSurfaceProps) {
       sketches.down(point)
       return true
     },
-    move: (point) => void (sketches.active ? sketches.move(point) : tools.pointerMove(point)),
-    up: (point) => void (sketches.active ? sketches.up(point) : tools.pointerUp(point)),
-    cancel: () => (sketches.active ? sketches.cancel() : tools.cancel()),
+    move(point) {
+      if (sketches.active) sketches.move(point)
+      else tools.pointerMove(point)
+    },
+    hover(point) {
+      if (!sketches.active) tools.pointerMove(point)
+    },
+    up(point) {
+      if (sketches.active) sketches.up(point)
+      else tools.pointerUp(point)
+    },
+    cancel() {
+      if (sketches.active) sketches.cancel()
+      else tools.cancel()
+    },
   }
   const { handlers, hasMoved } = useMapPointer({ camera, taker, onTap: props.onTap })
   useMapWheel(camera)
@@ -69,11 +80,12 @@ export function MapSurface(props: MapSurfaceProps) {
     [props.records, shown],
   )
   return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- a map is moved, with the arrow keys, too
     <div
-      ref={viewport}
+      ref={camera.attach}
       className="map-viewport"
-      // A map is moved with the arrow keys, like nothing else on a page.
       role="application"
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keys go by where the focus is
       tabIndex={0}
       aria-label="Interactive campaign map"
       data-placing={props.isPlacing || undefined}

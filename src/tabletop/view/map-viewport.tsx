@@ -52,7 +52,7 @@ export function MapViewport(props: MapViewportProps) {
   const { camera: shared } = tabletopSessionOf(readWorld(table.journal.world))
   const sent = !isDm && shared?.mapId === map.id ? shared : undefined
   const asked = props.entryCamera?.mapId === map.id ? props.entryCamera : sent
-  const { camera, viewport, isPlaced } = useMapCamera({
+  const { camera, isPlaced } = useMapCamera({
     mapId: map.id,
     ratio,
     asked,
@@ -203,16 +203,20 @@ export function MapViewport(props: MapViewportProps) {
     return () => document.removeEventListener('keydown', listen)
   }, [])
 
-  const openRequest = useEffectEvent(() => {
-    const { openRecord: asks } = props
-    if (asks?.mapId !== map.id) return
+  const asks = props.openRecord?.mapId === map.id ? props.openRecord : undefined
+  const [lastNonce, setLastNonce] = useState<string>()
+  if (asks && asks.nonce !== lastNonce) {
+    setLastNonce(asks.nonce)
     const found = records.find(({ reference }) => sameRecordReference(reference, asks.reference))
-    if (!found) return props.onRecordMissing()
-    setSelected([found])
-    setPanel(undefined)
-    return announce(`Showing ${found.label} on ${map.name}`)
-  })
-  useEffect(() => void openRequest(), [props.openRecord?.nonce, map.id])
+    setSelected(found ? [found] : noRecords)
+    announce(found ? `Showing ${found.label} on ${map.name}` : '')
+  }
+  const isMissing =
+    asks !== undefined && !records.some(({ reference }) => sameRecordReference(reference, asks.reference))
+  const tellMissing = useEffectEvent(props.onRecordMissing)
+  useEffect(() => {
+    if (isMissing) tellMissing()
+  }, [asks?.nonce, isMissing])
 
   const pressIcon = ({ records: here }: RecordIcon) => {
     if (sketches.active || isPicking || (tools.tool !== 'pan' && tools.tool !== 'select')) return
@@ -332,7 +336,6 @@ export function MapViewport(props: MapViewportProps) {
         {...props}
         isDm={isDm}
         camera={camera}
-        viewport={viewport}
         isPlaced={isPlaced}
         ratio={ratio}
         onRatio={(next) => setArtwork({ mapId: map.id, ratio: next })}
@@ -344,7 +347,10 @@ export function MapViewport(props: MapViewportProps) {
         gridShown={gridShown}
         isPlacing={placementKind !== undefined}
         onTap={(point) => {
-          if (placementKind && isInside(point)) props.onPlace(point)
+          if (placementKind) return isInside(point) && props.onPlace(point)
+          // A tap beside everything lets go of what was chosen.
+          setSelected(noRecords)
+          return tools.menu.selectOnly([])
         }}
         onPressIcon={pressIcon}
         onPressToken={(pressed, event) => {

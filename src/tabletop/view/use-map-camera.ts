@@ -1,5 +1,6 @@
-import { type RefCallback, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
+import { useOwnStore, useStored } from '#platform/store.ts'
 import { afterResize, cameraFor, fitMapView, fittedSize, type MapViewState } from '../camera/camera.ts'
 import { createMapCamera, type MapCameraControl } from '../camera/map-camera.ts'
 import { readMapViewMemory, type RememberedCamera, rememberCamera, type ViewScope } from '../camera/view-memory.ts'
@@ -22,14 +23,12 @@ const saveAfterMs = 180
 /** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
 export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }: MapCameraProps): {
   camera: MapCameraControl
-  /** For the element through which the map is seen. */
-  viewport: RefCallback<HTMLElement>
   /** Before, the map lies anywhere. */
   isPlaced: boolean
 } {
   const [camera] = useState(createMapCamera)
   const [remembered] = useState(() => new Map(Object.entries(readMapViewMemory(scope).cameras)))
-  const [placedId, setPlacedId] = useState<string>()
+  const placedId = useOwnStore<string | undefined>(() => undefined)
   const placed = useRef<{ mapId: string; nonce: string | undefined }>(undefined)
 
   const remember = useEffectEvent(() => {
@@ -56,24 +55,15 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
     const room = { camera: before.camera, viewport, fitted }
     camera.write({ ...room, camera: isSame ? afterResize(before, viewport, fitted) : open(room) })
     placed.current = { mapId, nonce: asked?.nonce }
-    setPlacedId(mapId)
+    placedId.write(mapId)
   })
 
   useLayoutEffect(() => arrange(), [mapId, ratio, asked?.nonce])
-
-  const viewport = useCallback(
-    (element: HTMLElement | null) => {
-      camera.element = element
-      if (!element) return undefined
-      const sizes = new ResizeObserver(() => arrange())
-      sizes.observe(element)
-      return () => {
-        sizes.disconnect()
-        camera.element = null
-      }
-    },
-    [camera],
-  )
+  useLayoutEffect(() => {
+    const sizes = new ResizeObserver(() => arrange())
+    if (camera.element) sizes.observe(camera.element)
+    return () => sizes.disconnect()
+  }, [camera])
 
   useEffect(() => {
     let wait: ReturnType<typeof setTimeout> | undefined
@@ -91,5 +81,5 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
     }
   }, [camera])
 
-  return { camera, viewport, isPlaced: placedId === mapId && ratio !== undefined }
+  return { camera, isPlaced: useStored(placedId) === mapId && ratio !== undefined }
 }

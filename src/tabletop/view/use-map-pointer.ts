@@ -7,6 +7,8 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 export interface PressTaker {
   down: (point: MapPoint, tokenId: string | undefined, additive: boolean) => boolean
   move: (point: MapPoint) => void
+  /** A mouse goes over the map without a press. */
+  hover: (point: MapPoint) => void
   up: (point: MapPoint) => void
   cancel: () => void
 }
@@ -69,7 +71,10 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
       return
     }
     const last = panning.current.get(event.pointerId)
-    if (!last) return
+    if (!last) {
+      if (event.pointerType === 'mouse') taker.hover(camera.toMapPoint(event.clientX, event.clientY))
+      return
+    }
     const next = at(event)
     if (Math.hypot(next.x - start.current.x, next.y - start.current.y) > tapReach) hasMoved.current = true
     const before = Array.from(panning.current.values())

@@ -65,18 +65,6 @@ export function mapAncestry(maps: readonly MapRecord[], map: MapRecord): MapReco
   return chain
 }
 
-/** The map that contains a map. */
-export function parentMapOf(maps: readonly MapRecord[], map: MapRecord): MapRecord | undefined {
-  return mapAncestry(maps, map).at(-2)
-}
-
-/** The maps that lie within a map, and those that its entrances lead to. Players know the entrances they were shown. */
-export function connectedScenes(maps: readonly MapRecord[], map: MapRecord, isDm: boolean): MapRecord[] {
-  const links = map.connected?.links.filter(({ visibility }) => isDm || visibility === 'party') ?? []
-  const targets = new Set(links.map(({ targetMapId }) => targetMapId))
-  return maps.filter(({ id, connected }) => id !== map.id && (connected?.parentMapId === map.id || targets.has(id)))
-}
-
 /** What a map shows, as the DM says, or as its place tells. */
 export function effectiveMapType(
   { type, locationId }: MapRecord,
