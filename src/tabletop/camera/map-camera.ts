@@ -27,6 +27,8 @@ export interface MapCameraControl extends Store<MapViewState> {
   zoom: (factor: number, at?: ScreenPoint) => void
   fit: () => void
   centreOn: (point: MapPoint, scale?: number) => void
+  /** Moves the map as far as it takes to see something that stands on it, such as what the Tab key came to. */
+  reveal: (standing: Element) => void
   currentView: () => MapCamera
   /** The point of the map under a place in the window, as pointer events tell it. */
   toMapPoint: (clientX: number, clientY: number) => MapPoint
@@ -41,6 +43,9 @@ const unmeasured: MapViewState = {
   viewport: { width: 1, height: 1 },
   fitted: { width: 1, height: 1 },
 }
+
+/** What is brought into sight doesn't stick to the edge. */
+const margin = 24
 
 export function createMapCamera(): MapCameraControl {
   const store = createStore(unmeasured)
@@ -66,6 +71,16 @@ export function createMapCamera(): MapCameraControl {
     zoom: (factor, at) => move(zoomAbout(store.read(), factor, at)),
     fit: () => move(fit(store.read())),
     centreOn: (point, scale) => move(centreOn(store.read(), point, scale)),
+    reveal: (standing) => {
+      if (!element || standing === element) return
+      const [room, box] = [element.getBoundingClientRect(), standing.getBoundingClientRect()]
+      const along = (from: number, to: number, start: number, end: number) =>
+        Math.max(0, from + margin - start) - Math.max(0, end + margin - to)
+      const dx = along(room.left, room.right, box.left, box.right)
+      const dy = along(room.top, room.bottom, box.top, box.bottom)
+      const { camera } = store.read()
+      if (dx || dy) move({ ...camera, x: camera.x + dx, y: camera.y + dy })
+    },
     currentView: () => currentView(store.read()),
     toFreePoint,
     toMapPoint: (clientX, clientY) => insidePicture(toFreePoint(clientX, clientY)),

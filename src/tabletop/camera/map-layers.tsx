@@ -19,7 +19,7 @@ import type { MapCameraControl } from './map-camera.ts'
  */
 
 /** How long the map has to stand still before lines and places are made exact again. */
-const restMs = 140
+export const restMs = 140
 
 /** What is as large as the map: the picture, the grid, the fog, lines. It is moved and scaled as a whole. */
 export function PictureLayer({ camera, children }: { camera: MapCameraControl; children: ReactNode }) {

@@ -91,6 +91,7 @@ export function MapSurface(props: MapSurfaceProps) {
       data-placing={props.isPlacing || undefined}
       data-tool={sketches.active ? 'sketch' : tools.tool}
       onKeyDown={props.onKeyDown}
+      onFocus={({ target }) => camera.reveal(target)}
       onContextMenu={(event) => event.preventDefault()}
       {...handlers}
     >
@@ -102,7 +103,7 @@ export function MapSurface(props: MapSurfaceProps) {
       <div className="map-layers" data-placed={isPlaced || undefined}>
         <PictureLayer camera={camera}>
           <MapArtwork map={map} onRatio={props.onRatio} controlsInWorkspace />
-          {isDm && fog.enabled && ratio !== undefined && <FogShade fog={fog} ratio={ratio} />}
+          {isDm && fog.enabled && ratio !== undefined && <FogShade fog={fog} ratio={ratio} camera={camera} />}
           {props.gridShown && map.grid && <GridSquares grid={map.grid} camera={camera} />}
           {sketches.overlay}
           {tools.overlay}
