@@ -210,7 +210,12 @@ test('a player’s screen has nothing of what is hidden', async () => {
   expect(view?.map.tokens).toMatchObject([{ label: 'Wolf' }])
   const { settings: _s, navigation: _n, setup, ...data } = view ?? {}
   expect(setup).toBeUndefined()
-  const known = JSON.stringify([data, view?.searchOtherMaps(), { ...localStorage }, { ...sessionStorage }])
+  const known = JSON.stringify([
+    data,
+    view?.searchOtherMaps(),
+    Object.entries(localStorage),
+    Object.entries(sessionStorage),
+  ])
   expect(known).toContain('Wolf')
   expect(known + document.body.innerHTML).not.toContain('Secret')
 })
