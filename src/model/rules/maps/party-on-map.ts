@@ -1,8 +1,8 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { type GroupColour, mainGroupId } from '../../records/party/party-group.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import { groupBadge } from '../party/group-badge.ts'
+import { type GroupBadge, groupBadge } from '../party/group-badge.ts'
 import { groupPlaceLabel } from '../party/group-summaries.ts'
 import { groupPlace, partyGroupIds } from '../party/party-groups.ts'
 import { locationAnchor } from '../places/location-anchor.ts'
@@ -21,12 +21,7 @@ export function partyPoint(table: CampaignTable, map: MapRecord): MapPoint | und
   return groupPoint(table, map, mainGroupId)
 }
 
-export interface GroupOnMap {
-  /** The group's id. */
-  readonly ref: string
-  readonly name: string
-  readonly letter: string
-  readonly color: GroupColour
+export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 'colour'> {
   /** Where it is, in words. */
   readonly where: string
   readonly point: MapPoint
@@ -36,7 +31,7 @@ export interface GroupOnMap {
 export function partyMemberPoints(table: CampaignTable, map: MapRecord): GroupOnMap[] {
   return partyGroupIds(table).flatMap((groupId): GroupOnMap[] => {
     const point = groupPoint(table, map, groupId)
-    const { id: ref, name, letter, colour: color } = groupBadge(table, groupId)
-    return point ? [{ ref, name, letter, color, where: groupPlaceLabel(table, groupId), point }] : []
+    const { id, name, letter, colour } = groupBadge(table, groupId)
+    return point ? [{ id, name, letter, colour, where: groupPlaceLabel(table, groupId), point }] : []
   })
 }
