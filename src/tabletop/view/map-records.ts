@@ -25,8 +25,8 @@ export function mapRecords({ map, entities, party, groupPins, tileMode }: Shown,
       point: { x, y },
       description: visibility === 'dm' ? [description, 'DM only'].filter(Boolean).join(' · ') : description,
     }))
-  const groups = groupPins.map(({ ref, name, letter, where, point }): MapPlaceRecord => ({
-    id: `group:${ref}`,
+  const groups = groupPins.map(({ id, name, letter, where, point }): MapPlaceRecord => ({
+    id: `group:${id}`,
     label: name,
     kind: 'Party',
     point,

@@ -106,10 +106,10 @@ function RecordFace({
   groupPins,
 }: Pick<RecordIconsProps, 'table' | 'groupPins'> & { icon: RecordIcon }) {
   const [only] = records
-  const badge = kind === 'Party' ? groupPins.find(({ ref }) => only?.id === `group:${ref}`) : undefined
+  const badge = kind === 'Party' ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
   if (badge)
     return (
-      <span className="map-pin-thing map-pin-letter" style={{ background: badge.color }}>
+      <span className="map-pin-thing map-pin-letter" style={{ background: badge.colour }}>
         {badge.letter}
       </span>
     )
