@@ -16,14 +16,16 @@ export function KindFilter({ shown, setShown, kinds = mapRecordKinds }: KindFilt
   return (
     <fieldset className="map-kinds">
       <legend className="caps hint">Show on map</legend>
-      {kinds.map((kind) => (
-        <CheckboxRow
-          key={kind}
-          label={kind === 'NPC' ? 'Characters / NPCs' : kind}
-          checked={shown.has(kind)}
-          onChange={(isOn) => setShown(new Set(isOn ? [...shown, kind] : [...shown].filter((one) => one !== kind)))}
-        />
-      ))}
+      <div>
+        {kinds.map((kind) => (
+          <CheckboxRow
+            key={kind}
+            label={kind === 'NPC' ? 'Characters / NPCs' : kind}
+            checked={shown.has(kind)}
+            onChange={(isOn) => setShown(new Set(isOn ? [...shown, kind] : [...shown].filter((one) => one !== kind)))}
+          />
+        ))}
+      </div>
       <div className="map-panel-actions">
         <Button variant="secondary" onClick={() => setShown(new Set(kinds))}>
           Show all

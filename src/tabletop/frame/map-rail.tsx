@@ -58,10 +58,12 @@ function MapToolbar({ label, tools, id, className }: MapToolbarProps) {
         {Array.from(
           Map.groupBy(tools, ({ group }) => group),
           ([caption, members]) => (
-            <div key={caption} className="map-tools" role="group" aria-label={caption}>
-              <span className="caps" aria-hidden>
-                {caption}
-              </span>
+            <div key={caption} className="map-tools" role={caption && 'group'} aria-label={caption || undefined}>
+              {caption && (
+                <span className="caps" aria-hidden>
+                  {caption}
+                </span>
+              )}
               {members.map((tool) => (
                 <MapToolButton key={tool.id} {...tool} />
               ))}
@@ -121,7 +123,7 @@ export function PlayRail({ tools }: { tools: readonly RailTool[] }) {
   const kept = tools.filter((tool) => !spare.includes(tool))
   const more: RailTool = {
     id: 'more',
-    group: 'More',
+    group: '',
     label: 'More tools',
     icon: Ellipsis,
     expanded: isMoreOpen,

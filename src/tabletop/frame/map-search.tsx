@@ -38,14 +38,16 @@ export interface MapSearchProps {
   /** Asked when somebody begins to search. */
   results: () => readonly MapSearchResult[]
   selectResult: (result: MapSearchResult) => void
-  /** The field waits behind a button. */
+  /** The field waits behind a button, */
   compact: boolean
+  /** and lies over the whole title bar. */
+  covers: boolean
 }
 
 export function MapSearch(props: MapSearchProps) {
-  const { bar, compact } = props
+  const { bar, compact, covers } = props
   const box = useRef<HTMLDivElement>(null)
-  const isFieldShown = !compact || bar.searchOpen || bar.query !== ''
+  const isFieldShown = !compact || bar.searchOpen || (bar.query !== '' && !covers)
   return (
     <div
       ref={box}

@@ -81,7 +81,7 @@ export function MapTitleBar(props: MapTitleBarProps) {
       {bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}
       {status}
       <div className="map-head-end">
-        <MapSearch {...props} compact={isPhone || (props.compactSearch ?? false)} />
+        <MapSearch {...props} compact={isPhone || (props.compactSearch ?? false)} covers={isPhone} />
         <IconButton label="Map settings" title="Map settings" aria-expanded={settingsOpen} onClick={openSettings}>
           <Settings2 className="ico" aria-hidden />
         </IconButton>

@@ -31,7 +31,7 @@ export function useRovingTools(orientation: Orientation, openTool: string | unde
     const open = tools.filter(canFocus)
     const stop =
       open.find((tool) => tool.dataset['tool'] === last.current) ??
-      open.find((tool) => tool.ariaPressed === 'true') ??
+      open.find((tool) => tool.getAttribute('aria-pressed') === 'true') ??
       open[0]
     for (const tool of tools) tool.tabIndex = tool === stop ? 0 : -1
   }
