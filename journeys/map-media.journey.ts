@@ -60,9 +60,10 @@ test('pictures and videos get a small preview, and what can’t be opened is ref
       recorder.stop()
       return recorded
     }
-    const withSize = async (file: Blob, side: number) => {
+    const withSize = async (file: Blob, width: number, height: number) => {
       const bytes = new DataView(await file.arrayBuffer())
-      for (const place of [16, 20]) bytes.setUint32(place, side)
+      bytes.setUint32(16, width)
+      bytes.setUint32(20, height)
       return new Blob([bytes])
     }
     /** What becomes of a file: its own size and type, its preview's size, and whether its hash is right. */
@@ -88,7 +89,8 @@ test('pictures and videos get a small preview, and what can’t be opened is ref
       wide: await intake(wide),
       misnamed: await intake(small, 'image/webp'),
       film: await intake(await film(), 'video/webm'),
-      huge: await intake(await withSize(small, 60_000), 'image/png'),
+      huge: await intake(await withSize(small, 60_000, 60_000), 'image/png'),
+      long: await intake(await withSize(small, 8193, 10), 'image/png'),
       cutOff: await intake(wide.slice(0, wide.size / 2), 'image/jpeg'),
       drawing: await intake(new Blob(['<svg xmlns="http://www.w3.org/2000/svg" />']), 'image/png'),
       noFilm: await intake(small, 'video/mp4'),
@@ -103,7 +105,8 @@ test('pictures and videos get a small preview, and what can’t be opened is ref
     wide: 'image/jpeg 4000,1000,640,160 true',
     misnamed: 'image/png 640,480,360,270 true',
     film: 'video/webm 90,60,90,60 true',
-    huge: 'This picture is too large to open. Choose one up to 64 megapixels.',
+    huge: 'This map has 60000 × 60000 pixels. Choose one with up to 8192 per edge and 64 megapixels in all.',
+    long: 'This map has 8193 × 10 pixels. Choose one with up to 8192 per edge and 64 megapixels in all.',
     cutOff: 'This picture can’t be opened. It may be damaged or incomplete.',
     drawing: 'This file holds no PNG, JPEG or WebP picture, whatever its name says.',
     noFilm: 'This video format is not supported on this device.',

@@ -3,17 +3,19 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import type { RecordReference } from '#model/records/world/record-reference.ts'
+import { type RecordReference, recordReferenceKey } from '#model/records/world/record-reference.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
+import { recordHrefs } from '#shell/palette/record-entries.ts'
+import type { Seat } from '#storage/device/seat.ts'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 
 export interface MapPin extends MapPoint {
   key: string
   label: string
   emblem: NavigationIcon
-  /** The map that it leads to. */
-  targetMapId?: string
+  /** What it opens: another map, or the screen of a record. */
+  href?: string | undefined
   /** Only the DM has it. */
   hidden?: boolean
 }
@@ -32,10 +34,11 @@ const emblems: Record<RecordReference['kind'], NavigationIcon> = {
 }
 
 /** Everything that stands on a map, as far as the campaign still has it. */
-export function mapPins(table: CampaignTable, map: MapRecord): MapPin[] {
+export function mapPins(table: CampaignTable, map: MapRecord, seat: Seat): MapPin[] {
   const { maps, partyPosition } = readWorld(table.journal.world)
   const { locations } = readMarket(table.journal.market)
   const { placements = [], links = [] } = map.connected ?? {}
+  const hrefs = recordHrefs(table, seat)
   const pins: (MapPin | false | undefined)[] = [
     ...map.anchors.map(({ x, y, locationId }) => {
       const place = findById(locations, locationId)
@@ -51,13 +54,14 @@ export function mapPins(table: CampaignTable, map: MapRecord): MapPin[] {
     })),
     ...placements.map(({ id, x, y, label, record, visibility }) => {
       const name = label ?? mapRecordName(table, record)
-      return (
-        name !== undefined && { key: id, x, y, label: name, emblem: emblems[record.kind], hidden: visibility === 'dm' }
-      )
+      const href = hrefs.get(recordReferenceKey(record))
+      const emblem = emblems[record.kind]
+      return name !== undefined && { key: id, x, y, label: name, emblem, href, hidden: visibility === 'dm' }
     }),
     ...links.map(({ id, x, y, label, targetMapId, visibility }) => {
       const isOpen = maps.some((other) => other.id === targetMapId)
-      return isOpen && { key: id, x, y, label, emblem: 'Entrance' as const, targetMapId, hidden: visibility === 'dm' }
+      const href = `/maps?map=${encodeURIComponent(targetMapId)}`
+      return isOpen && { key: id, x, y, label, emblem: 'Entrance' as const, href, hidden: visibility === 'dm' }
     }),
   ]
   const { x, y, mapId } = partyPosition ?? {}

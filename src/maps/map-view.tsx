@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { clsx } from 'clsx'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { clamp } from '#model/base/clamp.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -23,13 +24,14 @@ interface MapViewProps {
 
 /** A map with all that stands on it. */
 export function MapView({ map, table, point, onPick }: MapViewProps) {
+  const seat = useSeat()
   const { media, gridHidden } = mapTabletopSettings(map)
   const [ratio, setRatio] = useState(media ? media.width / media.height : 1.5)
   return (
     <div className="map-view" style={{ '--ratio': ratio } as CSSProperties}>
       <MapArtwork map={map} onRatio={setRatio} />
       {map.grid && !gridHidden && <GridLines grid={map.grid} />}
-      {mapPins(table, map).map((pin) => (
+      {mapPins(table, map, seat).map((pin) => (
         <Pin key={pin.key} pin={pin} />
       ))}
       {point && <span className="map-spot" style={placeOf(point)} />}
@@ -41,7 +43,7 @@ export function MapView({ map, table, point, onPick }: MapViewProps) {
 const placeOf = ({ x, y }: MapPoint) => ({ left: `${x * 100}%`, top: `${y * 100}%` })
 
 function Pin({ pin }: { pin: MapPin }) {
-  const { label, emblem, targetMapId, hidden } = pin
+  const { label, emblem, href, hidden } = pin
   const content = (
     <>
       <span className="map-pin-thing" data-tone="paper">
@@ -50,10 +52,13 @@ function Pin({ pin }: { pin: MapPin }) {
       <span className="map-pin-name">{label}</span>
     </>
   )
-  const marks = { className: clsx('map-pin', hidden && 'is-hidden'), style: placeOf(pin) }
-  if (targetMapId === undefined) return <div {...marks}>{content}</div>
+  const marks = {
+    className: clsx('map-pin', hidden && 'is-hidden'),
+    style: { ...placeOf(pin), '--x': pin.x } as CSSProperties,
+  }
+  if (href === undefined) return <div {...marks}>{content}</div>
   return (
-    <AppLink href={`/maps?map=${encodeURIComponent(targetMapId)}`} {...marks}>
+    <AppLink href={href} {...marks}>
       {content}
     </AppLink>
   )

@@ -18,6 +18,7 @@ import { RecordPlacementForm } from './connections/record-placement-form.tsx'
 import { MapLibrary } from './map-library.tsx'
 import { MapSessionBar } from './map-session-bar.tsx'
 import { MapView } from './map-view.tsx'
+import { MapWays } from './map-ways.tsx'
 import { askedMap, type MapsAddress, usualMap } from './shown-map.ts'
 import './maps-page.css'
 
@@ -91,12 +92,16 @@ function useOpenMaps(table: CampaignTable | undefined): readonly MapRecord[] {
   return readWorld(table.journal.world).maps.filter((map) => mapOpenToActor(table, map, seat))
 }
 
-/** The map that an address opens stays open, whatever would be the first to open by now. */
+/**
+ * The map that an address opens stays open, whatever would be the first to open by now. One that it names comes back
+ * with the map.
+ */
 function useShownMap(table: CampaignTable | undefined, maps: readonly MapRecord[], address: MapsAddress) {
   const [shown, setShown] = useState<{ address: string; mapId: string }>()
   const asked = JSON.stringify(address)
   const last = shown?.address === asked ? findById(maps, shown.mapId) : undefined
-  const map = last ?? (table && (askedMap(table, maps, address) ?? usualMap(table, maps)))
+  const map =
+    findById(maps, address.map ?? '') ?? last ?? (table && (askedMap(table, maps, address) ?? usualMap(table, maps)))
   if (map && map !== last) setShown({ address: asked, mapId: map.id })
   return map
 }
@@ -131,6 +136,7 @@ function OpenMap({ table, maps, map, isDm }: OpenMapProps) {
   return (
     <>
       <MapLibrary maps={maps} currentId={map.id} select={(id) => void navigate({ to: '/maps', search: { map: id } })} />
+      <MapWays maps={maps} map={map} isDm={isDm} />
       <div className="maps-open">
         <MapView map={map} table={table} point={point?.at} onPick={point && !point.at ? pick : undefined} />
         <div className="maps-beside">

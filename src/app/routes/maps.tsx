@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { MapsPage } from '../../maps/maps-page.tsx'
+import { MapsPage } from '#tabletop/workspace/maps-page.tsx'
 import { mapsSearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/maps')({

@@ -8,9 +8,9 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { type ConnectionFormProps, otherMaps, percents } from './connection-form.ts'
+import { type ConnectionFormProps, otherMaps } from './connection-form.ts'
+import { PlacingFields } from './placing-fields.tsx'
 
 const wholeMap: MapCamera = { x: 0.5, y: 0.5, zoom: 1 }
 
@@ -22,7 +22,7 @@ const cameraFields = [
 
 /** Adds a way from this map to another one. */
 export function EntranceForm(props: ConnectionFormProps) {
-  const { map, table, point, begin, done, only, connected, save, visibility, setVisibility } = props
+  const { map, table, point, done, only, connected, save, visibility } = props
   const { entranceDraft: draft, pickEntry } = props
   const [label, setLabel] = useState(draft?.label ?? '')
   const [target, setTarget] = useState(draft?.target ?? '')
@@ -85,26 +85,13 @@ export function EntranceForm(props: ConnectionFormProps) {
             ))}
           </div>
         )}
-        <FormField
+        <PlacingFields
+          {...props}
           label="Entrance visibility"
           hint={`Visibility: ${visibility === 'dm' ? 'DM only' : 'shared when both maps are accessible'}. Entry cameras change the view; they do not move tokens.`}
-        >
-          <Select
-            value={visibility}
-            onChange={({ currentTarget }) => setVisibility(currentTarget.value === 'dm' ? 'dm' : 'party')}
-          >
-            <option value="party">Shared when the destination is accessible</option>
-            <option value="dm">DM only</option>
-          </Select>
-        </FormField>
-        {!only && (
-          <div className="map-position">
-            <Button variant="outline" onClick={begin}>
-              Choose entrance position
-            </Button>
-            {point && <p>Position: {percents(point)}</p>}
-          </div>
-        )}
+          shared="Shared when the destination is accessible"
+          choose="Choose entrance position"
+        />
       </WorldActionForm>
     </section>
   )

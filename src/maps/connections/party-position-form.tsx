@@ -106,7 +106,7 @@ export function PartyPositionForm({ map, table, point, begin, done, bare = false
   )
   if (bare) return content
   return (
-    <FoldSection title="Move party freely" defaultOpen>
+    <FoldSection title="Move party freely" hint={position && `Travelling: ${partyPositionLabel(position)}`}>
       {content}
     </FoldSection>
   )

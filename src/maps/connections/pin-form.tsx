@@ -6,12 +6,12 @@ import { pinRecordKinds, type RecordReference } from '#model/records/world/recor
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { type ConnectionFormProps, percents } from './connection-form.ts'
+import type { ConnectionFormProps } from './connection-form.ts'
+import { PlacingFields } from './placing-fields.tsx'
 
 const kindNames: Record<RecordReference['kind'], string> = {
   location: 'Location',
@@ -28,7 +28,7 @@ const kindNames: Record<RecordReference['kind'], string> = {
 
 /** Pins a record of the campaign to the map, or moves its pin. */
 export function PinForm(props: ConnectionFormProps) {
-  const { table, point, begin, done, only, connected, save, visibility, setVisibility } = props
+  const { table, point, done, only, connected, save, visibility, setVisibility } = props
   const [kind, setKind] = useState<RecordReference['kind']>('shop')
   const [recordId, setRecordId] = useState('')
   const [label, setLabel] = useState('')
@@ -95,26 +95,13 @@ export function PinForm(props: ConnectionFormProps) {
         <FormField label="Pin label (optional)">
           <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
         </FormField>
-        <FormField
+        <PlacingFields
+          {...props}
           label="Pin visibility"
           hint="Moving this pin changes only the map. The record’s location, inventory and permissions stay authoritative."
-        >
-          <Select
-            value={visibility}
-            onChange={({ currentTarget }) => setVisibility(currentTarget.value === 'dm' ? 'dm' : 'party')}
-          >
-            <option value="party">Shared when the record is accessible</option>
-            <option value="dm">DM only</option>
-          </Select>
-        </FormField>
-        {!only && (
-          <div className="map-position">
-            <Button variant="outline" onClick={begin}>
-              Choose record position
-            </Button>
-            {point && <p>Position: {percents(point)}</p>}
-          </div>
-        )}
+          shared="Shared when the record is accessible"
+          choose="Choose record position"
+        />
       </WorldActionForm>
     </section>
   )

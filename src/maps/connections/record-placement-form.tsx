@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { ConnectedMap } from '#model/records/world/connected-map.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
@@ -32,7 +33,7 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
   return (
     <FoldSection
       title="Connected maps & places"
-      hint={`${placements.length} pinned · ${links.length} entrances`}
+      hint={`${placements.length} pinned · ${countOf(links.length, 'entrance')}`}
       reveal={reveal}
     >
       <div className="map-forms">

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -78,14 +78,7 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
               <div className="map-editor-numbers">
                 {edges.map(({ key, label, min }) => (
                   <FormField key={key} label={label}>
-                    <NumberInput
-                      min={min}
-                      max={100}
-                      step="any"
-                      value={Math.round(grid[key] * 1000) / 10}
-                      // 12.3 / 100 isn't 0.123.
-                      onChange={(percent) => set({ [key]: Math.round(percent * 1000) / 100_000 })}
-                    />
+                    <ShareInput min={min} value={grid[key]} onChange={(value) => set({ [key]: value })} />
                   </FormField>
                 ))}
               </div>
@@ -99,5 +92,30 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
         </div>
       </FoldSection>
     </div>
+  )
+}
+
+interface ShareInputProps {
+  value: number
+  min: number
+  onChange: (value: number) => void
+}
+
+/** A part of the picture, in percent. It shows one decimal, but never rounds what is being typed. */
+function ShareInput({ value, min, onChange }: ShareInputProps) {
+  const [typed, setTyped] = useState<{ percent: number; value: number }>()
+  return (
+    <NumberInput
+      min={min}
+      max={100}
+      step="any"
+      value={typed?.value === value ? typed.percent : Math.round(value * 1000) / 10}
+      onChange={(percent) => {
+        // 12.3 / 100 isn't 0.123.
+        const share = Math.round(percent * 1000) / 100_000
+        setTyped({ percent, value: share })
+        onChange(share)
+      }}
+    />
   )
 }

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useState } from 'react'
+import { focusMarked } from '#ui/dialogs/focus-marked.ts'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
 import './map-editor.css'
@@ -22,7 +23,10 @@ export function MapEditorFrame({ children, onClose }: MapEditorFrameProps) {
           ref={setFrame}
           className="map-editor"
           aria-describedby={undefined}
-          onOpenAutoFocus={remember}
+          onOpenAutoFocus={(event) => {
+            remember()
+            focusMarked(event)
+          }}
           onCloseAutoFocus={giveBack}
           onInteractOutside={(event) => event.preventDefault()}
         >

@@ -1,15 +1,22 @@
-import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { mapKinds, type MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { mergedMap } from '#model/rules/maps/merged-map.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { pinnableRecords } from '#model/rules/maps/placed-records.ts'
+import { sameMap } from '#model/rules/maps/same-map.ts'
+import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -45,22 +52,61 @@ const newMap = (): MapRecord => ({
   markers: [],
 })
 
+/** What a clash is about, as the form calls it. All that isn't here came with the artwork. */
+const fieldNames: Partial<Record<string, string>> = {
+  name: 'name',
+  type: 'category',
+  propertyId: 'property link',
+  grid: 'grid',
+  locationId: 'location',
+  visible: 'sharing',
+  anchors: 'anchors',
+}
+
+function clashingFields(...versions: [base: MapRecord, mine: MapRecord, theirs: MapRecord]): string {
+  return joinNames([...new Set(mergedMap(...versions).clashes.map((field) => fieldNames[field] ?? 'artwork'))])
+}
+
+const blackForPlayers =
+  'Players will see only black: fog or vision hides part of this map, and there is no picture yet of what they may see.'
+
+function isBlackForPlayers(map: MapRecord): boolean {
+  const settings = mapTabletopSettings(map)
+  return needsProtectedPlayerView(settings) && settings.frames.length === 0
+}
+
 const fileTypes = 'image/png,image/jpeg,image/webp,video/mp4,video/webm,.uvtt,.dd2vtt,.df2vtt'
 
 /** All that the DM says about a map: its picture, what it shows, where it belongs and who may open it. */
 export function MapImportForm({ map, table, close }: MapImportFormProps) {
-  const [draft, setDraft] = useState(() => map ?? newMap())
-  // A map that was removed here can be saved anew.
-  const [before, setBefore] = useState(map ?? null)
-  const { isBusy, prepared, notes, status, error, choose, readLabels, setStatus } = useMapIntake(draft, setDraft, table)
+  const stored = map && findById(readWorld(table.journal.world).maps, map.id)
+  const { draft, base, setDraft, isDirty, isClashing, decide } = useMergedDraft<MapRecord>({
+    stored,
+    blank: () => map ?? newMap(),
+    merge(...versions) {
+      const merged = mergedMap(...versions)
+      return merged.clashes.length === 0 ? merged.map : undefined
+    },
+    isSame: sameMap,
+  })
+  const { isBusy, prepared, notes, status, error, choose, readLabels, hush, setStatus } = useMapIntake(
+    draft,
+    setDraft,
+    table,
+  )
   const change = (changes: Partial<MapRecord>) => setDraft((latest) => ({ ...latest, ...changes }))
   const market = readMarket(table.journal.market)
   const submit = async (): Promise<DeviceCommand> => {
+    hush()
     must(!isBusy, 'Wait for the image to finish processing.')
     must(draft.image, 'Choose a map image before saving. Your draft is retained.')
-    must(draft.name.trim(), 'Enter a map name before saving.')
+    const name = draft.name.trim()
+    must(name, 'Enter a map name before saving.')
+    must(!isClashing, 'Choose “Keep mine” or “Take theirs” before saving.')
+    change({ name })
     if (prepared) await uploadMapAsset(prepared, setStatus).finally(() => setStatus(''))
-    return { kind: 'map-save', mapId: draft.id, before, map: draft }
+    // A map that was removed meanwhile is saved anew.
+    return { kind: 'map-save', mapId: draft.id, before: stored ? base : null, map: { ...draft, name } }
   }
   return (
     <div className="map-import">
@@ -68,12 +114,38 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
       <WorldActionForm
         label="Save map"
         draft="map"
-        dirty
+        dirty={isBusy || isDirty}
         submitDisabled={isBusy}
         submit={submit}
         onDone={() => close(draft.id)}
       >
         <div className="map-import-parts">
+          <div className="map-editor-fields">
+            <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
+            {draft.anchors.length > 0 && (
+              <ul className="map-pins">
+                {draft.anchors.map((anchor) => (
+                  <li key={anchor.locationId}>
+                    <span>
+                      {locationPathLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
+                      {Math.round(anchor.y * 100)}%
+                    </span>
+                    <Button
+                      variant="ghost"
+                      onClick={() =>
+                        setDraft((latest) => ({
+                          ...latest,
+                          anchors: latest.anchors.filter(({ locationId }) => locationId !== anchor.locationId),
+                        }))
+                      }
+                    >
+                      Remove anchor
+                    </Button>
+                  </li>
+                ))}
+              </ul>
+            )}
+          </div>
           <div className="map-editor-fields">
             <FormField label="Map name">
               <TextInput
@@ -126,50 +198,38 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
             </FormField>
             <CheckboxRow
               label="Share this map image with players"
+              hint={isBlackForPlayers(draft) && blackForPlayers}
               checked={draft.visible}
               onChange={(visible) => change({ visible })}
             />
           </div>
-          <div className="map-editor-fields">
-            <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
-            {draft.anchors.length > 0 && (
-              <ul className="map-pins">
-                {draft.anchors.map((anchor) => (
-                  <li key={anchor.locationId}>
-                    <span>
-                      {locationPathLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
-                      {Math.round(anchor.y * 100)}%
-                    </span>
-                    <Button
-                      variant="ghost"
-                      onClick={() =>
-                        setDraft((latest) => ({
-                          ...latest,
-                          anchors: latest.anchors.filter(({ locationId }) => locationId !== anchor.locationId),
-                        }))
-                      }
-                    >
-                      Remove anchor
-                    </Button>
-                  </li>
-                ))}
-              </ul>
+          <div className="map-import-news">
+            <p role="status" className="small">
+              {status}
+            </p>
+            <ErrorLine>{error}</ErrorLine>
+            {stored && isClashing && (
+              <div className="map-import-clash">
+                <ErrorLine>
+                  {`Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`}
+                </ErrorLine>
+                <Button variant="secondary" onClick={() => decide('mine')}>
+                  Keep mine
+                </Button>
+                <Button variant="secondary" onClick={() => decide('theirs')}>
+                  Take theirs
+                </Button>
+              </div>
             )}
-            <div className="map-import-news">
-              <p role="status" className="small">
-                {status}
-              </p>
-              <ErrorLine>{error}</ErrorLine>
-            </div>
           </div>
         </div>
       </WorldActionForm>
       <div className="map-import-foot">
-        <Button variant="outline" onClick={() => close()}>
+        <Button variant="outline" onClick={() => runWithContextGuard(() => close())}>
           Close editor
         </Button>
-        {before && <RemoveMap map={before} onRemoved={() => setBefore(null)} />}
-        {map && !before && <p role="status">Map removed. “Save map” brings it back.</p>}
+        {stored && <RemoveMap map={stored} />}
+        {map && !stored && <p role="status">Map removed. “Save map” brings it back.</p>}
       </div>
     </div>
   )
@@ -187,7 +247,7 @@ function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
   return (
     <>
       <div>
-        <FileButton label="Map artwork or video" accept={fileTypes} disabled={isBusy} onChoose={choose}>
+        <FileButton data-autofocus label="Map artwork or video" accept={fileTypes} disabled={isBusy} onChoose={choose}>
           {draft.image ? 'Choose other artwork' : 'Choose artwork or video'}
         </FileButton>
       </div>
@@ -219,7 +279,7 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
     <section aria-label="Map import review" className="map-import-review">
       <h4 className="subheading">Review imported map before saving</h4>
       <p>
-        {walls.length} walls / doors · {lights.length} lights · {columns} × {rows} cells
+        {walls.length} walls / doors · {countOf(lights.length, 'light')} · {columns} × {rows} cells
       </p>
       <ul className="small">
         {notes.map((note) => (
@@ -230,12 +290,12 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
   )
 }
 
-function RemoveMap({ map, onRemoved }: { map: MapRecord; onRemoved: () => void }) {
+function RemoveMap({ map }: { map: MapRecord }) {
   const { isBusy, error, notice, send } = useCommandForm({
     done: 'Map removed.',
     failed: 'The map could not be removed.',
   })
-  const remove = () => send(() => ({ kind: 'map-save', mapId: map.id, before: map, map: null }), onRemoved)
+  const remove = () => send(() => ({ kind: 'map-save', mapId: map.id, before: map, map: null }))
   return (
     <>
       <RemoveButton

@@ -2,6 +2,7 @@ import { fromBase64 } from '#contract/base64.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
+import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { withNewPicture } from '#model/rules/maps/new-picture.ts'
 import { readUniversalVtt } from '#model/rules/maps/universal-vtt.ts'
@@ -20,20 +21,31 @@ const mostBytes = 30_000_000
 
 /** Reads the picture, film or Universal VTT file that the DM chose for a map. */
 export async function readMapFile(file: File, { tokens = [] }: MapRecord): Promise<MapFile> {
+  const named = (map: MapRecord) => (map.name.trim() ? map : { ...map, name: titleOf(file.name) })
   if (!universalVtt.test(file.name)) {
     const bundle = await importMapMedia(file)
-    return { bundle, warnings: [], apply: (map) => withNewPicture(map, pictureOf(bundle)) }
+    return { bundle, warnings: [], apply: (map) => withNewPicture(named(map), pictureOf(bundle)) }
   }
   must(file.size <= mostBytes, 'Choose a Universal VTT file up to 30 MB.')
   const scene = readUniversalVtt(await file.text(), randomId)
   must(tokens.length === 0, "Import this file as a new map to preserve the existing scene's tokens and grid.")
   const { mime, width, height } = scene
   const bundle = await importMapMedia(new File([await fromBase64(scene.image)], 'map', { type: mime }))
+  const picture = bundle.manifest
   must(
-    bundle.manifest.width === width && bundle.manifest.height === height,
-    'Embedded image dimensions do not match the exported grid. Correct the export before importing.',
+    picture.width === width && picture.height === height,
+    `Embedded image dimensions do not match the exported grid. Correct the export before importing. The image has ${picture.width} × ${picture.height} pixels, the grid ${width} × ${height}.`,
   )
-  return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(map, pictureOf(bundle), scene) }
+  return { bundle, warnings: scene.warnings, apply: (map) => withNewPicture(named(map), pictureOf(bundle), scene) }
 }
 
 const pictureOf = ({ manifest }: MapAssetBundle) => ({ image: manifest.preview, media: mapMediaRef(manifest) })
+
+/** "old_water.webp" is "Old water". */
+function titleOf(fileName: string): string {
+  const words = fileName.replace(/\.[^.]*$/, '').replace(/[\s_-]+/g, ' ')
+  return cutText(
+    words.trim().replace(/^./u, (letter) => letter.toUpperCase()),
+    160,
+  )
+}

@@ -34,10 +34,17 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
     }
   }
 
+  /** Makes room for what comes of saving. */
+  const hush = () => {
+    setStatus('')
+    setError('')
+  }
+
   const choose = (file: File) =>
     void run(
       'Preparing map image… You can fill in the map details while you wait.',
       async () => {
+        setNotes([])
         const { bundle, warnings, apply } = await readMapFile(file, draft)
         await cacheMapAsset(bundle)
         setPrepared(bundle)
@@ -79,5 +86,5 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
       'Recognition failed. Link locations manually.',
     )
 
-  return { isBusy, prepared, notes, status, error, choose, readLabels, setStatus }
+  return { isBusy, prepared, notes, status, error, choose, readLabels, hush, setStatus }
 }

@@ -1,12 +1,9 @@
 import { imageDimensionsFromData } from 'image-dimensions'
 import { createMapAssetBundle, type MapAssetBundle, mostMapBytes } from '#contract/maps/map-asset.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import { mapMediaTypes } from '#model/records/world/map-media.ts'
+import { isMapSize, mapMediaTypes } from '#model/records/world/map-media.ts'
 import { isAnimatedImage } from './animated-image.ts'
 import { mapPreview } from './map-preview.ts'
-
-/** A small file can unpack to gigabytes; what players see of a map is drawn from no more. */
-const mostPixels = 64_000_000
 
 const videoPatience = 15_000
 
@@ -42,8 +39,15 @@ async function lookInto(file: File): Promise<{ type: string; animated: boolean }
   // Only much that is told about a picture can stand before its size.
   const found = (await readHeader(file.slice(0, 1_000_000))) ?? (await readHeader(file))
   must(found && isMapType(found.type), 'This file holds no PNG, JPEG or WebP picture, whatever its name says.')
-  must(found.pixels <= mostPixels, 'This picture is too large to open. Choose one up to 64 megapixels.')
+  assertMapSize(found)
   return found
+}
+
+function assertMapSize({ width, height }: { width: number; height: number }): void {
+  must(
+    isMapSize(width, height),
+    `This map has ${width} × ${height} pixels. Choose one with up to 8192 per edge and 64 megapixels in all.`,
+  )
 }
 
 async function readHeader(beginning: Blob) {
@@ -51,7 +55,7 @@ async function readHeader(beginning: Blob) {
   const header = imageDimensionsFromData(bytes)
   if (!header) return undefined
   const type = `image/${header.type}`
-  return { type, pixels: header.width * header.height, animated: isAnimatedImage(bytes, type) }
+  return { type, width: header.width, height: header.height, animated: isAnimatedImage(bytes, type) }
 }
 
 async function importVideo(file: File): Promise<MapAssetBundle> {
@@ -63,6 +67,7 @@ async function importVideo(file: File): Promise<MapAssetBundle> {
   try {
     await firstFrame(video, address)
     const { videoWidth: width, videoHeight: height } = video
+    assertMapSize({ width, height })
     return await createMapAssetBundle(file, { width, height, preview: await mapPreview(video, width, height) })
   } finally {
     video.removeAttribute('src')

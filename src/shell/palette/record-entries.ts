@@ -85,6 +85,11 @@ const items = recordKind<Holding>({
   }),
 })
 
+/** Where the characters and shops open that a seat may see, by their keys, such as "shop:mill". */
+export function recordHrefs(table: CampaignTable, seat: Seat): ReadonlyMap<string, string> {
+  return new Map([...characters(table, seat), ...shops(table, seat)].map(({ id, href }) => [id, href]))
+}
+
 /** What the palette finds of the campaign itself. A kind of record joins when it gets a screen to open it. */
 const recordKinds = [characters, shops, items]
 

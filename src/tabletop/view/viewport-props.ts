@@ -4,6 +4,7 @@ import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import type { GroupOnMap } from '#model/rules/maps/party-on-map.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
 
 /** What a tap on the map places. */
@@ -57,7 +58,8 @@ export interface MapViewportProps {
 
   /** Where the party stands on this map. */
   party: MapPoint | undefined
-  groupPins: readonly GroupPin[]
+  /** Where its groups stand, while it is divided. */
+  groupPins: readonly GroupOnMap[]
 
   placementKind: PlacementKind | undefined
   point: MapPoint | undefined
@@ -77,14 +79,4 @@ export interface MapViewportProps {
   onTokenSelect: (tokenId: string) => void
   notice: string
   dismissNotice: () => void
-}
-
-/** Where a part of a divided party stands. */
-export interface GroupPin {
-  ref: string
-  name: string
-  letter: string
-  color: string
-  where: string
-  point: MapPoint
 }

@@ -8,13 +8,15 @@ interface FileButtonProps {
   disabled: boolean
   onChoose: (file: File) => void
   children: ReactNode
+  /** Marks where the user of a dialog begins. */
+  'data-autofocus'?: boolean
 }
 
-export function FileButton({ label, accept, disabled, onChoose, children }: FileButtonProps) {
+export function FileButton({ label, accept, disabled, onChoose, children, ...marks }: FileButtonProps) {
   const field = useRef<HTMLInputElement>(null)
   return (
     <>
-      <Button variant="secondary" disabled={disabled} onClick={() => field.current?.click()}>
+      <Button {...marks} variant="secondary" disabled={disabled} onClick={() => field.current?.click()}>
         {children}
       </Button>
       <input

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
 import { clsx } from 'clsx'
+import { focusMarked } from './focus-marked.ts'
 import { PortalContainerContext } from './portal-container.ts'
 import { useReturnFocus } from './use-return-focus.ts'
 
@@ -17,14 +18,6 @@ interface ThemedDialogProps {
   /** Marks a question of the application's own: it lies above every other dialog. */
   'data-themed-dialog'?: string
   'data-tone'?: string
-}
-
-/** A field marked `data-autofocus` is where the user begins; without one it is the first control. */
-function focusMarked(event: Event): void {
-  const field = event.target instanceof Element ? event.target.querySelector<HTMLElement>('[data-autofocus]') : null
-  if (!field) return
-  event.preventDefault()
-  field.focus()
 }
 
 /** A message lies above the dialog: pressing its Undo is no press beside the dialog, which would close it. */

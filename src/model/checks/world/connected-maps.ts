@@ -37,9 +37,10 @@ export function validateConnectedMaps({ table, world, maps }: CampaignIndex, rel
       )
     }
     assertOnce(map.connected)
+    const astray = links.find(({ targetMapId }) => targetMapId === map.id || !maps.has(targetMapId))
     must(
-      links.every(({ targetMapId }) => targetMapId !== map.id && maps.has(targetMapId)),
-      'A linked destination is missing or refers to this map. Update its connected maps first.',
+      !astray,
+      `A linked destination is missing or refers to this map. Update its connected maps first. Look at “${astray?.label}” on ${map.name}.`,
     )
     must(
       !lost?.size || !placements.some(({ record }) => lost.has(recordReferenceKey(record))),
@@ -57,7 +58,8 @@ function assertContained(map: MapRecord, maps: ReadonlyMap<string, MapRecord>): 
   while (parentId !== undefined) {
     must(!inside.has(parentId), 'Map containment cannot contain a cycle.')
     inside.add(parentId)
-    const parent = maps.get(parentId) ?? refuse('A parent map is missing. Update its connected maps first.')
+    const parent =
+      maps.get(parentId) ?? refuse(`A parent map is missing. Update its connected maps first. Look at ${map.name}.`)
     parentId = parent.connected?.parentMapId
   }
 }

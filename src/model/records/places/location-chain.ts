@@ -1,14 +1,25 @@
+import { findById } from '../../base/index-of-id.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { MarketLocation } from './market-location.ts'
 import type { MarketState } from './market-state.ts'
 
 type LocationId = string | null | undefined
+
+const byId = remembered(
+  (locations: readonly MarketLocation[]) => new Map(locations.map((location) => [location.id, location])),
+)
+
+/** Screens ask for the places of thousands of records; what is being changed has no index yet. */
+function findLocation({ locations }: MarketState, id: string): MarketLocation | undefined {
+  return Object.isFrozen(locations) ? byId(locations).get(id) : findById(locations, id)
+}
 
 /** The places that contain a location, outermost first, and the location itself. */
 export function locationChain(market: MarketState, locationId: LocationId): MarketLocation[] {
   const chain: MarketLocation[] = []
   let next = locationId
   while (next) {
-    const location = market.locations.find((candidate) => candidate.id === next)
+    const location = findLocation(market, next)
     if (!location || chain.includes(location)) break
     chain.unshift(location)
     next = location.parentId

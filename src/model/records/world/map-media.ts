@@ -27,3 +27,8 @@ export function mediaOfMap({ tabletop }: WithMedia): MapMediaRef[] {
   const frames = tabletop?.frames?.map(({ media }) => media) ?? []
   return tabletop?.media ? [tabletop.media, ...frames] : frames
 }
+
+/** Whether a picture of so many pixels can be shown and drawn. A small file can unpack to gigabytes. */
+export function isMapSize(width: number, height: number): boolean {
+  return Math.max(width, height) <= 8192 && width * height <= 64_000_000
+}

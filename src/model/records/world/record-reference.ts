@@ -25,6 +25,10 @@ export function recordReferenceKey({ kind, id: recordId }: RecordReference): str
   return `${kind}:${recordId}`
 }
 
+export function sameRecordReference(a: RecordReference | undefined, b: RecordReference | undefined): boolean {
+  return a !== undefined && a.kind === b?.kind && a.id === b.id
+}
+
 /** The reference that a text from outside names, if it is one. */
 export function parseRecordReference(text: string): RecordReference | undefined {
   const colon = text.indexOf(':')

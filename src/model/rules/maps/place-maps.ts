@@ -36,6 +36,24 @@ export function defaultMapForPlace(
   return others.length === 0 || first?.connected?.defaultForLocation === purpose ? first : undefined
 }
 
+/** The map around a map. */
+export function parentMapOf(maps: readonly MapRecord[], map: MapRecord): MapRecord | undefined {
+  const parent = findById(maps, map.connected?.parentMapId ?? '')
+  return parent?.id === map.id ? undefined : parent
+}
+
+/** The maps inside a map, and those that an entrance joins to it, from whichever side. */
+export function connectedScenes(maps: readonly MapRecord[], map: MapRecord, isDm: boolean): MapRecord[] {
+  const leadsTo = ({ connected }: MapRecord, to: MapRecord) =>
+    connected?.links.some((link) => link.targetMapId === to.id && (isDm || link.visibility === 'party')) ?? false
+  const known = [map.id, map.connected?.parentMapId]
+  return maps.filter(
+    (other) =>
+      !known.includes(other.id) &&
+      (other.connected?.parentMapId === map.id || leadsTo(map, other) || leadsTo(other, map)),
+  )
+}
+
 /** The maps around a map, outermost first, and the map itself. */
 export function mapAncestry(maps: readonly MapRecord[], map: MapRecord): MapRecord[] {
   const chain: MapRecord[] = []

@@ -2,6 +2,7 @@ import { clamp } from '../../base/clamp.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type MapGrid, mapGridSchema } from '../../records/world/map-grid.ts'
+import { isMapSize } from '../../records/world/map-media.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import {
   type MapLight,
@@ -69,24 +70,22 @@ function isBase64(text: string): boolean {
   return text.length % 4 === 0 && !/[^A-Za-z\d+/]/.test(body)
 }
 
-const mostSide = 8192
-const mostPixels = 64_000_000
 const mostWalls = 1000
 
 /** Reads a Universal VTT file, or refuses it in words. `newId` names what is made out of it. */
 export function readUniversalVtt(text: string, newId: () => string, feetPerTile = 5): UniversalVttImport {
   const json = parseJson(text)
-  const { data } = fileSchema.safeParse(json)
+  const { data, error } = fileSchema.safeParse(json)
   must(
     data,
-    "Unsupported map interchange. Use UVTT 0.2/0.3 with an embedded PNG/WebP, a 1–200 cell grid, at most 1,000 wall segments and 200 lights. Check the export's numeric values and metadata.",
+    `Unsupported map interchange. Use UVTT 0.2/0.3 with an embedded PNG/WebP, a 1–200 cell grid, at most 1,000 wall segments and 200 lights. Check the export's numeric values and metadata. ${error?.issues[0]?.message}`,
   )
   const { resolution, image, line_of_sight: walls, objects_line_of_sight: objects, portals, lights } = data
   const { map_origin: origin, map_size: size, pixels_per_grid: pixels } = resolution
   const [width, height] = [size.x * pixels, size.y * pixels]
   must(
-    Math.max(width, height) <= mostSide && width * height <= mostPixels,
-    'The exported map exceeds 8192 pixels per edge or 64 megapixels.',
+    isMapSize(width, height),
+    `The exported map exceeds 8192 pixels per edge or 64 megapixels. It has ${width} × ${height} pixels.`,
   )
   const mime =
     pictureType(image) ?? refuse('Universal VTT requires an embedded PNG or WebP image. URLs and SVG are not imported.')

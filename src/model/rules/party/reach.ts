@@ -1,10 +1,18 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
 import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
 import type { MarketState } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from './group-badge.ts'
-import { groupHasMapPosition, groupMarket, isPartySplit, partyGroupIds, purseGroupId } from './party-groups.ts'
+import {
+  groupHasMapPosition,
+  groupIsWithin,
+  groupMarket,
+  isPartySplit,
+  partyGroupIds,
+  purseGroupId,
+} from './party-groups.ts'
 
 /** Whether one of these groups reaches a record from where it stands. */
 export function atGroupLocation(
@@ -15,6 +23,16 @@ export function atGroupLocation(
   return groupIds.some((groupId) =>
     isAtMarketLocation(record, groupMarket(table, groupId), groupHasMapPosition(table, groupId)),
   )
+}
+
+/** Whether one of these groups stands at a place, or at one inside it, and not out on a map. */
+export function groupAtLocation(
+  table: CampaignTable,
+  locationId: string | null | undefined,
+  groupIds: readonly string[] = [mainGroupId],
+): boolean {
+  if (!locationId) return false
+  return groupIds.some((groupId) => !groupHasMapPosition(table, groupId) && groupIsWithin(table, groupId, locationId))
 }
 
 /** Whether players of these groups can go to a shop; a black-market vendor is there only while the DM shows them. */

@@ -1,0 +1,42 @@
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { type ConnectionFormProps, percents } from './connection-form.ts'
+
+interface PlacingFieldsProps extends Pick<
+  ConnectionFormProps,
+  'point' | 'begin' | 'only' | 'visibility' | 'setVisibility'
+> {
+  label: string
+  hint: string
+  /** What players need to see it. */
+  shared: string
+  /** Stands on the button that lets the DM tap the map. */
+  choose: string
+}
+
+/** Who sees what is being placed, and where on the map it stands. */
+export function PlacingFields(props: PlacingFieldsProps) {
+  const { label, hint, shared, choose, point, begin, only, visibility, setVisibility } = props
+  return (
+    <>
+      <FormField label={label} hint={hint}>
+        <Select
+          value={visibility}
+          onChange={({ currentTarget }) => setVisibility(currentTarget.value === 'dm' ? 'dm' : 'party')}
+        >
+          <option value="party">{shared}</option>
+          <option value="dm">DM only</option>
+        </Select>
+      </FormField>
+      {!only && (
+        <div className="map-position">
+          <Button variant="outline" onClick={begin}>
+            {choose}
+          </Button>
+          {point && <p>Position: {percents(point)}</p>}
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,191 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { sameRecordReference } from '#model/records/world/record-reference.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
+import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import type { ShownKinds } from '../frame/layers-panel.tsx'
+import { MapLens } from '../frame/map-lens.tsx'
+import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
+import { MapTitleBar } from '../frame/map-title-bar.tsx'
+import { MapWorkspaceFrame } from '../frame/map-workspace-frame.tsx'
+import { setupRailTools } from '../frame/setup-tools.ts'
+import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
+import { useTitleBar } from '../frame/use-title-bar.ts'
+import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
+import { MapSurface } from './map-surface.tsx'
+import { playTools } from './play-tools.ts'
+import { SidePanels } from './side-panels.tsx'
+import { ToolLine } from './tool-line.tsx'
+import { useMapCamera } from './use-map-camera.ts'
+import { useMapKeys } from './use-map-keys.ts'
+import { usePanels } from './use-panels.ts'
+import { useViewActions } from './use-view-actions.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+import './map-viewport.css'
+
+const everyKind: ShownKinds = new Set(mapRecordKinds)
+
+/** One map as a seat sees it, with the tools and panels around it. */
+export function MapViewport(props: MapViewportProps) {
+  const { map, table, setup, placementKind, point, viewScope, party, groupPins, selectMap, parentMap } = props
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const { ratio, tellRatio } = useRatio(props)
+  const { camera, isPlaced } = useMapCamera({
+    mapId: map.id,
+    ratio,
+    asked: useAskedView(props, isDm),
+    initialView: mapTabletopSettings(map).initialView,
+    focus: party ?? groupPins[0]?.point,
+    scope: viewScope,
+  })
+  const { selectedToken, onTokenSelect } = props
+  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect })
+  const sketches = usePersonalSketches(viewScope, map.id, camera)
+  const panels = usePanels(map.id)
+  const bar = useTitleBar(map.id)
+  const hands = { props, camera, tools, sketches, panels }
+  const actions = useViewActions(hands)
+  const pressKey = useMapKeys({ ...hands, bar, actions })
+
+  const { entities, tileMode } = props
+  const records = useMemo(
+    () => mapRecords({ map, entities, party, groupPins, tileMode }, isDm),
+    [map, entities, party, groupPins, tileMode, isDm],
+  )
+  const announcement = useRecordRequest(props, records, panels.showRecords)
+  const [shown, setShown] = useState(everyKind)
+  const squares = useSquares(props)
+
+  const token = findById(map.tokens ?? [], tools.selected[0] ?? '')
+  const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
+  const selectFound = ({ mapId, place }: FoundOnMaps) => {
+    if (mapId !== map.id) return selectMap(mapId, place && { ...place.point, zoom: 1.5 })
+    return place && actions.showRecord(place)
+  }
+  return (
+    <MapWorkspaceFrame
+      title={map.name}
+      interfaceHidden={panels.isHidden}
+      head={
+        <MapTitleBar
+          bar={bar}
+          map={map}
+          maps={props.maps}
+          navigation={props.navigation}
+          results={() => searchEntries(props, records)}
+          selectResult={selectFound}
+          settingsOpen={panels.open === 'settings'}
+          toggleSettings={() => panels.toggle('settings')}
+          hidden={panels.isHidden}
+          setHidden={panels.hideInterface}
+          parent={parentMap}
+          onBack={() => runWithContextGuard(props.goParent)}
+          closePanel={actions.closePanel}
+          compactSearch={setup !== undefined}
+          subtitle={mapSubtitle(props)}
+        />
+      }
+      play={<PlayRail tools={playTools({ ...hands, actions, isArmed: setup?.tool !== undefined })} />}
+      setup={setup && <SetupBar tools={setupRailTools({ tool: setup.tool, arm: actions.arm })} />}
+    >
+      <MapSurface
+        {...{ map, table, groupPins, tileMode, point, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}
+        onRatio={tellRatio}
+        selected={panels.records}
+        gridShown={squares?.shown ?? false}
+        isPlacing={placementKind !== undefined}
+        onTap={({ x, y }) => {
+          const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1
+          if (placementKind) return isInside && props.onPlace({ x, y })
+          // A tap beside everything lets go of what was chosen.
+          if (panels.records.length > 0) panels.close()
+          return tools.menu.selectOnly([])
+        }}
+        onPressIcon={actions.pressIcon}
+        onPressToken={(pressed, event) => {
+          if (panels.records.length > 0) panels.close()
+          // A pointer's press was the tools' already.
+          if (event.detail === 0) tools.choose(pressed.id, event.shiftKey)
+        }}
+        onKeyDown={pressKey}
+      />
+      <p role="status" className="sr-only">
+        {announcement}
+      </p>
+      <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares }} />
+      <ToolNamesHint />
+      <div className="map-foot">
+        <div className="map-foot-lines">
+          {props.notice && (
+            <p role="status" className="map-notice">
+              {props.notice}
+              <button type="button" className="link" onClick={props.dismissNotice}>
+                Dismiss
+              </button>
+            </p>
+          )}
+          {tools.feedback}
+          <ToolLine {...{ setup, point, tools, sketches }} />
+        </div>
+        <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />
+      </div>
+    </MapWorkspaceFrame>
+  )
+}
+
+/** The picture's width divided by its height: a file's is known, another picture tells it once it is there. */
+function useRatio({ map }: MapViewportProps) {
+  const [told, setTold] = useState<{ mapId: string; ratio: number }>()
+  const { media } = mapTabletopSettings(map)
+  const own = told?.mapId === map.id ? told.ratio : undefined
+  return {
+    ratio: media ? media.width / media.height : own,
+    tellRatio: (ratio: number) => setTold({ mapId: map.id, ratio }),
+  }
+}
+
+/** A link's view, or for players the one that the DM sends. */
+function useAskedView({ map, table, entryCamera }: MapViewportProps, isDm: boolean) {
+  const { camera } = tabletopSessionOf(readWorld(table.journal.world))
+  if (entryCamera?.mapId === map.id) return entryCamera
+  return !isDm && camera?.mapId === map.id ? camera : undefined
+}
+
+/** Shows the record that an address names, once for each time that it is asked for. */
+function useRecordRequest(
+  { map, openRecord, onRecordMissing }: MapViewportProps,
+  records: ReturnType<typeof mapRecords>,
+  show: (found: ReturnType<typeof mapRecords>) => void,
+): string {
+  const asked = openRecord?.mapId === map.id ? openRecord : undefined
+  const found = asked && records.find(({ reference }) => sameRecordReference(reference, asked.reference))
+  const answer = useEffectEvent(() => {
+    if (found) show([found])
+    else if (asked) onRecordMissing()
+  })
+  useEffect(() => answer(), [asked?.nonce])
+  return found ? `Showing ${found.label} on ${map.name}` : ''
+}
+
+/** Whether the squares are drawn, and the switch for that. */
+function useSquares({ map, tileMode, gridLocked, toggleGrid }: MapViewportProps) {
+  const [isOn, setOn] = useState(true)
+  const { gridHidden, snap } = mapTabletopSettings(map)
+  if (!map.grid) return undefined
+  return {
+    shown: tileMode && (gridLocked || (isOn && !gridHidden && snap)),
+    locked: gridLocked,
+    toggle() {
+      if (!tileMode) toggleGrid()
+      setOn(!tileMode || !isOn)
+    },
+  }
+}

@@ -1,0 +1,131 @@
+import { useMemo } from 'react'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { MapCamera } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { recordReferenceKey } from '#model/records/world/record-reference.ts'
+import { type MapPlaceRecord, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { recordHrefs } from '#shell/palette/record-entries.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
+import type { Seat } from '#storage/device/seat.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+
+interface MapRegisterProps {
+  map: MapRecord
+  table: CampaignTable
+  seat: Seat
+  /** The map shows where the party is. */
+  showsParty: boolean
+  selectMap: (mapId: string, view?: MapCamera) => void
+}
+
+/** All that a map shows, as a list: where the party is, and the ways to the records themselves. */
+export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegisterProps) {
+  const isDm = seat.role === 'dm'
+  const { locations } = readMarket(table.journal.market)
+  const entries = useMemo(() => mapRecordEntries(table, map, seat), [table, map, seat])
+  const hrefs = useMemo(() => recordHrefs(table, seat), [table, seat])
+  const markers = map.markers.filter(({ visibility }) => isDm || visibility === 'party')
+  return (
+    <section aria-label="Map register" className="map-register">
+      <h3 className="subheading">Map register</h3>
+      <ul className="map-pins">
+        {map.anchors
+          .filter(({ locationId }) => findById(locations, locationId))
+          .map(({ locationId }) => (
+            <PlaceRow key={locationId} table={table} locationId={locationId} isDm={isDm} />
+          ))}
+        {markers.map((marker) => (
+          <li key={marker.id}>
+            <span>
+              <strong>{marker.label}</strong>
+              {marker.visibility === 'dm' && ' · DM only'}
+              {marker.description && <span className="small hint block">{marker.description}</span>}
+            </span>
+            {isDm && (
+              <WorldActionButton
+                input={{ kind: 'map-marker', mapId: map.id, markerId: marker.id, before: marker, marker: null }}
+              >
+                Remove marker
+              </WorldActionButton>
+            )}
+          </li>
+        ))}
+        {entries.map((entry) => (
+          <li key={`${entry.kind}:${entry.id}`}>
+            <EntryName entry={entry} hrefs={hrefs} selectMap={selectMap} />
+          </li>
+        ))}
+      </ul>
+      {!showsParty && (
+        <p className="small hint">No party position on this map. Link a location anchor or place the party freely.</p>
+      )}
+    </section>
+  )
+}
+
+interface EntryNameProps extends Pick<MapRegisterProps, 'selectMap'> {
+  entry: MapPlaceRecord
+  hrefs: ReadonlyMap<string, string>
+}
+
+function EntryName({ entry, hrefs, selectMap }: EntryNameProps) {
+  const { kind, label, targetMapId, entry: view, reference } = entry
+  if (targetMapId !== undefined)
+    return (
+      <Button variant="outline" onClick={() => selectMap(targetMapId, view)}>
+        Open {label}
+      </Button>
+    )
+  const href = reference && hrefs.get(recordReferenceKey(reference))
+  const name = `${kind} · ${label}`
+  if (!href) return <span>{name}</span>
+  return (
+    <AppLink href={href} className="link">
+      {name} <span className="arrow">→</span>
+    </AppLink>
+  )
+}
+
+/** A place of the campaign that lies on the map, who is there, and for the DM the way to bring others there. */
+function PlaceRow({ table, locationId, isDm }: { table: CampaignTable; locationId: string; isDm: boolean }) {
+  const isSplit = isPartySplit(table)
+  const groups = partyGroupIds(table).map((groupId) => {
+    const { position, ...place } = groupPlace(table, groupId)
+    const name = isSplit ? groupBadge(table, groupId).name : 'Party'
+    return { groupId, name, position, place: place.locationId, isHere: !position && place.locationId === locationId }
+  })
+  const here = groups.filter(({ isHere }) => isHere).map(({ name }) => `${name} here`)
+  return (
+    <li>
+      <span>{[locationPathLabel(readMarket(table.journal.market), locationId), ...here].join(' · ')}</span>
+      {isDm &&
+        groups
+          .filter(({ isHere }) => !isHere)
+          .map(({ groupId, name, position, place }) => (
+            <WorldActionButton
+              key={groupId}
+              input={
+                {
+                  kind: 'party-location',
+                  ...(groupId !== mainGroupId && { groupId }),
+                  before: place,
+                  ...(position && { beforePosition: canonicalJson(position) }),
+                  locationId,
+                } satisfies DeviceCommand
+              }
+            >
+              {`Move ${isSplit ? name : 'party'} here`}
+            </WorldActionButton>
+          ))}
+    </li>
+  )
+}

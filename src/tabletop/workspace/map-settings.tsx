@@ -1,0 +1,50 @@
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapKinds } from '#model/records/world/map-record.ts'
+import { MapLibrary } from '#maps/map-library.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import type { MapKind } from './use-shown-map.ts'
+
+interface ThisMapSettingsProps {
+  maps: readonly MapRecord[]
+  map: MapRecord | undefined
+  kind: MapKind | undefined
+  filter: (kind: MapKind | undefined) => void
+  select: (mapId: string) => void
+  /** Opens the editor, without a map for a new one; only the DM has it. */
+  edit: ((map?: MapRecord) => void) | undefined
+}
+
+/** The campaign's maps, and for the DM the ways to bring more and to change this one. */
+export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisMapSettingsProps) {
+  return (
+    <>
+      <MapLibrary maps={maps} currentId={map?.id} select={select} />
+      <FormField label="Map type">
+        <Select
+          aria-label="Map type filter"
+          value={kind ?? ''}
+          onChange={({ currentTarget }) => filter(mapKinds.find((each) => each === currentTarget.value))}
+        >
+          <option value="">All map types</option>
+          {mapKinds.map((each) => (
+            <option key={each} value={each}>
+              {each.charAt(0).toUpperCase() + each.slice(1)}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      {edit && (
+        <div className="map-position">
+          <Button onClick={() => edit()}>Import map</Button>
+          {map && (
+            <Button variant="outline" onClick={() => edit(map)}>
+              Edit map & anchors
+            </Button>
+          )}
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,43 @@
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { parseRecordReference, type RecordReference } from '#model/records/world/record-reference.ts'
+import { recordSpots } from '#model/rules/maps/record-spots.ts'
+import { questMapMarkers } from '#model/rules/quests/quest-map.ts'
+import type { Seat } from '#storage/device/seat.ts'
+
+/** What a link to the maps may ask for. */
+export interface MapsAddress {
+  map?: string | undefined
+  /** A record that some map shows, as `recordReferenceKey` writes it. */
+  record?: string | undefined
+  /** The id of a quest that some map shows. */
+  quest?: string | undefined
+}
+
+/** What an address comes to for whoever opens it. */
+type Asked =
+  | { mapId?: string | undefined; spot?: undefined; isLost: boolean }
+  | { mapId: string; spot: MapPoint; reference: RecordReference; isLost: false }
+
+/** Addresses are old, sent by others or typed: whatever one names may not be there. */
+export function askedBy(
+  table: CampaignTable,
+  maps: readonly MapRecord[],
+  seat: Seat,
+  { map: mapId = '', record, quest }: MapsAddress,
+): Asked {
+  const named = findById(maps, mapId)
+  if (record) {
+    const reference = parseRecordReference(record)
+    const spots = reference ? recordSpots(table, reference, seat, maps) : []
+    const spot = spots.find(({ map }) => map === named) ?? spots[0]
+    if (!reference || !spot) return { mapId: named?.id, isLost: true }
+    return { mapId: spot.map.id, spot: spot.point, reference, isLost: false }
+  }
+  if (!quest) return { mapId: named?.id, isLost: false }
+  const showsQuest = (map: MapRecord) => questMapMarkers(table, map, seat).some((on) => on.quest.id === quest)
+  const found = named && showsQuest(named) ? named : (maps.find(showsQuest) ?? named)
+  return { mapId: found?.id, isLost: false }
+}

@@ -1,0 +1,221 @@
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { emptyMarket } from '#model/records/places/market-state.ts'
+import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
+import { emptyWorld, readWorld, type WorldState } from '#model/records/world/world-state.ts'
+import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import type { MapViewportProps } from '../view/viewport-props.ts'
+import { MapsPage } from './maps-page.tsx'
+import type { MapsAddress } from './maps-address.ts'
+
+let view: MapViewportProps | undefined
+let isDrawerOpen = false
+
+/** What the workspace hands over is the subject here, and not how the map is drawn. */
+vi.mock('../view/map-viewport.tsx', () => ({
+  MapViewport: (props: MapViewportProps) => {
+    view = props
+    return (
+      <>
+        <h1>{props.map.name}</h1>
+        {props.navigation}
+        {isDrawerOpen && Object.entries(props.settings).map(([id, part]) => <section key={id}>{part}</section>)}
+        {props.setup?.panel && <section aria-label="Setup">{props.setup.panel}</section>}
+      </>
+    )
+  },
+}))
+
+beforeEach(async () => {
+  await emptyDevice()
+  localStorage.clear()
+  view = undefined
+  isDrawerOpen = false
+})
+afterEach(() => setSeat(defaultSeat))
+
+const map = (id: string, fields: object = {}): MapRecord =>
+  mapRecordSchema.parse({
+    id,
+    name: id,
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    ...fields,
+  })
+
+const inn = { id: 'inn', name: 'Inn', kind: 'region', parentId: null, description: '' } as const
+
+async function open(address: string, maps: MapRecord[], world: Partial<WorldState> = {}) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() =>
+    campaign({
+      purses: [purse()],
+      shops: [shop({ locationId: 'inn' })],
+      journal: {
+        market: { ...emptyMarket(), locations: [inn] },
+        world: { ...emptyWorld(), maps, ...world },
+      },
+    }),
+  )
+  onTestFinished(followCampaign())
+  const root = createRootRoute()
+  const page = createRoute({
+    getParentRoute: () => root,
+    path: '/maps',
+    validateSearch: (search: MapsAddress) => search,
+    component: function Page() {
+      return <MapsPage address={page.useSearch()} />
+    },
+  })
+  const router = createRouter({
+    routeTree: root.addChildren([page]),
+    history: createMemoryHistory({ initialEntries: [address] }),
+  })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await screen.findByRole('heading', { level: 1 })
+  return router
+}
+
+const shownMap = () => view?.map.id
+const becomes = (mapId: string) => waitFor(() => expect(shownMap()).toBe(mapId))
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const storedMap = async (id: string) =>
+  readWorld((await readCampaign()).journal.world).maps.find((each) => each.id === id)
+const sit = () => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+
+test('whatever an address names, a map opens', async () => {
+  const router = await open('/maps?map=gone&record=%3A%3A&place=x&plan=ship%3A&quest=none', [map('a'), map('b')])
+  expect(shownMap()).toBe('a')
+  expect(view?.notice).toBe("That place isn't on a map you can open.")
+  act(() => view?.dismissNotice())
+  expect(view?.notice).toBe('')
+  await act(() => router.navigate({ to: '/maps', search: { record: 'shop:gone', map: 'b' } }))
+  expect([shownMap(), view?.notice]).toEqual(['b', "That place isn't on a map you can open."])
+})
+
+test('a link to a record opens the map that shows it, there', async () => {
+  const city = map('city', { anchors: [{ locationId: 'inn', x: 0.2, y: 0.3 }] })
+  await open('/maps?record=shop%3Ashop', [map('a'), city])
+  expect(shownMap()).toBe('city')
+  expect(view?.entryCamera).toMatchObject({ mapId: 'city', view: { x: 0.2, y: 0.3, zoom: 1.5 } })
+  expect(view?.openRecord).toMatchObject({ mapId: 'city', reference: { kind: 'shop', id: 'shop' } })
+  expect(view?.entities.map(({ kind, label }) => `${kind} ${label}`)).toEqual(['Shop The Full Sack', 'Location Inn'])
+})
+
+test('the way back leads over the maps that were open, and the last one opens next time', async () => {
+  await open('/maps?map=a', [map('a'), map('b'), map('c', { connected: { parentMapId: 'b' } })])
+  act(() => view?.selectMap('b'))
+  await becomes('b')
+  act(() => view?.selectMap('c', { x: 0.1, y: 0.2, zoom: 3 }))
+  await becomes('c')
+  expect(view?.entryCamera?.view.zoom).toBe(3)
+  expect(view?.parentMap?.id).toBe('b')
+  act(() => view?.goParent())
+  await becomes('b')
+  expect(view?.entryCamera).toBeUndefined()
+  await press('Back to map')
+  await becomes('a')
+  expect(screen.getByRole('button', { name: 'Back to map' })).toHaveProperty('disabled', true)
+  expect(Object.values(localStorage).join()).toContain('"lastMapId":"a"')
+})
+
+test('the DM puts things on the map, and finds the view behind an entrance', async () => {
+  await open('/maps?map=a', [map('a'), map('b')])
+  act(() => view?.setup?.arm('marker', { x: 0.5, y: 0.25 }))
+  const setup = () => within(screen.getByRole('region', { name: 'Setup' }))
+  await userEvent.type(setup().getByLabelText('Marker name'), 'Trap')
+  await userEvent.click(setup().getByRole('button', { name: 'Save live marker' }))
+  await waitFor(async () => expect((await storedMap('a'))?.markers).toMatchObject([{ label: 'Trap', x: 0.5, y: 0.25 }]))
+  await waitFor(() => expect([view?.setup?.tool, view?.point]).toEqual(['marker', undefined]))
+
+  act(() => view?.setup?.arm('entrance', { x: 0.1, y: 0.9 }))
+  await userEvent.type(setup().getByLabelText('Entrance name'), 'Stairs')
+  await userEvent.click(setup().getByRole('combobox', { name: 'Entrance destination' }))
+  await userEvent.click(screen.getByRole('option', { name: 'b' }))
+  await userEvent.click(setup().getByRole('button', { name: 'Pick the entry view on the destination' }))
+  await becomes('b')
+  expect(view?.entryPick?.label).toBe('Stairs')
+  act(() => view?.entryPick?.use({ x: 0.3, y: 0.3, zoom: 2 }))
+  await becomes('a')
+  expect(view?.placementKind).toBe('record')
+  await userEvent.click(setup().getByRole('button', { name: 'Add map entrance' }))
+  await waitFor(async () =>
+    expect((await storedMap('a'))?.connected?.links).toMatchObject([
+      { label: 'Stairs', targetMapId: 'b', x: 0.1, y: 0.9, entry: { x: 0.3, y: 0.3, zoom: 2 } },
+    ]),
+  )
+})
+
+test('players go where the DM calls them, and may look elsewhere until the next call', async () => {
+  sit()
+  const call = (activeMapId: string, activationId: string, playerBrowsing = true) =>
+    tabletopSessionSchema.parse({ activeMapId, activationId, playerBrowsing })
+  const tabletop = call('b', 'first')
+  await open('/maps?map=a', [map('a'), map('b'), map('c')], { tabletop })
+  expect(shownMap()).toBe('b')
+  act(() => view?.selectMap('c'))
+  await becomes('c')
+  const change = async (next: typeof tabletop) => {
+    await changeCampaign((table) => {
+      const world = { ...readWorld(table.journal.world), tabletop: next }
+      return { ...table, journal: { ...table.journal, world } }
+    })
+    await act(showNewest)
+  }
+  await change({ ...tabletop, tvEnabled: true })
+  expect(shownMap()).toBe('c')
+  await change(call('b', 'second'))
+  await becomes('b')
+  await change(call('a', 'third', false))
+  await becomes('a')
+  expect(view?.maps.map(({ id }) => id)).toEqual(['a'])
+  await change(call('a', 'third'))
+  expect([shownMap(), view?.maps.length]).toEqual(['a', 3])
+})
+
+test('a player’s screen has nothing of what is hidden', async () => {
+  sit()
+  const hidden = { visibility: 'dm', x: 0.5, y: 0.5 }
+  const token = (id: string, visibility: string) => {
+    return { id, label: id, kind: 'other', column: 1, row: 1, visibility }
+  }
+  const maps = [
+    map('Open', {
+      markers: [{ id: 'm', label: 'Secret marker', description: 'Secret words', ...hidden }],
+      grid: { columns: 9, rows: 9 },
+      tokens: [token('Secret token', 'dm'), token('Wolf', 'party')],
+      tabletop: { playerMovement: true },
+      connected: {
+        parentMapId: 'cellar',
+        links: [{ id: 'l', label: 'Secret way', targetMapId: 'cellar', ...hidden }],
+        placements: [{ id: 'p', record: { kind: 'shop', id: 'shop' }, label: 'Secret pin', ...hidden }],
+      },
+    }),
+    map('cellar', { name: 'Secret map', visible: false }),
+  ]
+  isDrawerOpen = true
+  await open('/maps?map=cellar&record=shop%3Ashop', maps)
+  expect(view?.map.tokens).toMatchObject([{ label: 'Wolf' }])
+  const { settings: _s, navigation: _n, setup, ...data } = view ?? {}
+  expect(setup).toBeUndefined()
+  const known = JSON.stringify([
+    data,
+    view?.searchOtherMaps(),
+    Object.entries(localStorage),
+    Object.entries(sessionStorage),
+  ])
+  expect(known).toContain('Wolf')
+  expect(known + document.body.innerHTML).not.toContain('Secret')
+})

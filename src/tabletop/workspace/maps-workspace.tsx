@@ -1,0 +1,201 @@
+import { Map as MapIcon } from 'lucide-react'
+import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { mapEntities, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
+import { activeCombatOnMap } from '#model/rules/maps/movement.ts'
+import { partyMemberPoints, partyPoint } from '#model/rules/maps/party-on-map.ts'
+import { defaultMapForPlace, parentMapOf } from '#model/rules/maps/place-maps.ts'
+import { accessibleMaps } from '#model/rules/maps/record-spots.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx'
+import { MapSessionBar } from '#maps/map-session-bar.tsx'
+import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
+import type { Seat } from '#storage/device/seat.ts'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import type { ViewScope } from '../camera/view-memory.ts'
+import { MapViewport } from '../view/map-viewport.tsx'
+import { CombatSettings, type TileMode } from './grid-panel.tsx'
+import { MapNavigation } from './map-navigation.tsx'
+import { ThisMapSettings } from './map-settings.tsx'
+import type { MapsAddress } from './maps-address.ts'
+import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
+import { SetupPanel } from './setup-panel.tsx'
+import { usePlacing } from './use-placing.ts'
+import { useShownMap } from './use-shown-map.ts'
+
+const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
+
+interface MapsWorkspaceProps {
+  table: CampaignTable
+  seat: Seat
+  scope: ViewScope
+  address: MapsAddress
+}
+
+/** Decides which map is shown, and hands the view all that the campaign knows of it. */
+export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspaceProps) {
+  // Another viewer has another workspace.
+  const [scope] = useState(rest.scope)
+  const isDm = seat.role === 'dm'
+  const maps = useMemo(() => accessibleMaps(table, seat), [table, seat])
+  const shown = useShownMap({ table, maps, seat, scope, address })
+  const { map, select } = shown
+  const placing = usePlacing(map, select)
+  const [edited, setEdited] = useState<{ map?: MapRecord | undefined }>()
+  const edit = isDm ? (target?: MapRecord) => setEdited({ map: target }) : undefined
+  const closeEditor = (savedId?: string) => {
+    setEdited(undefined)
+    if (savedId !== undefined && savedId !== map?.id) select(savedId)
+  }
+  const thisMap = (
+    <ThisMapSettings
+      maps={shown.listed}
+      map={map}
+      kind={shown.kind}
+      filter={shown.filter}
+      select={select}
+      edit={edit}
+    />
+  )
+  return (
+    <>
+      {map ? (
+        <OpenMap {...{ table, seat, scope, maps, map, shown, placing, thisMap }} edit={edit} />
+      ) : (
+        <EmptyState
+          icon={<MapIcon className="ico" />}
+          title="No map available"
+          body={
+            isDm
+              ? 'Import your first map to begin exploring.'
+              : 'The Dungeon Master has not shared an accessible map yet.'
+          }
+          action={
+            <>
+              <PartyLine table={table} showsParty={false} />
+              {thisMap}
+              <PlacesLinks isDm={isDm} />
+            </>
+          }
+        />
+      )}
+      {isDm && edited && (
+        <Suspense fallback={<p role="status">Opening the map editor…</p>}>
+          <MapEditor key={edited.map?.id ?? 'new'} map={edited.map} table={table} close={closeEditor} />
+        </Suspense>
+      )}
+    </>
+  )
+}
+
+interface OpenMapProps extends Omit<MapsWorkspaceProps, 'address'> {
+  maps: readonly MapRecord[]
+  map: MapRecord
+  shown: ReturnType<typeof useShownMap>
+  placing: ReturnType<typeof usePlacing>
+  thisMap: React.ReactNode
+  edit: ((map?: MapRecord) => void) | undefined
+}
+
+function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
+  const isDm = seat.role === 'dm'
+  const { select } = shown
+  const tiles = useTileMode(table, map)
+  // What stands still on the map stays the same object, whatever else happens in the campaign.
+  const entities = useLedgerValue(useCallback((now: CampaignTable) => mapEntities(now, map, seat), [map, seat]))
+  const party = partyPoint(table, map)
+  const groupPins = isPartySplit(table) ? partyMemberPoints(table, map) : []
+  const showsParty = party !== undefined || groupPins.length > 0
+  const parent = parentMapOf(maps, map)
+  const isPlacingRecord = placing.kind === 'record' && !placing.tool
+  return (
+    <MapViewport
+      map={map}
+      maps={maps}
+      table={table}
+      viewScope={scope}
+      entities={entities ?? []}
+      searchOtherMaps={() =>
+        maps
+          .filter((other) => other !== map)
+          .flatMap((other) =>
+            mapRecordEntries(table, other, seat).map((record) => ({ mapId: other.id, context: other.name, record })),
+          )
+      }
+      navigation={<MapNavigation maps={shown.listed} map={map} isDm={isDm} select={select} back={shown.back} />}
+      parentMap={parent}
+      goParent={() => parent && select(parent.id, undefined, shown.lastStep === parent.id)}
+      selectMap={select}
+      openLocation={(locationId) => {
+        const others = maps.filter((other) => other !== map)
+        const found = defaultMapForPlace(others, locationId)
+        if (found) select(found.id)
+        return found !== undefined
+      }}
+      settings={{
+        thisMap,
+        places: <PlacesPanel {...{ map, table, seat, placing, showsParty }} selectMap={select} />,
+        players: (
+          <>
+            <SyncStatusBanner compact />
+            <MapSessionBar map={map} />
+          </>
+        ),
+        connected: isDm && (
+          <RecordPlacementForm
+            key={map.id}
+            map={map}
+            table={table}
+            reveal={isPlacingRecord}
+            point={isPlacingRecord ? placing.point : undefined}
+            begin={() => placing.begin('record')}
+            done={placing.stop}
+          />
+        ),
+        combat: <CombatSettings map={map} tiles={tiles} isDm={isDm} />,
+      }}
+      tileMode={tiles.isOn}
+      toggleGrid={tiles.toggle}
+      gridLocked={tiles.encounterView !== undefined}
+      party={party}
+      groupPins={groupPins}
+      placementKind={placing.kind}
+      point={placing.point}
+      onPlace={placing.setPoint}
+      stopPlacing={placing.stop}
+      setup={
+        edit && {
+          tool: placing.tool,
+          arm: placing.arm,
+          panel: <SetupPanel {...{ map, table, placing, tiles }} edit={() => edit(map)} />,
+          closePanel: () => placing.setPoint(),
+        }
+      }
+      entryPick={placing.entryPick}
+      entryCamera={shown.entryCamera}
+      openRecord={shown.openRecord}
+      onRecordMissing={() => shown.setLost(true)}
+      selectedToken={placing.token}
+      onTokenSelect={placing.chooseToken}
+      notice={shown.isLost ? "That place isn't on a map you can open." : ''}
+      dismissNotice={() => shown.setLost(false)}
+    />
+  )
+}
+
+/** Whether the map's squares are shown: a fight decides for everybody, else each screen for itself. */
+function useTileMode(table: CampaignTable, map: MapRecord): TileMode {
+  const [isOwnOn, setOwnOn] = useState(true)
+  const { presentation } = tabletopSessionOf(readWorld(table.journal.world))
+  const shown = presentation?.mapId === map.id ? presentation.mode : undefined
+  const encounterView = activeCombatOnMap(table, map.id)?.mode ?? shown
+  return {
+    isOn: map.grid !== undefined && (encounterView ? encounterView === 'grid' : isOwnOn),
+    toggle: () => !encounterView && setOwnOn(!isOwnOn),
+    encounterView,
+  }
+}

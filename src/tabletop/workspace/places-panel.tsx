@@ -1,0 +1,138 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { partyPositionLabel } from '#model/records/party/party-position.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { MapCamera } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { MarketLocationsSection } from '#market/places/market-locations-section.tsx'
+import { PartyPositionForm } from '#maps/connections/party-position-form.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import type { Seat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import type { PlacementKind } from '../view/viewport-props.ts'
+import { MapRegister } from './map-register.tsx'
+import { AnchorForm, MarkerForm } from './placing-forms.tsx'
+import type { usePlacing } from './use-placing.ts'
+
+type Placing = ReturnType<typeof usePlacing>
+
+interface PlacesPanelProps {
+  map: MapRecord
+  table: CampaignTable
+  seat: Seat
+  placing: Placing
+  /** The map shows where the party is. */
+  showsParty: boolean
+  selectMap: (mapId: string, view?: MapCamera) => void
+}
+
+/** Where the party is, what stands on the map, and for the DM the ways to put it there. */
+export function PlacesPanel(props: PlacesPanelProps) {
+  const { map, table, seat, placing, showsParty } = props
+  const isDm = seat.role === 'dm'
+  // What a setup tool places has a panel of its own.
+  const pointFor = (kind: PlacementKind) => (placing.kind === kind && !placing.tool ? placing.point : undefined)
+  const [anchorPoint, markerPoint] = [pointFor('anchor'), pointFor('marker')]
+  return (
+    <>
+      <PartyLine table={table} showsParty={showsParty} />
+      {isDm && (
+        <>
+          <PartyPositionForm
+            key={map.id}
+            map={map}
+            table={table}
+            point={pointFor('party')}
+            begin={() => placing.begin('party')}
+            done={placing.stop}
+          />
+          <FoldSection
+            title="Place map markers & locations"
+            reveal={placing.kind === 'marker' || placing.kind === 'anchor'}
+          >
+            <div className="map-forms">
+              <PlacingButtons placing={placing} />
+              {anchorPoint && <AnchorForm map={map} table={table} point={anchorPoint} done={placing.stop} />}
+              {markerPoint && <MarkerForm map={map} point={markerPoint} done={placing.stop} />}
+            </div>
+          </FoldSection>
+        </>
+      )}
+      <MapRegister {...props} />
+      <PlacesLinks isDm={isDm} />
+    </>
+  )
+}
+
+const placedThings: Readonly<Partial<Record<PlacementKind, string>>> = {
+  anchor: 'a location anchor',
+  party: 'the party',
+  marker: 'a marker',
+  record: 'a record or an entrance',
+}
+
+function PlacingButtons({ placing }: { placing: Placing }) {
+  const thing = placing.kind && placedThings[placing.kind]
+  return (
+    <div className="map-position">
+      <Button variant="outline" onClick={() => placing.begin('marker')}>
+        Choose marker position
+      </Button>
+      <Button variant="outline" onClick={() => placing.begin('anchor')}>
+        Link location
+      </Button>
+      {thing && (
+        <>
+          <Button variant="ghost" onClick={placing.stop}>
+            Stop placing
+          </Button>
+          <p role="status" className="small hint">
+            Tap the map to place {thing}.
+          </p>
+        </>
+      )}
+    </div>
+  )
+}
+
+/** Where the party is, or each of its groups. */
+export function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
+  const where = (groupId: string) => {
+    const { position, locationId } = groupPlace(table, groupId)
+    return position ? partyPositionLabel(position) : locationPathLabel(readMarket(table.journal.market), locationId)
+  }
+  const places = isPartySplit(table)
+    ? partyGroupIds(table).map((groupId) => `${groupBadge(table, groupId).name}: ${where(groupId)}`)
+    : [where(mainGroupId)]
+  const hint = showsParty ? 'Party position shown' : 'Choose a map position or link a location to show the party'
+  return <p className="small hint">{[...places, hint].join(' · ')}</p>
+}
+
+export function PlacesLinks({ isDm }: { isDm: boolean }) {
+  const { hasScreen } = useShellSlots()
+  const links = [
+    { href: '/features/npcs', label: 'People & NPCs' },
+    { href: '/features/trading', label: 'Trading & Barter' },
+  ]
+  return (
+    <>
+      {links
+        .filter(({ href }) => hasScreen(href))
+        .map(({ href, label }) => (
+          <AppLink key={href} href={href} className="link">
+            {label} <span className="arrow">→</span>
+          </AppLink>
+        ))}
+      {isDm && (
+        <FoldSection title="Manage campaign locations">
+          <MarketLocationsSection />
+        </FoldSection>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,7 @@
+/** A field marked `data-autofocus` is where the user begins; without one it is the first control. */
+export function focusMarked(event: Event): void {
+  const field = event.target instanceof Element ? event.target.querySelector<HTMLElement>('[data-autofocus]') : null
+  if (!field) return
+  event.preventDefault()
+  field.focus()
+}
