@@ -12,6 +12,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
 import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
@@ -32,7 +33,7 @@ export interface KeptEncounter {
   pendingRoll?: SentRoll | undefined
 }
 
-type SentRoll = EncounterRollRequest & { id: string; revision: number }
+type SentRoll = EncounterRollRequest & { id: string }
 export type RollInput = Omit<EncounterRollRequest, 'requestKey'>
 
 /** Changes are kept on the device after such a pause, or when the page is hidden. */
@@ -46,7 +47,8 @@ const failed = 'Unable to complete request.'
  * Keeps one encounter for a screen: as it is saved, and with what the DM changed on top. What others change meanwhile
  * joins in at once, but for fields that were changed here too.
  */
-export function keepEncounter(id: string) {
+export function keepEncounter(id: string, ask = encounterRequest) {
+  const campaignId = getActiveCampaignId()
   const { subscribe, notify } = createListeners()
   let kept: KeptEncounter = { isBusy: false, error: '', notice: '', rolls: [], hasOlderRolls: false }
   /** The changes came from the device and nobody went on with them here: another window may still be at work on them. */
@@ -56,14 +58,15 @@ export function keepEncounter(id: string) {
   function show(next: Partial<KeptEncounter>): void {
     const isChanged = 'changed' in next && next.changed !== kept.changed
     kept = { ...kept, ...next }
-    if (isChanged && !isBroughtBack) keeping ??= setTimeout(keepNow, keepingPause)
+    if (isChanged && !isBroughtBack) keeping ??= setTimeout(() => keepNow(), keepingPause)
     notify()
   }
 
-  function keepNow(): void {
-    if (keeping === undefined) return
+  function keepNow(isDue = keeping !== undefined): void {
+    if (!isDue) return
     clearTimeout(keeping)
     keeping = undefined
+    if (campaignId !== getActiveCampaignId()) return
     // What the device has no room for can still be saved.
     keepEncounterDraft(id, kept.changed).catch(() => undefined)
   }
@@ -90,11 +93,13 @@ export function keepEncounter(id: string) {
     const merged = changed && attempt(() => mergeEncounter(changed.before, changed.draft, body))
     if (!merged || typeof merged === 'string') return show({ saved, changed })
     const draft = withKnownParts(merged, shown)
-    show({ saved, changed: sameParts(draft, body) ? undefined : { before: body, revision, draft } })
+    const left = sameParts(draft, body) ? undefined : { before: body, revision, draft }
+    show({ saved, changed: left })
+    if (!left) keepNow(true)
   }
 
   async function refresh(): Promise<void> {
-    await take(await encounterRequest('encounters/detail', { id }))
+    await take(await ask('encounters/detail', { id }))
   }
 
   /** Does one thing at a time; what was refused is told in place. */
@@ -102,6 +107,8 @@ export function keepEncounter(id: string) {
     if (kept.isBusy || !kept.saved) return false
     show({ isBusy: true, error: '', notice: '' })
     try {
+      // A copy of a campaign has encounters with the same ids.
+      must(campaignId === getActiveCampaignId(), 'Campaign changed. Try again.')
       show({ notice: await action(kept.saved), isBusy: false })
       return true
     } catch (error) {
@@ -120,11 +127,24 @@ export function keepEncounter(id: string) {
     }
   }
 
+  /** Sends what minds no change of others, such as a turn that passed on a map: then it is sent once more. */
+  async function withNewest<Answer>(send: (revision: number) => Promise<Answer>): Promise<Answer> {
+    const seen = kept.saved?.revision ?? 0
+    try {
+      return await send(seen)
+    } catch (error) {
+      if (!(error instanceof Error) || error.message !== encounterChangedElsewhere) throw error
+      await refresh()
+      return send(kept.saved?.revision ?? seen)
+    }
+  }
+
   async function sendChanges(saved: EncounterDetail): Promise<string> {
     const { changed } = kept
     if (!changed) return ''
     const { before, revision, draft } = changed
-    await encounterRequest('encounters/save', { id, revision, encounter: draft, before })
+    isBroughtBack = false
+    await ask('encounters/save', { id, revision, encounter: draft, before })
     // What was typed meanwhile begins from what was sent.
     const typed = kept.changed
     if (typed?.before === before) {
@@ -133,19 +153,20 @@ export function keepEncounter(id: string) {
       else if (saved.revision === revision)
         show({ changed: undefined, saved: { ...saved, body: draft, revision: next } })
       else show({ changed: undefined })
+      keepNow()
     }
     return done('Encounter saved.')
   }
 
   async function readRolls(before?: number): Promise<void> {
-    const page = await encounterRequest('encounters/log', { id, ...(before !== undefined && { before }) })
+    const page = await ask('encounters/log', { id, ...(before !== undefined && { before }) })
     show({ rolls: before === undefined ? page.rolls : [...kept.rolls, ...page.rolls], hasOlderRolls: page.more })
   }
 
-  async function sendRoll(roll: SentRoll): Promise<EncounterRoll> {
+  async function sendRoll(roll: SentRoll, revision: number): Promise<EncounterRoll> {
     show({ pendingRoll: roll })
     try {
-      const answer = await encounterRequest('encounters/roll', roll)
+      const answer = await ask('encounters/roll', { ...roll, revision })
       show({ pendingRoll: undefined })
       return answer
     } catch (error) {
@@ -154,19 +175,8 @@ export function keepEncounter(id: string) {
     }
   }
 
-  /** A turn that passed elsewhere is no reason to refuse a roll. */
-  async function sendRollAgain(roll: SentRoll): Promise<EncounterRoll> {
-    try {
-      return await sendRoll(roll)
-    } catch (error) {
-      if (!(error instanceof Error) || error.message !== encounterChangedElsewhere) throw error
-      await refresh()
-      return sendRoll({ ...roll, revision: kept.saved?.revision ?? roll.revision })
-    }
-  }
-
   async function recordRoll(sent: SentRoll): Promise<string> {
-    const roll = await sendRollAgain(sent)
+    const roll = await withNewest((revision) => sendRoll(sent, revision))
     const { requestKey, label, formula, source, total, dice, mode, modifier = 0, tableId, selected, resultName } = roll
     if (source !== 'manual' && dice)
       publishRoll({
@@ -179,7 +189,7 @@ export function keepEncounter(id: string) {
         source,
         label: resultName ? `${label}: ${resultName}` : label,
       })
-    await readRolls()
+    await readRolls().catch(() => show({ rolls: [roll, ...kept.rolls] }))
     const isOfTable = tableId !== undefined && selected !== undefined
     if (isOfTable)
       change((encounter) => ({
@@ -211,13 +221,13 @@ export function keepEncounter(id: string) {
     change,
     save: () => act(sendChanges),
     start: () =>
-      act(async ({ revision }) => {
-        await encounterRequest('encounters/start', { id, revision })
+      act(async () => {
+        await withNewest((revision) => ask('encounters/start', { id, revision }))
         return done('Encounter saved.')
       }),
     conclude: () =>
-      act(async ({ revision }) => {
-        await encounterRequest('encounters/conclude', { id, revision })
+      act(async () => {
+        await withNewest((revision) => ask('encounters/conclude', { id, revision }))
         return done('Encounter concluded. Review recipients and loot before transferring.')
       }),
     /** Drops what isn't saved. */
@@ -229,9 +239,9 @@ export function keepEncounter(id: string) {
         return ''
       }),
     roll: (input: RollInput) =>
-      act(async ({ revision }) => {
+      act(async () => {
         if (input.manual) assertTotal(input, kept)
-        return recordRoll({ id, revision, requestKey: randomId(), ...input })
+        return recordRoll({ id, requestKey: randomId(), ...input })
       }),
     retryRoll: () => act(async () => (kept.pendingRoll ? recordRoll(kept.pendingRoll) : '')),
     readOlderRolls: () =>
