@@ -62,6 +62,17 @@ test('damage typed while the turn passes elsewhere is saved on top of it; the sa
   other.close()
 })
 
+test('a value that can’t be saved is named as on the screen, and stays as it was typed', async () => {
+  const page = await openWindow(await createEncounter('device', goblins('a')))
+  page.type('a', { name: 'Grub', maxHp: 0, hp: 0 })
+  await page.save()
+  expect(page.current()).toMatchObject({ error: 'Grub: Max HP must be at least 1.', changed: { draft: page.shown() } })
+  page.change((now) => ({ ...now, round: 0, combatants: [] }))
+  await page.save()
+  expect(page.current().error).toBe('Round must be at least 1.')
+  page.close()
+})
+
 test('what a dropped page hadn’t saved comes back as unsaved, until it is saved or dropped', async () => {
   const id = await createEncounter('device', goblins('a'))
   const page = await openWindow(id)

@@ -1,24 +1,19 @@
-import { findById } from '#model/base/index-of-id.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { settled, settledWhole } from '#model/base/settled.ts'
-import { largestManualTotal } from '#model/records/characters/character-roll.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import type { EncounterRoll } from '#model/records/encounters/kept-encounter.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
-import { lootTableWeight } from '#model/rules/encounters/roll-loot-table.ts'
-import type { EncounterDetail, EncounterRollRequest } from '#contract/encounters/encounter-requests.ts'
-import { randomId } from '#contract/cryptography.ts'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { publishRoll } from '#platform/roll-bus.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
-import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
+import { withFieldName } from './encounter-fault.ts'
 import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
+import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
+import { withKnownParts } from './known-parts.ts'
 
-export interface KeptEncounter {
+export interface KeptEncounter extends KeptRolls {
   /** The encounter as its place has it; undefined until the first answer. */
   saved?: EncounterDetail
   /** What the DM changed since, if anything. */
@@ -26,15 +21,7 @@ export interface KeptEncounter {
   isBusy: boolean
   error: string
   notice: string
-  /** The newest first. */
-  rolls: readonly EncounterRoll[]
-  hasOlderRolls: boolean
-  /** A roll without an answer: it may have been made, so it is sent again before any other. */
-  pendingRoll?: SentRoll | undefined
 }
-
-type SentRoll = EncounterRollRequest & { id: string }
-export type RollInput = Omit<EncounterRollRequest, 'requestKey'>
 
 /** Changes are kept on the device after such a pause, or when the page is hidden. */
 const keepingPause = 300
@@ -112,7 +99,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       show({ notice: await action(kept.saved), isBusy: false })
       return true
     } catch (error) {
-      show({ error: failureText(error, failed), isBusy: false })
+      show({ error: withFieldName(failureText(error, failed), kept.changed?.draft), isBusy: false })
       return false
     }
   }
@@ -158,48 +145,6 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     return done('Encounter saved.')
   }
 
-  async function readRolls(before?: number): Promise<void> {
-    const page = await ask('encounters/log', { id, ...(before !== undefined && { before }) })
-    show({ rolls: before === undefined ? page.rolls : [...kept.rolls, ...page.rolls], hasOlderRolls: page.more })
-  }
-
-  async function sendRoll(roll: SentRoll, revision: number): Promise<EncounterRoll> {
-    show({ pendingRoll: roll })
-    try {
-      const answer = await ask('encounters/roll', { ...roll, revision })
-      show({ pendingRoll: undefined })
-      return answer
-    } catch (error) {
-      if (isAnswered(error)) show({ pendingRoll: undefined })
-      throw error
-    }
-  }
-
-  async function recordRoll(sent: SentRoll): Promise<string> {
-    const roll = await withNewest((revision) => sendRoll(sent, revision))
-    const { requestKey, label, formula, source, total, dice, mode, modifier = 0, tableId, selected, resultName } = roll
-    if (source !== 'manual' && dice)
-      publishRoll({
-        id: `encounter-${requestKey}`,
-        formula,
-        dice,
-        mode: mode === 'advantage' || mode === 'disadvantage' ? mode : 'normal',
-        modifier,
-        total,
-        source,
-        label: resultName ? `${label}: ${resultName}` : label,
-      })
-    await readRolls().catch(() => show({ rolls: [roll, ...kept.rolls] }))
-    const isOfTable = tableId !== undefined && selected !== undefined
-    if (isOfTable)
-      change((encounter) => ({
-        ...encounter,
-        tables: encounter.tables.map((table) => (table.id === tableId ? { ...table, selected } : table)),
-      }))
-    const how = source === 'manual' ? 'manual result' : 'app-generated'
-    return `${label}: ${resultName ?? total} (${how}).${isOfTable ? ' Save to keep the selected loot result.' : ''}`
-  }
-
   function change(next: (encounter: Encounter) => Encounter): void {
     const { saved, changed } = kept
     if (!saved) return
@@ -213,6 +158,8 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     isBroughtBack = false
     show({ changed: sameParts(draft, before) ? undefined : { before, revision, draft }, notice: '' })
   }
+
+  const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
 
   return {
     id,
@@ -233,20 +180,17 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     /** Drops what isn't saved. */
     reload: () =>
       act(async () => {
+        const detail = await ask('encounters/detail', { id })
         isBroughtBack = false
         show({ changed: undefined })
-        await refresh()
+        await take(detail)
         return ''
       }),
-    roll: (input: RollInput) =>
-      act(async () => {
-        if (input.manual) assertTotal(input, kept)
-        return recordRoll({ id, requestKey: randomId(), ...input })
-      }),
-    retryRoll: () => act(async () => (kept.pendingRoll ? recordRoll(kept.pendingRoll) : '')),
+    roll: (input: RollInput) => act(() => rolls.record(input)),
+    retryRoll: () => act(rolls.retry),
     readOlderRolls: () =>
       act(async () => {
-        await readRolls(kept.rolls.at(-1)?.seq)
+        await rolls.read(kept.rolls.at(-1)?.seq)
         return ''
       }),
 
@@ -266,7 +210,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       ]
       globalThis.document?.addEventListener('visibilitychange', keepWhenHidden)
       // The fight goes on without its history.
-      readRolls().catch(() => undefined)
+      rolls.read().catch(() => undefined)
       return () => {
         for (const stop of stops) stop()
         globalThis.document?.removeEventListener('visibilitychange', keepWhenHidden)
@@ -274,30 +218,4 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       }
     },
   }
-}
-
-/** Dice on the table are checked before anything is sent. */
-function assertTotal({ tableId, total }: RollInput, { saved, changed }: KeptEncounter): void {
-  const tables = changed?.draft.tables ?? saved?.body.tables ?? []
-  const table = tableId ? findById(tables, tableId) : undefined
-  const [least, most] = tableId ? [1, table ? lootTableWeight(table) : 0] : [-largestManualTotal, largestManualTotal]
-  const isWithin = typeof total === 'number' && Number.isInteger(total) && total >= least && total <= most
-  must(isWithin, `Enter a whole-number physical total from ${least} to ${most}.`)
-}
-
-/** With all that stayed the same as the very same objects, so that only what changed is drawn again. */
-function withKnownParts(encounter: Encounter, known: Encounter | undefined): Encounter {
-  if (!known) return encounter
-  const share = <T extends { id: string }>(list: readonly T[], before: readonly T[]) =>
-    settled(
-      list.map((entry) => settled(entry, findById(before, entry.id))),
-      before as T[],
-    )
-  const parts = {
-    coins: settled(encounter.coins, known.coins),
-    combatants: share(encounter.combatants, known.combatants),
-    loot: share(encounter.loot, known.loot),
-    tables: share(encounter.tables, known.tables),
-  }
-  return settledWhole({ ...encounter, ...parts }, known)
 }

@@ -4,10 +4,11 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { restoreCampaignBackup } from '../backup/restore-backup.ts'
 import { changeCampaign } from '../db/change-table.ts'
+import { hasActiveDeviceEncounter } from '../db/encounter-records.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
-import { deviceEncounterRequest as ask, hasActiveDeviceEncounter } from './device-encounters.ts'
+import { deviceEncounterRequest as ask } from './device-encounters.ts'
 
 beforeEach(emptyDevice)
 beforeEach(() => changeCampaign(() => campaign({ purses: [purse()] })))
