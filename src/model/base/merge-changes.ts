@@ -1,23 +1,52 @@
+import { findById } from './index-of-id.ts'
+import { isRecord } from './is-record.ts'
 import { sameParts } from './same-parts.ts'
 
+/** What counts where both sides changed the same, somewhere in a field of the record; it may also refuse. */
+export type Decide = <T>(mine: T, theirs: T, field: string) => T
+
 type Fields = Partial<Record<string, unknown>>
+type Entry = { readonly id: string }
 
 /**
- * Writes what was edited here into what a record became meanwhile (a three-way merge). Where both changed the same
- * field, `prefer` says whose words count; without it the result is of no use, and `clashes` names those fields.
+ * What was changed here, on top of what a record became meanwhile (a three-way merge): field by field, and in lists
+ * whose entries have ids, entry by entry.
  */
-export function mergeChanges(prefer?: 'mine' | 'theirs') {
-  const clashes: string[] = []
-  const value = <T>(name: string, was: T, own: T, other: T): T => {
+export function mergeChanges<T extends object>(base: T, mine: T, theirs: T, decide: Decide): T {
+  const mergeValue = (was: unknown, own: unknown, other: unknown, field: string): unknown => {
     if (sameParts(own, was)) return other
     if (sameParts(other, was) || sameParts(own, other)) return own
-    if (!prefer) clashes.push(name)
-    return prefer === 'theirs' ? other : own
+    return isEntryList(was) && isEntryList(own) && isEntryList(other)
+      ? mergeEntries(was, own, other, field)
+      : decide(own, other, field)
   }
-  const fields = <T extends object>(was: Fields, own: Fields, other: Fields): T => {
+  const mergeFields = (was: Fields, own: Fields, other: Fields, within?: string): object => {
     const names = new Set([...Object.keys(own), ...Object.keys(other)])
-    const merged = [...names].map((name) => [name, value(name, was[name], own[name], other[name])] as const)
-    return Object.fromEntries(merged.filter(([, kept]) => kept !== undefined)) as T
+    const merged = Array.from(names, (name) => {
+      return [name, mergeValue(was[name], own[name], other[name], within ?? name)] as const
+    })
+    return Object.fromEntries(merged.filter(([, value]) => value !== undefined))
   }
-  return { clashes, value, fields }
+  const mergeEntries = (was: readonly Entry[], own: readonly Entry[], other: readonly Entry[], field: string) => {
+    const [first, second] = isReordered(was, own) ? [own, other] : [other, own]
+    const added = second.filter(({ id }) => !findById(first, id))
+    return [...first, ...added].flatMap(({ id }) => {
+      const [before, here, there] = [was, own, other].map((list) => findById(list, id))
+      if (before && here && there) return mergeFields({ ...before }, { ...here }, { ...there }, field)
+      return mergeValue(before, here, there, field) ?? []
+    })
+  }
+  return mergeFields({ ...base }, { ...mine }, { ...theirs }) as T
+}
+
+function isEntryList(value: unknown): value is readonly Entry[] {
+  return Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry['id'] === 'string')
+}
+
+/** Whether what both lists hold stands in another order. */
+function isReordered(was: readonly Entry[], own: readonly Entry[]): boolean {
+  const ids = new Set(own.map(({ id }) => id))
+  const kept = was.filter(({ id }) => ids.has(id))
+  const known = new Set(kept.map(({ id }) => id))
+  return own.filter(({ id }) => known.has(id)).some(({ id }, index) => kept[index]?.id !== id)
 }

@@ -1,4 +1,4 @@
-import { mergeChanges } from '../../base/merge-changes.ts'
+import { type Decide, mergeChanges } from '../../base/merge-changes.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 
@@ -9,15 +9,25 @@ export function mergedMap(
   theirs: MapRecord,
   prefer?: 'mine' | 'theirs',
 ): { map: MapRecord; clashes: readonly string[] } {
-  const { clashes, fields } = mergeChanges(prefer)
-  const map = fields<MapRecord>(withoutSettings(base), withoutSettings(mine), withoutSettings(theirs))
+  const clashes: string[] = []
+  const decide: Decide = (own, other, field) => {
+    if (!prefer) clashes.push(field)
+    return prefer === 'theirs' ? other : own
+  }
+  const map = mergeChanges<Omit<MapRecord, 'tabletop'>>(
+    withoutSettings(base),
+    withoutSettings(mine),
+    withoutSettings(theirs),
+    decide,
+  )
   if (!mine.tabletop && !theirs.tabletop) return { map, clashes }
   // Players' pictures and their revision are the campaign's own.
   const { frames, revision } = mapTabletopSettings(theirs)
-  const [was, own, other] = [base, mine, theirs].map((each) => ({ ...mapTabletopSettings(each), frames, revision }))
-  return { map: { ...map, tabletop: fields(was ?? {}, own ?? {}, other ?? {}) }, clashes }
+  const compared = (each: MapRecord) => ({ ...mapTabletopSettings(each), frames, revision })
+  const tabletop = mergeChanges(compared(base), compared(mine), compared(theirs), decide)
+  return { map: { ...map, tabletop }, clashes }
 }
 
-function withoutSettings({ tabletop: _, ...fields }: MapRecord): object {
+function withoutSettings({ tabletop: _, ...fields }: MapRecord): Omit<MapRecord, 'tabletop'> {
   return fields
 }

@@ -45,8 +45,6 @@ export function tidyQuestBody(body: QuestBody): QuestBody {
   return { ...body, title: body.title.trim(), objectives }
 }
 
-type Entry = { readonly id: string }
-
 /**
  * What was edited here, written into what the quest became meanwhile (a three-way merge). Where both changed the same
  * field it gives nothing, unless it is told whose words count.
@@ -57,24 +55,10 @@ export function mergedQuestBody(
   theirs: QuestBody,
   prefer?: 'mine' | 'theirs',
 ): QuestBody | undefined {
-  const { clashes, value, fields: mergeFields } = mergeChanges(prefer)
-  const mergeEntries = <T extends Entry>(was: readonly T[], own: readonly T[], other: readonly T[]): T[] => {
-    const added = own.filter(({ id }) => !findById(other, id))
-    return [...other, ...added].flatMap(({ id }) => {
-      const [before, here, there] = [was, own, other].map((list) => findById(list, id))
-      if (before && here && there) return mergeFields<T>(before, here, there)
-      return value(id, before, here, there) ?? []
-    })
-  }
-  const { objectives, areas, ...fields } = mine
-  const merged: QuestBody = {
-    ...mergeFields<Omit<QuestBody, 'objectives' | 'areas'>>(base, fields, withoutLists(theirs)),
-    objectives: mergeEntries(base.objectives, objectives, theirs.objectives),
-    areas: mergeEntries(base.areas, areas, theirs.areas),
-  }
-  return clashes.length === 0 ? merged : undefined
-}
-
-function withoutLists({ objectives: _, areas: _areas, ...fields }: QuestBody) {
-  return fields
+  let isClear = true
+  const merged = mergeChanges(base, mine, theirs, (own, other) => {
+    if (!prefer) isClear = false
+    return prefer === 'theirs' ? other : own
+  })
+  return isClear ? merged : undefined
 }

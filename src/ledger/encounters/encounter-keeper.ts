@@ -1,0 +1,221 @@
+import { attempt, must } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import { createListeners } from '#platform/listeners.ts'
+import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
+import { failureText } from '../run.ts'
+import { withFieldName } from './encounter-fault.ts'
+import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
+import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
+import { withKnownParts } from './known-parts.ts'
+
+export interface KeptEncounter extends KeptRolls {
+  /** The encounter as its place has it; undefined until the first answer. */
+  saved?: EncounterDetail
+  /** What the DM changed since, if anything. */
+  changed?: EncounterDraft | undefined
+  isBusy: boolean
+  error: string
+  notice: string
+}
+
+/** Changes are kept on the device after such a pause, or when the page is hidden. */
+const keepingPause = 300
+/** Other windows tell of what they change: asking again is for what was missed. */
+const pollingPause = 600_000
+
+const failed = 'Unable to complete request.'
+
+/**
+ * Keeps one encounter for a screen: as it is saved, and with what the DM changed on top. What others change meanwhile
+ * joins in at once, but for fields that were changed here too.
+ */
+export function keepEncounter(id: string, ask = encounterRequest) {
+  const campaignId = getActiveCampaignId()
+  const { subscribe, notify } = createListeners()
+  let kept: KeptEncounter = { isBusy: false, error: '', notice: '', rolls: [], hasOlderRolls: false }
+  /** The changes came from the device and nobody went on with them here: another window may still be at work on them. */
+  let isBroughtBack = false
+  let keeping: ReturnType<typeof setTimeout> | undefined
+
+  function show(next: Partial<KeptEncounter>): void {
+    const isChanged = 'changed' in next && next.changed !== kept.changed
+    kept = { ...kept, ...next }
+    if (isChanged && !isBroughtBack) keeping ??= setTimeout(() => keepNow(), keepingPause)
+    notify()
+  }
+
+  function keepNow(isDue = keeping !== undefined): void {
+    if (!isDue) return
+    clearTimeout(keeping)
+    keeping = undefined
+    if (campaignId !== getActiveCampaignId()) return
+    // What the device has no room for can still be saved.
+    keepEncounterDraft(id, kept.changed).catch(() => undefined)
+  }
+
+  const keepWhenHidden = () => document.hidden && keepNow()
+
+  /** What was changed here; on opening, and until somebody goes on with it, what the device has kept. */
+  async function changes(): Promise<EncounterDraft | undefined> {
+    if (kept.saved && !isBroughtBack) return kept.changed
+    const stored = await readEncounterDraft(id).catch(() => undefined)
+    if (kept.saved && !isBroughtBack) return kept.changed
+    isBroughtBack = stored !== undefined
+    return stored
+  }
+
+  /** Takes over a newer version. Changes that clash with it stay as they are: saving them is refused. */
+  async function take(detail: EncounterDetail): Promise<void> {
+    const changed = await changes()
+    const { revision } = detail
+    if (kept.saved && revision < kept.saved.revision) return
+    const shown = kept.changed?.draft ?? kept.saved?.body
+    const body = withKnownParts(detail.body, kept.saved?.body)
+    const saved = { ...detail, body }
+    const merged = changed && attempt(() => mergeEncounter(changed.before, changed.draft, body))
+    if (!merged || typeof merged === 'string') return show({ saved, changed })
+    const draft = withKnownParts(merged, shown)
+    const left = sameParts(draft, body) ? undefined : { before: body, revision, draft }
+    show({ saved, changed: left })
+    if (!left) keepNow(true)
+  }
+
+  async function refresh(): Promise<void> {
+    await take(await ask('encounters/detail', { id }))
+  }
+
+  /** Does one thing at a time; what was refused is told in place. */
+  async function act(action: (saved: EncounterDetail) => Promise<string>): Promise<boolean> {
+    if (kept.isBusy || !kept.saved) return false
+    show({ isBusy: true, error: '', notice: '' })
+    try {
+      // A copy of a campaign has encounters with the same ids.
+      must(campaignId === getActiveCampaignId(), 'Campaign changed. Try again.')
+      show({ notice: await action(kept.saved), isBusy: false })
+      return true
+    } catch (error) {
+      show({ error: withFieldName(failureText(error, failed), kept.changed?.draft), isBusy: false })
+      return false
+    }
+  }
+
+  /** It is done; that the newest version can't be read is no failure. */
+  async function done(notice: string): Promise<string> {
+    try {
+      await refresh()
+      return notice
+    } catch {
+      return 'Saved. Refresh to see the latest version.'
+    }
+  }
+
+  /** Sends what minds no change of others, such as a turn that passed on a map: then it is sent once more. */
+  async function withNewest<Answer>(send: (revision: number) => Promise<Answer>): Promise<Answer> {
+    const seen = kept.saved?.revision ?? 0
+    try {
+      return await send(seen)
+    } catch (error) {
+      if (!(error instanceof Error) || error.message !== encounterChangedElsewhere) throw error
+      await refresh()
+      return send(kept.saved?.revision ?? seen)
+    }
+  }
+
+  async function sendChanges(saved: EncounterDetail): Promise<string> {
+    const { changed } = kept
+    if (!changed) return ''
+    const { before, revision, draft } = changed
+    isBroughtBack = false
+    await ask('encounters/save', { id, revision, encounter: draft, before })
+    // What was typed meanwhile begins from what was sent.
+    const typed = kept.changed
+    if (typed?.before === before) {
+      const next = revision + 1
+      if (typed.draft !== draft) show({ changed: { before: draft, revision: next, draft: typed.draft } })
+      else if (saved.revision === revision)
+        show({ changed: undefined, saved: { ...saved, body: draft, revision: next } })
+      else show({ changed: undefined })
+      keepNow()
+    }
+    return done('Encounter saved.')
+  }
+
+  function change(next: (encounter: Encounter) => Encounter): void {
+    const { saved, changed } = kept
+    if (!saved) return
+    const {
+      before,
+      revision,
+      draft: now,
+    } = changed ?? { before: saved.body, revision: saved.revision, draft: saved.body }
+    const draft = next(now)
+    if (draft === now) return
+    isBroughtBack = false
+    show({ changed: sameParts(draft, before) ? undefined : { before, revision, draft }, notice: '' })
+  }
+
+  const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
+
+  return {
+    id,
+    subscribe,
+    current: () => kept,
+    change,
+    save: () => act(sendChanges),
+    start: () =>
+      act(async () => {
+        await withNewest((revision) => ask('encounters/start', { id, revision }))
+        return done('Encounter saved.')
+      }),
+    conclude: () =>
+      act(async () => {
+        await withNewest((revision) => ask('encounters/conclude', { id, revision }))
+        return done('Encounter concluded. Review recipients and loot before transferring.')
+      }),
+    /** Drops what isn't saved. */
+    reload: () =>
+      act(async () => {
+        const detail = await ask('encounters/detail', { id })
+        isBroughtBack = false
+        show({ changed: undefined })
+        await take(detail)
+        return ''
+      }),
+    roll: (input: RollInput) => act(() => rolls.record(input)),
+    retryRoll: () => act(rolls.retry),
+    readOlderRolls: () =>
+      act(async () => {
+        await rolls.read(kept.rolls.at(-1)?.seq)
+        return ''
+      }),
+
+    /** Follows the encounter; gives the way to stop. */
+    open: (): (() => void) => {
+      const stops = [
+        subscribeWorkspaceEvents(({ kind }) => {
+          if (kind === 'data') encounterDetailPoller.refresh(id)
+        }),
+        encounterDetailPoller.subscribe(id, {
+          intervalMs: pollingPause,
+          onResult: (detail) => void take(detail),
+          onError: (error) => {
+            if (!kept.saved) show({ error: failureText(error, failed) })
+          },
+        }),
+      ]
+      globalThis.document?.addEventListener('visibilitychange', keepWhenHidden)
+      // The fight goes on without its history.
+      rolls.read().catch(() => undefined)
+      return () => {
+        for (const stop of stops) stop()
+        globalThis.document?.removeEventListener('visibilitychange', keepWhenHidden)
+        keepNow()
+      }
+    },
+  }
+}

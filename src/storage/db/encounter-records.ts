@@ -1,0 +1,107 @@
+import { isRecord } from '#model/base/is-record.ts'
+import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import { openCampaignDb } from './campaign-db.ts'
+import { idbRequest } from './idb.ts'
+
+/*
+ * Each encounter has a record of its own, which `localEncounters` lists: in a single one, every roll would write all of
+ * them again. Older versions had them whole in that record; the next change takes it apart.
+ */
+
+const unreadable = 'The encounters could not be read.'
+const listId = 'localEncounters'
+const recordId = (id: string) => `encounter:${id}`
+
+/** What the list tells of an encounter without reading it. */
+export interface ListedEncounter {
+  id: string
+  name: string
+  status: EncounterStatus
+  updated_at: number
+}
+
+/** An encounter as it is stored. It may be one that this version can't read: then the others are still usable. */
+type StoredEncounter = Partial<Record<string, unknown>> & { id: string }
+
+interface StoredList {
+  encounters?: readonly ListedEncounter[]
+  /** All of them, as older versions kept them. */
+  rows?: readonly unknown[]
+}
+
+async function readStoredList(meta: IDBObjectStore): Promise<StoredList> {
+  return (await idbRequest<StoredList | undefined>(meta.get(listId), unreadable)) ?? {}
+}
+
+export async function readEncounterList(meta: IDBObjectStore): Promise<readonly ListedEncounter[]> {
+  const { encounters = [], rows } = await readStoredList(meta)
+  return rows ? storedRows(rows).map(listed) : encounters
+}
+
+/** One encounter as it is stored, if it is there, and the way to write it anew; both in one transaction. */
+export async function openEncounter(
+  meta: IDBObjectStore,
+  id: string,
+): Promise<{ stored: unknown; write: (next: DeviceEncounter) => void }> {
+  const [{ encounters = [], rows }, record] = await Promise.all([readStoredList(meta), readRecord(meta, id)])
+  const older = rows ? storedRows(rows) : []
+  return {
+    stored: rows ? older.find((row) => row.id === id) : record,
+    write: (next) => {
+      for (const row of older) meta.put({ id: recordId(row.id), value: row })
+      const others = (rows ? older.map(listed) : encounters).filter((entry) => entry.id !== id)
+      meta.put({ id: recordId(id), value: next })
+      meta.put({ id: listId, encounters: [...others, listed(next)] })
+    },
+  }
+}
+
+async function readRecord(meta: IDBObjectStore, id: string): Promise<unknown> {
+  const found = await idbRequest<{ value: unknown } | undefined>(meta.get(recordId(id)), unreadable)
+  return found?.value
+}
+
+/** All of them as a backup holds them, whether or not this version can read them. */
+export async function readStoredEncounters(meta: IDBObjectStore): Promise<readonly unknown[]> {
+  const { encounters = [], rows } = await readStoredList(meta)
+  if (rows) return rows
+  return Promise.all(encounters.map(({ id }) => readRecord(meta, id)))
+}
+
+/** What a backup's list becomes in the `meta` store. */
+export function encounterRecords(list: readonly unknown[]): { id: string }[] {
+  const rows = storedRows(list)
+  return [
+    { id: listId, encounters: rows.map(listed) } as { id: string },
+    ...rows.map((row) => ({ id: recordId(row.id), value: row })),
+  ]
+}
+
+/** Damaged ones without an id of their own get one: they can be neither found nor kept apart otherwise. */
+function storedRows(rows: readonly unknown[]): StoredEncounter[] {
+  const taken = new Set<unknown>()
+  return rows.map((row, index) => {
+    const fields = isRecord(row) ? row : { body: row }
+    const { id: given } = fields
+    let id = typeof given === 'string' && given && !taken.has(given) ? given : `local-unreadable-${index}`
+    while (taken.has(id)) id += '-'
+    taken.add(id)
+    return { ...fields, id }
+  })
+}
+
+function listed({ id, body, status, updated_at: at }: StoredEncounter | DeviceEncounter): ListedEncounter {
+  const name = isRecord(body) ? body['name'] : undefined
+  return {
+    id,
+    name: typeof name === 'string' && name ? name : 'Unreadable encounter',
+    status: typeof status === 'string' ? (status as EncounterStatus) : 'draft',
+    updated_at: typeof at === 'number' ? at : 0,
+  }
+}
+
+/** Whether a fight is going on, in which players may have to put their books away. */
+export async function hasActiveDeviceEncounter(): Promise<boolean> {
+  const encounters = await readEncounterList((await openCampaignDb()).transaction('meta').objectStore('meta'))
+  return encounters.some(({ status }) => status === 'active')
+}
