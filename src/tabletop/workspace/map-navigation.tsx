@@ -19,25 +19,28 @@ interface MapNavigationProps {
 /** The ways from a map to others: back, to those around it, to those that are joined to it, and to any. */
 export function MapNavigation({ maps, map, isDm, select, back }: MapNavigationProps) {
   const scenes = connectedScenes(maps, map, isDm)
+  const around = mapAncestry(maps, map)
   return (
     <nav aria-label="Connected map navigation" className="map-navigation">
-      <Button variant="ghost" disabled={!back} onClick={back}>
+      <Button variant="outline" disabled={!back} onClick={back}>
         <ArrowLeft className="ico" aria-hidden /> Back to map
       </Button>
-      <ol className="map-crumbs">
-        {mapAncestry(maps, map).map(({ id, name }) => (
-          <li key={id}>
-            <button
-              type="button"
-              className="link"
-              aria-current={id === map.id ? 'page' : undefined}
-              onClick={() => select(id)}
-            >
-              {name}
-            </button>
-          </li>
-        ))}
-      </ol>
+      {around.length > 1 && (
+        <ol className="map-crumbs">
+          {around.map(({ id, name }) => (
+            <li key={id}>
+              <button
+                type="button"
+                className="link"
+                aria-current={id === map.id ? 'page' : undefined}
+                onClick={() => select(id)}
+              >
+                {name}
+              </button>
+            </li>
+          ))}
+        </ol>
+      )}
       {scenes.length > 0 && (
         <ul aria-label="Connected scenes" className="map-scenes">
           {scenes.map(({ id, name }) => (

@@ -15,6 +15,7 @@ import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx
 import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
@@ -22,7 +23,7 @@ import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
 import type { MapsAddress } from './maps-address.ts'
-import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
+import { PlacesPanel } from './places-panel.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
 import { useShownMap } from './use-shown-map.ts'
@@ -49,7 +50,8 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
   const edit = isDm ? (target?: MapRecord) => setEdited({ map: target }) : undefined
   const closeEditor = (savedId?: string) => {
     setEdited(undefined)
-    if (savedId !== undefined && savedId !== map?.id) select(savedId)
+    // The editor has to be gone first: it would ask whether its draft may be lost.
+    if (savedId !== undefined && savedId !== map?.id) setTimeout(() => select(savedId))
   }
   const thisMap = (
     <ThisMapSettings
@@ -74,13 +76,8 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
               ? 'Import your first map to begin exploring.'
               : 'The Dungeon Master has not shared an accessible map yet.'
           }
-          action={
-            <>
-              <PartyLine table={table} showsParty={false} />
-              {thisMap}
-              <PlacesLinks isDm={isDm} />
-            </>
-          }
+          // Where a filter hides them all, it has to be in reach.
+          action={shown.kind ? thisMap : edit && <Button onClick={() => edit()}>Import map</Button>}
         />
       )}
       {isDm && edited && (
