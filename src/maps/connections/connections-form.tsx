@@ -22,7 +22,7 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
   const { draft, setDraft, isDirty } = useMergedDraft({
     stored,
     blank: () => stored,
-    merge: (...versions) => mergeChanges('mine').fields<Choice>(...versions),
+    merge: (base, mine, theirs) => mergeChanges('mine').fields<Choice>(base, mine, theirs),
   })
   const { parent, purpose } = draft
   return (
