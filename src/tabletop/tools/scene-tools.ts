@@ -1,0 +1,76 @@
+import type { KeyboardEvent, ReactNode } from 'react'
+import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
+import type { SquarePosition } from '#model/records/world/square-position.ts'
+import type { TabletopSession } from '#model/records/world/tabletop-session.ts'
+import type { Store } from '#platform/store.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+
+/** What a press on the map does. Tools for fog, walls, lights and areas join here and in the table of tools. */
+export type SceneToolId = 'select' | 'pan' | 'measure'
+
+export interface TokenMove {
+  readonly tokenId: string
+  readonly before: SquarePosition
+  readonly after: SquarePosition
+}
+
+export interface SelectionBox {
+  readonly a: MapPoint
+  readonly b: MapPoint
+}
+
+/**
+ * The one controller behind every tool. The view feeds it presses and keys as points of the map, and draws what it gives
+ * back. What changes while a pointer moves stands in stores: only what shows it listens.
+ */
+export interface SceneTools {
+  tool: SceneToolId
+  toolLabel: string
+  /** False when an unsaved draft or the seat's rights object; after a yes to the question it runs again. */
+  activateTool: (tool: SceneToolId) => boolean
+  /** True when the controller takes the press: the map then stays where it is. */
+  pointerDown: (point: MapPoint, tokenId?: string, additive?: boolean) => boolean
+  pointerMove: (point: MapPoint) => boolean
+  pointerUp: (point: MapPoint) => boolean
+  /** A key on the map, with the point in the middle of what is seen. */
+  keyboard: (event: KeyboardEvent, centre?: MapPoint) => boolean
+  /** Selects a token from a list, or by keyboard. */
+  choose: (tokenId: string, additive?: boolean) => void
+  /** Drops every draft and goes back to selecting. */
+  cancel: () => void
+
+  selected: readonly string[]
+  /** Where the dragged tokens would stand. */
+  moves: Store<readonly TokenMove[]>
+  selectionBox: Store<SelectionBox | undefined>
+  /** The measured distance with its unit; empty while nothing is measured. */
+  measurement: Store<string>
+  /** A token that somebody just tried to move out of turn. */
+  notTurn: string
+
+  /** The active tool's settings. */
+  contextControls: ReactNode
+  /** What is going on, what went wrong, and how the room is. */
+  feedback: ReactNode
+  /** Lines drawn over the map, for the `PictureLayer`. */
+  overlay: ReactNode
+
+  /** Sends the view to the players. */
+  shareCamera: (view: MapCamera) => void
+  /** Keeps the view with which the map opens. */
+  saveInitialView: (view: MapCamera) => void
+  menu: {
+    measureFrom: (point: MapPoint) => void
+    selectOnly: (tokenIds: readonly string[]) => void
+    claimAt: (purseId: string, point: MapPoint) => void
+  }
+  /** The character whose own token somebody is placing. */
+  claim: { purseId: string; start: (purseId: string) => void; cancel: () => void }
+  /** On phones, each tap adds a token. */
+  selectMode: boolean
+  setSelectMode: (on: boolean) => void
+  session: TabletopSession
+  busy: boolean
+  /** The one road of every command. */
+  act: (command: DeviceCommand, onSuccess?: () => void) => void
+}
