@@ -43,7 +43,6 @@ function listenIn(page: Page): () => Promise<string> {
   return async () => (await Promise.all(answers)).join('\n')
 }
 
-// Three browsers and lines that break: on a crowded machine an answer may come too late for one of them.
 test('the party talks: to all, to one alone, and over a line that breaks', async () => {
   const site = inject('site')
   const dm = await hostCampaign(site, `talker-${Date.now()}@example.org`)

@@ -5,7 +5,7 @@ import { parseRecordReference } from '../../records/world/record-reference.ts'
 import { campaign, holding, purse } from '../../testing/campaign.ts'
 import { mapAreaRatio, mapDistance } from './map-distance.ts'
 import { matchMapLabelsToLocations } from './match-labels.ts'
-import { defaultMapForPlace, mapAncestry, mapsForLocation } from './place-maps.ts'
+import { connectedScenes, defaultMapForPlace, mapAncestry, mapsForLocation } from './place-maps.ts'
 import { mapRecordName } from './placed-records.ts'
 
 const plain = { image: '/art/map.webp', locationId: 'city', visible: true, anchors: [], markers: [] }
@@ -35,6 +35,30 @@ test('the maps around a map end where they begin to repeat', () => {
       .flatMap((cellar) => mapAncestry(maps, cellar))
       .map(({ id }) => id),
   ).toEqual(['street', 'house', 'cellar'])
+})
+
+test('a map leads into those inside it, and through an entrance both ways', () => {
+  const entrance = (targetMapId: string, visibility = 'party') => ({
+    id: targetMapId,
+    targetMapId,
+    label: 'Door',
+    x: 0,
+    y: 0,
+    visibility,
+  })
+  const maps = [
+    map('vale'),
+    map('town', { connected: { parentMapId: 'vale', links: [entrance('cellar'), entrance('vault', 'dm')] } }),
+    map('inn', { connected: { parentMapId: 'town', links: [entrance('town')] } }),
+    map('cellar'),
+    map('vault'),
+  ]
+  const from = (id: string, isDm: boolean) =>
+    maps.filter((each) => each.id === id).flatMap((each) => connectedScenes(maps, each, isDm).map(({ id: to }) => to))
+  expect(from('town', true)).toEqual(['inn', 'cellar', 'vault'])
+  expect(from('town', false)).toEqual(['inn', 'cellar'])
+  expect(from('cellar', false)).toEqual(['town'])
+  expect(from('vault', false)).toEqual([])
 })
 
 const region = { id: 'coast', kind: 'region', parentId: null, name: 'Küste', description: '' } as const
