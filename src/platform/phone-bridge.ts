@@ -30,6 +30,10 @@ interface StatusBarPlugin {
   setOverlaysWebView(options: { overlay: boolean }): Promise<void>
 }
 
+interface HapticsPlugin {
+  impact(options: { style: 'LIGHT' }): Promise<void>
+}
+
 /** The phone's own knowledge of its network. */
 export interface NetworkPlugin {
   getStatus(): Promise<{ connected: boolean }>
@@ -41,7 +45,13 @@ interface PhoneBridge {
   isNativePlatform(): boolean
   getPlatform(): string
   isPluginAvailable(name: string): boolean
-  Plugins: { App?: AppPlugin; Network?: NetworkPlugin; OwnerWidget?: OwnerWidgetPlugin; StatusBar?: StatusBarPlugin }
+  Plugins: {
+    App?: AppPlugin
+    Haptics?: HapticsPlugin
+    Network?: NetworkPlugin
+    OwnerWidget?: OwnerWidgetPlugin
+    StatusBar?: StatusBarPlugin
+  }
 }
 
 declare global {
@@ -59,6 +69,10 @@ export function phonePlatform(): string {
 
 export function appPlugin(): AppPlugin | undefined {
   return globalThis.Capacitor?.Plugins.App
+}
+
+export function hapticsPlugin(): HapticsPlugin | undefined {
+  return globalThis.Capacitor?.Plugins.Haptics
 }
 
 export function networkPlugin(): NetworkPlugin | undefined {

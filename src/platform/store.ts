@@ -22,7 +22,7 @@ export function createStore<Value>(first: Value): Store<Value> {
   }
 }
 
-export function useStored<Value>(store: Store<Value>): Value {
+export function useStored<Value>(store: Pick<Store<Value>, 'read' | 'subscribe'>): Value {
   return useSyncExternalStore(store.subscribe, store.read)
 }
 

@@ -5,6 +5,7 @@ import { overlayStatusBar } from '#platform/phone-bridge.ts'
 import { clsx } from 'clsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
+import { recordExitPath } from '../links/map-exit-path.ts'
 import { ActivityReportReview } from '../review/activity-report-review.tsx'
 import { ActionReceipt } from '../receipt/action-receipt.tsx'
 import { SubmenuScenery } from '../scenery/submenu-scenery.tsx'
@@ -53,12 +54,14 @@ function MainShell({ children }: { children: ReactNode }) {
   const { role } = useSeat()
   const { open } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
+  const address = useLocation({ select: (location) => location.href })
   const { notices } = useShellSlots()
   const screen = useArrivalFocus()
   useBackButton(pathname)
   useRecentCampaign()
   useWindowTitle()
   useEffect(overlayStatusBar, [])
+  useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
     <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
       <a className="skip" href="#main" onClick={skipToContent}>

@@ -35,7 +35,8 @@ export function HeaderBar() {
   )
 }
 
-function CampaignButton() {
+/** Names the open campaign, and leads to the others. */
+export function CampaignButton() {
   const name = useCampaignName()
   const { CampaignSwitcher } = useShellSlots()
   const [isOpen, setOpen] = useState(false)

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { safeReturnPath, withReturnParam } from './app-paths.ts'
+import { mapExitPath, recordExitPath } from './map-exit-path.ts'
 import { pageTitle } from './page-title.ts'
 
 describe('the way back', () => {
@@ -52,4 +53,13 @@ test.each([
   ['/nowhere', 'Home', 'Home'],
 ])('%s is called %s, or %s for players', (path, dm, player) => {
   expect([pageTitle(path, true), pageTitle(path, false)]).toEqual([dm, player])
+})
+
+test('maps lead back to the last screen that was none', () => {
+  recordExitPath('/maps', '/maps?map=vale')
+  expect(mapExitPath()).toBe('/?view=home')
+  recordExitPath('/party', '/party?section=funds')
+  recordExitPath('/maps', '/maps')
+  expect(mapExitPath()).toBe('/party?section=funds')
+  recordExitPath('/', '/?view=home')
 })

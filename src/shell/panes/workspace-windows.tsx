@@ -4,12 +4,17 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 const openEvent = 'coinreckon:open-workspace-windows'
 
-/** The last entry of every menu of screens; the menus may stand in either pane, the answer in the header. */
+/** Asked from anywhere; the answer stands in the header. */
+export function openWorkspaceWindows(): void {
+  window.dispatchEvent(new Event(openEvent))
+}
+
+/** The last entry of every menu of screens. */
 export function OpenInWindowItem() {
   return (
     <>
       <DropdownMenu.Separator className="menu-separator" />
-      <DropdownMenu.Item className="menu-item" onSelect={() => window.dispatchEvent(new Event(openEvent))}>
+      <DropdownMenu.Item className="menu-item" onSelect={openWorkspaceWindows}>
         <span className="menu-gap" />
         <span>Open in a separate window…</span>
         <small>other monitor</small>

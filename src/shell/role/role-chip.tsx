@@ -15,12 +15,13 @@ const inRoomText =
   'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room or end the session first.'
 
 /** Who uses this device, and the way to hand it to the other side of the screen. */
-export function RoleChip() {
+export function RoleChip({ full = false }: { /** Says the role in words. */ full?: boolean }) {
   const seat = useSeat()
   const isPreviewing = usePlayerPreview() !== null
   const [blocked, setBlocked] = useState('')
   const [lock, setLock] = useState<SeatLock>()
   const isDm = seat.role === 'dm'
+  const dmName = full ? 'Dungeon master' : 'DM, dungeon master'
 
   const changeRole = async () => {
     if (!(await confirmContextChange())) return
@@ -44,10 +45,10 @@ export function RoleChip() {
         type="button"
         className="state"
         disabled={isPreviewing}
-        aria-label={isDm ? 'DM, dungeon master. Change role.' : 'Player. Change role.'}
+        aria-label={`${isDm ? dmName : 'Player'}. Change role.`}
         onClick={() => void changeRole()}
       >
-        <Badge tone="role">{isDm ? 'DM' : 'Player'}</Badge>
+        <Badge tone="role">{isDm ? (full ? 'Dungeon Master' : 'DM') : 'Player'}</Badge>
       </button>
       {blocked && <RoleChangeBlocked reason={blocked} onClose={() => setBlocked('')} />}
       {lock && <RoleSwitchDialog seat={seat} lock={lock} onClose={() => setLock(undefined)} />}

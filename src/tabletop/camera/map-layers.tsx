@@ -19,7 +19,7 @@ import type { MapCameraControl } from './map-camera.ts'
  */
 
 /** How long the map has to stand still before lines and places are made exact again. */
-const restMs = 140
+export const restMs = 140
 
 /** What is as large as the map: the picture, the grid, the fog, lines. It is moved and scaled as a whole. */
 export function PictureLayer({ camera, children }: { camera: MapCameraControl; children: ReactNode }) {
@@ -109,16 +109,17 @@ export function StandingLayer({ camera, children }: { camera: MapCameraControl; 
 
 /**
  * Inside a `StandingLayer`: writes where an element stands, and how large it is, for a picture of this size in pixels.
- * It runs after the element was drawn, and again when the map rests at another zoom.
+ * It runs after the element was drawn, and again when the map rests at another zoom or the element's own store changes.
  */
-export function usePlace(place: Place): void {
+export function usePlace(place: Place, own?: Pick<Store<unknown>, 'subscribe'>): void {
   const placedFor = useContext(PlacedForContext)
   useLayoutEffect(() => {
     if (!placedFor) return undefined
     const write = () => place(placedFor.read())
     write()
-    return placedFor.subscribe(write)
-  }, [placedFor, place])
+    const leaves = [placedFor.subscribe(write), own?.subscribe(write)]
+    return () => leaves.forEach((leave) => leave?.())
+  }, [placedFor, place, own])
 }
 
 /** Puts the element that gets this ref on a point of the map. Its class says which part of it stands there. */

@@ -19,6 +19,13 @@ export interface SelectionBox {
   readonly b: MapPoint
 }
 
+/** How a fight on the map goes, as players know it. */
+export interface TurnStatus {
+  combat: boolean
+  myTurn: boolean
+  acting?: { tokenId: string; label: string } | undefined
+}
+
 /**
  * The one controller behind every tool. The view feeds it presses and keys as points of the map, and draws what it gives
  * back. What changes while a pointer moves stands in stores: only what shows it listens.
@@ -44,7 +51,7 @@ export interface SceneTools {
   moves: Store<readonly TokenMove[]>
   selectionBox: Store<SelectionBox | undefined>
   /** The measured distance with its unit; empty while nothing is measured. */
-  measurement: Store<string>
+  measurement: Pick<Store<string>, 'read' | 'subscribe'>
   /** A token that somebody just tried to move out of turn. */
   notTurn: string
 

@@ -1,4 +1,3 @@
-import { Map as MapIcon } from 'lucide-react'
 import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -15,15 +14,14 @@ import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx
 import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
-import { Button } from '#ui/controls/button.tsx'
-import { EmptyState } from '#ui/messages/empty-state.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
+import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
 import type { MapsAddress } from './maps-address.ts'
-import { PlacesPanel } from './places-panel.tsx'
+import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
 import { useShownMap } from './use-shown-map.ts'
@@ -68,16 +66,16 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
       {map ? (
         <OpenMap {...{ table, seat, scope, maps, map, shown, placing, thisMap }} edit={edit} />
       ) : (
-        <EmptyState
-          icon={<MapIcon className="ico" />}
-          title="No map available"
-          body={
-            isDm
-              ? 'Import your first map to begin exploring.'
-              : 'The Dungeon Master has not shared an accessible map yet.'
+        <EmptyMapsWorkspace
+          dm={isDm}
+          settings={
+            <>
+              <SyncStatusBanner compact />
+              <PartyLine table={table} showsParty={false} />
+              {thisMap}
+              <PlacesLinks isDm={isDm} />
+            </>
           }
-          // Where a filter hides them all, it has to be in reach.
-          action={shown.kind ? thisMap : edit && <Button onClick={() => edit()}>Import map</Button>}
         />
       )}
       {isDm && edited && (

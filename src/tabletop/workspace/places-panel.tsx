@@ -101,7 +101,7 @@ function PlacingButtons({ placing }: { placing: Placing }) {
 }
 
 /** Where the party is, or each of its groups. */
-function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
+export function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
   const where = (groupId: string) => {
     const { position, locationId } = groupPlace(table, groupId)
     return position ? partyPositionLabel(position) : locationPathLabel(readMarket(table.journal.market), locationId)
@@ -113,7 +113,7 @@ function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: bo
   return <p className="small hint">{[...places, hint].join(' · ')}</p>
 }
 
-function PlacesLinks({ isDm }: { isDm: boolean }) {
+export function PlacesLinks({ isDm }: { isDm: boolean }) {
   const { hasScreen } = useShellSlots()
   const links = [
     { href: '/features/npcs', label: 'People & NPCs' },

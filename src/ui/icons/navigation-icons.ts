@@ -45,6 +45,11 @@ export const navigationIcons = {
   Place: 'position-marker',
   Marker: 'flying-flag',
   Entrance: 'entry-door',
+  Ship: 'galleon',
+  Dock: 'harbor-dock',
+  House: 'family-house',
+  'Post office': 'post-office',
+  'Black market': 'hidden',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

@@ -5,7 +5,7 @@ import { parseRecordReference } from '../../records/world/record-reference.ts'
 import { campaign, holding, purse } from '../../testing/campaign.ts'
 import { mapAreaRatio, mapDistance } from './map-distance.ts'
 import { matchMapLabelsToLocations } from './match-labels.ts'
-import { connectedScenes, defaultMapForPlace, mapAncestry, mapsForLocation } from './place-maps.ts'
+import { connectedScenes, defaultMapForPlace, mapAncestry, mapsForLocation, parentMapOf } from './place-maps.ts'
 import { mapRecordName } from './placed-records.ts'
 
 const plain = { image: '/art/map.webp', locationId: 'city', visible: true, anchors: [], markers: [] }
@@ -35,6 +35,25 @@ test('the maps around a map end where they begin to repeat', () => {
       .flatMap((cellar) => mapAncestry(maps, cellar))
       .map(({ id }) => id),
   ).toEqual(['street', 'house', 'cellar'])
+  const own = inside('loop', 'loop')
+  expect([inside('cellar', 'house'), own].map((one) => parentMapOf([...maps, own], one)?.id)).toEqual([
+    'house',
+    undefined,
+  ])
+})
+
+test('players aren’t led through an entrance that only the DM knows', () => {
+  const link = { x: 0, y: 0, label: 'Door' }
+  const links = [
+    { ...link, id: 'a', targetMapId: 'crypt', visibility: 'dm' },
+    { ...link, id: 'b', targetMapId: 'attic', visibility: 'party' },
+  ]
+  const house = map('house', { connected: { links } })
+  const cellar = map('cellar', { connected: { parentMapId: 'house' } })
+  const maps = [house, cellar, map('crypt'), map('attic'), map('sea')]
+  const scenes = (isDm: boolean) => connectedScenes(maps, house, isDm).map(({ id }) => id)
+  expect(scenes(true)).toEqual(['cellar', 'crypt', 'attic'])
+  expect(scenes(false)).toEqual(['cellar', 'attic'])
 })
 
 test('a map leads into those inside it, and through an entrance both ways', () => {

@@ -1,0 +1,67 @@
+import { Map as MapIcon } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Button } from '#ui/controls/button.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { MapTitleBar } from './map-title-bar.tsx'
+import { MapWorkspaceFrame } from './map-workspace-frame.tsx'
+import { SidePanel } from './side-panel.tsx'
+import { useTitleBar } from './use-title-bar.ts'
+
+interface EmptyMapsWorkspaceProps {
+  dm: boolean
+  settings: ReactNode
+  /** The party's journey. */
+  travel?: ReactNode
+}
+
+const none = () => []
+
+/** The maps of a campaign that has none for whoever looks. */
+export function EmptyMapsWorkspace({ dm, settings, travel }: EmptyMapsWorkspaceProps) {
+  const bar = useTitleBar(undefined)
+  const [settingsOpen, setSettingsOpen] = useState(false)
+  const [hidden, setHidden] = useState(false)
+  const closePanel = () => {
+    setSettingsOpen(false)
+    return settingsOpen
+  }
+  return (
+    <MapWorkspaceFrame
+      title="Maps"
+      interfaceHidden={hidden}
+      head={
+        <MapTitleBar
+          bar={bar}
+          map={undefined}
+          maps={[]}
+          results={none}
+          selectResult={none}
+          settingsOpen={settingsOpen}
+          toggleSettings={() => setSettingsOpen(!settingsOpen)}
+          hidden={hidden}
+          setHidden={setHidden}
+          closePanel={closePanel}
+        />
+      }
+    >
+      <div className="map-none">
+        <EmptyState
+          icon={<MapIcon className="ico" />}
+          title="No map available"
+          body={
+            dm
+              ? 'Import your first map to begin exploring.'
+              : 'The Dungeon Master has not shared an accessible map yet.'
+          }
+          action={dm && <Button onClick={() => setSettingsOpen(true)}>Open map library</Button>}
+        />
+        {travel}
+      </div>
+      {settingsOpen && (
+        <SidePanel title="Settings" closeLabel="Close settings" onClose={closePanel} className="map-drawer">
+          {settings}
+        </SidePanel>
+      )}
+    </MapWorkspaceFrame>
+  )
+}

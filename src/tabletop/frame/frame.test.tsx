@@ -1,0 +1,213 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { Radio, Ruler } from 'lucide-react'
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
+import { runBackHandlers } from '#shell/back/back-layers.ts'
+import { PlayRail, type RailTool } from './map-rail.tsx'
+import { findOnMaps, type MapSearchResult } from './map-search.tsx'
+import { MapTitleBar } from './map-title-bar.tsx'
+import { SettingsDrawer } from './settings-drawer.tsx'
+import { mapToolLayout } from './tool-layout.ts'
+import { setToolNames } from './tool-names.ts'
+import { rovingToolIndex } from './use-roving-tools.ts'
+import { useTitleBar } from './use-title-bar.ts'
+
+beforeEach(() => setToolNames('hidden'))
+afterEach(() => localStorage.clear())
+
+test.each([
+  ['desktop', 1000, 800],
+  ['short', 1000, 700],
+  ['landscape', 800, 500],
+  ['landscape', 700, 550],
+  ['phone', 550, 550],
+  ['phone', 600, 900],
+])('the tools stand as on a %s in a room of %i × %i', (layout, width, height) => {
+  expect(mapToolLayout(width, height)).toBe(layout)
+})
+
+test.each([
+  ['ArrowDown', 'vertical', 3, 0],
+  ['ArrowUp', 'vertical', 0, 3],
+  ['ArrowLeft', 'vertical', 1, undefined],
+  ['ArrowRight', 'horizontal', 1, 2],
+  ['End', 'horizontal', -1, 3],
+  ['ArrowDown', 'vertical', -1, 1],
+] as const)('%s on a %s toolbar leads from tool %i to %s', (key, orientation, from, to) => {
+  expect(rovingToolIndex(4, from, key, orientation)).toBe(to)
+  expect(rovingToolIndex(0, from, key, orientation)).toBeUndefined()
+})
+
+test.each([
+  ['shown', 'shown'],
+  ['hidden', 'hidden'],
+  ['yes', 'first-use'],
+])('the kept word "%s" shows names as %s', async (kept, state) => {
+  localStorage.setItem('coinreckon.map.toolNames.v1', kept)
+  forgetModules()
+  const { useToolNames } = await import('./tool-names.ts')
+  const { render: draw } = await import('@testing-library/react')
+  draw(<Said use={useToolNames} />)
+  expect(screen.getByRole('status').textContent).toBe(state)
+})
+
+function Said({ use }: { use: () => string }) {
+  return <output>{use()}</output>
+}
+
+const result = (label: string, more: Partial<MapSearchResult> = {}): MapSearchResult => ({
+  key: label,
+  label,
+  kind: 'Shop',
+  context: 'Oldwater',
+  mapId: 'town',
+  ...more,
+})
+
+test('a search looks at name, kind and place, and gives forty at most', () => {
+  const entries = [result('Smithy'), result('Marl', { kind: 'Map', context: 'regional' })]
+  expect(findOnMaps(entries, ' shop OLD ').map(({ label }) => label)).toEqual(['Smithy'])
+  expect(findOnMaps(entries, '  ')).toEqual([])
+  const many = Array.from({ length: 60 }, (_, index) => result(`Stall ${index}`))
+  expect(findOnMaps(many, 'stall')).toHaveLength(40)
+})
+
+const tool = (label: string, more: Partial<RailTool> = {}): RailTool => ({
+  id: label,
+  group: 'Play',
+  label,
+  icon: Ruler,
+  onClick: () => {},
+  ...more,
+})
+
+test('a long press tells a tool’s name and leaves the tool alone', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const measure = vi.fn()
+  render(<PlayRail tools={[tool('Measure', { shortcut: 'M', onClick: measure })]} />)
+  const button = screen.getByRole('button', { name: 'Measure' })
+  const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms))
+  const tap = (ms: number) => {
+    fireEvent.pointerDown(button, { pointerType: 'touch' })
+    wait(ms)
+    fireEvent.pointerUp(button, { pointerType: 'touch' })
+    fireEvent.click(button)
+  }
+  tap(499)
+  wait(2000)
+  expect(screen.queryByText('Measure · M')).toBeNull()
+  expect(measure).toHaveBeenCalledTimes(1)
+  tap(500)
+  wait(1499)
+  expect(screen.getByText('Measure · M')).toBeTruthy()
+  wait(1)
+  expect(screen.queryByText('Measure · M')).toBeNull()
+  expect(measure).toHaveBeenCalledTimes(1)
+  tap(100)
+  expect(measure).toHaveBeenCalledTimes(2)
+})
+
+test('one tool of a rail is a tab stop, and keys pass over those that can’t be used', async () => {
+  vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as never)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const tools = [tool('Ping', { icon: Radio, disabled: true }), tool('Measure'), tool('Draw', { pressed: true })]
+  render(<PlayRail tools={[...tools, tool('Journey')]} />)
+  const stops = () =>
+    screen.getAllByRole('button').flatMap((one) => (one.tabIndex === 0 ? one.getAttribute('aria-label') : []))
+  expect(stops()).toEqual(['Draw', 'Map tools hotbar'])
+  await userEvent.tab()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Measure')
+  expect(stops()).toEqual(['Measure', 'Map tools hotbar'])
+})
+
+test('the drawer shows the groups that hold a word, and all again for a jump', async () => {
+  const groups = ['Combat', 'View'].map((title) => ({ id: title, title, content: `${title} and grid` }))
+  const drawer = (jump?: { group: string }) => <SettingsDrawer open groups={groups} onClose={() => {}} jump={jump} />
+  const { rerender } = render(drawer())
+  const shown = () => screen.queryAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
+  const field = screen.getByRole('searchbox', { name: 'Search settings' })
+  const search = async (text: string) => {
+    await userEvent.clear(field)
+    await userEvent.type(field, text)
+    return screen.getByRole('status').textContent
+  }
+  expect(await search('GRID')).toBe('2 groups match.')
+  expect(await search('comb')).toBe('1 group matches.')
+  expect(shown()).toEqual(['Combat'])
+  expect(await search('dragon')).toBe('No settings match. Try another word.')
+  rerender(drawer({ group: 'View' }))
+  expect(shown()).toEqual(['Combat', 'View'])
+})
+
+const map = (id: string, parentMapId?: string) =>
+  mapRecordSchema.parse({
+    id,
+    name: id,
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    connected: { parentMapId },
+  })
+
+test('the title bar finds a place, and Back goes one step at a time', async () => {
+  const [vale, toll] = [map('Vale'), map('Toll', 'Vale')]
+  const steps: string[] = []
+  const note = (step: string) => () => void steps.push(step)
+  let panels = 1
+  function Bar() {
+    const [shown, setShown] = useState(toll)
+    const parent = shown === toll ? vale : undefined
+    const bar = useTitleBar(shown.id)
+    return (
+      <MapTitleBar
+        bar={bar}
+        map={shown}
+        maps={[vale, toll]}
+        results={() => [result('Smithy'), result('Stable')]}
+        selectResult={({ label }) => note(label)()}
+        settingsOpen={false}
+        toggleSettings={note('settings')}
+        hidden={false}
+        setHidden={note('hide')}
+        parent={parent}
+        onBack={() => setShown(vale)}
+        closePanel={() => {
+          panels -= 1
+          return panels >= 0
+        }}
+        compactSearch
+      />
+    )
+  }
+  const history = createMemoryHistory({ initialEntries: ['/maps'] })
+  const router = createRouter({ routeTree: createRootRoute({ component: Bar }), history })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+
+  await userEvent.click(await screen.findByRole('button', { name: 'Search maps and places' }))
+  await userEvent.keyboard('s{ArrowDown}{Enter}')
+  expect(steps).toEqual(['Stable'])
+  expect(screen.queryByRole('combobox')).toBeNull()
+
+  const title = () => screen.getByRole('button', { name: /map navigation menu/ })
+  const back = () => act(() => runBackHandlers())
+  await userEvent.click(title())
+  expect(screen.getByRole('region', { name: 'Map and application navigation' })).toBeTruthy()
+  back()
+  expect(title().getAttribute('aria-expanded')).toBe('false')
+  expect(panels).toBe(1)
+  back()
+  expect(title().getAttribute('aria-label')).toBe('Vale › Toll, map navigation menu')
+  back()
+  expect(title().getAttribute('aria-label')).toBe('Vale, map navigation menu')
+  back()
+  await waitFor(() => expect(history.location.href).toBe('/?view=home'))
+})

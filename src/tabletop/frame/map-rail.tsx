@@ -1,0 +1,161 @@
+import { ChevronsRight, Ellipsis, type LucideIcon } from 'lucide-react'
+import { clsx } from 'clsx'
+import { useState } from 'react'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { useMapToolLayout } from './tool-layout.ts'
+import { useNameTips } from './use-name-tips.tsx'
+import { useRovingTools } from './use-roving-tools.ts'
+
+export interface RailTool {
+  id: string
+  /** The tools with the same caption stand together. */
+  group: string
+  label: string
+  /** Where the visible name is another one. */
+  name?: string | undefined
+  /** As it is shown: "V", "⇧P". */
+  shortcut?: string | undefined
+  /** As it is announced: "V", "Shift+P". */
+  keys?: string | undefined
+  icon: LucideIcon
+  pressed?: boolean | undefined
+  expanded?: boolean | undefined
+  /** The id of what it opens. */
+  controls?: string | undefined
+  /** A figure, or "●" for something that goes on. */
+  badge?: string | number | undefined
+  badgeLabel?: string | undefined
+  disabled?: boolean | undefined
+  onClick: () => void
+}
+
+interface MapToolbarProps {
+  label: string
+  tools: readonly RailTool[]
+  id?: string
+  className?: string
+}
+
+/** Tools in a row, with one tab stop: arrow keys walk along. What a tool is called appears beside it. */
+function MapToolbar({ label, tools, id, className }: MapToolbarProps) {
+  const orientation = useMapToolLayout() === 'phone' ? 'horizontal' : 'vertical'
+  const { toolbar, walk, note } = useRovingTools(orientation, tools.find(({ expanded }) => expanded)?.id)
+  const { tip, handlers } = useNameTips()
+  return (
+    <>
+      {/* oxlint-disable-next-line jsx-a11y/interactive-supports-focus -- its tools have the focus */}
+      <div
+        ref={toolbar}
+        id={id}
+        className={clsx('map-rail', className)}
+        role="toolbar"
+        aria-label={label}
+        aria-orientation={orientation}
+        onKeyDown={walk}
+        onFocusCapture={note}
+        {...handlers}
+      >
+        {Array.from(
+          Map.groupBy(tools, ({ group }) => group),
+          ([caption, members]) => (
+            <div key={caption} className="map-tools" role={caption && 'group'} aria-label={caption || undefined}>
+              {caption && (
+                <span className="caps" aria-hidden>
+                  {caption}
+                </span>
+              )}
+              {members.map((tool) => (
+                <MapToolButton key={tool.id} {...tool} />
+              ))}
+            </div>
+          ),
+        )}
+      </div>
+      {tip}
+    </>
+  )
+}
+
+function MapToolButton(tool: RailTool) {
+  const { id, label, name = label, shortcut, keys, icon: Icon, pressed, expanded, controls, disabled, onClick } = tool
+  return (
+    <button
+      type="button"
+      className="map-tool"
+      data-tool={id}
+      data-tip={shortcut ? `${name} · ${shortcut}` : name}
+      aria-label={label}
+      aria-keyshortcuts={keys}
+      aria-pressed={pressed}
+      aria-expanded={expanded}
+      aria-controls={expanded ? controls : undefined}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <Icon className="ico" aria-hidden />
+      <span className="map-tool-name">{name}</span>
+      <ToolBadge {...tool} />
+      {shortcut && <kbd aria-hidden>{shortcut}</kbd>}
+    </button>
+  )
+}
+
+function ToolBadge({ badge = '', badgeLabel }: RailTool) {
+  if (badge === '') return null
+  const isLive = badge === '●'
+  return (
+    <span className={isLive ? 'map-tool-live' : 'count'} role="img" aria-label={badgeLabel}>
+      {!isLive && badge}
+    </span>
+  )
+}
+
+/** What a low window has no height for stands behind "More tools". */
+const spareGroups = new Set(['Table', 'View'])
+const moreId = 'map-rail-overflow'
+
+/** Everybody's tools. The button at its end folds them away. */
+export function PlayRail({ tools }: { tools: readonly RailTool[] }) {
+  const [isShown, setShown] = useState(true)
+  const [isMoreOpen, setMoreOpen] = useState(false)
+  const isShort = useMapToolLayout() === 'short'
+  const spare = isShort ? tools.filter(({ group }) => spareGroups.has(group)) : []
+  const kept = tools.filter((tool) => !spare.includes(tool))
+  const more: RailTool = {
+    id: 'more',
+    group: '',
+    label: 'More tools',
+    icon: Ellipsis,
+    expanded: isMoreOpen,
+    controls: moreId,
+    onClick: () => setMoreOpen(!isMoreOpen),
+  }
+  return (
+    <div className="map-play" data-folded={!isShown || undefined}>
+      {isShown && <MapToolbar label="Map tools" tools={spare.length > 0 ? [...kept, more] : kept} />}
+      {isShown && isMoreOpen && spare.length > 0 && (
+        <div className="map-more">
+          <MapToolbar id={moreId} label="More tools" tools={spare} />
+        </div>
+      )}
+      <IconButton
+        className="map-fold"
+        label="Map tools hotbar"
+        title={isShown ? 'Collapse map tools' : 'Show map tools'}
+        aria-expanded={isShown}
+        onClick={() => setShown(!isShown)}
+      >
+        <ChevronsRight className="ico" aria-hidden />
+      </IconButton>
+    </div>
+  )
+}
+
+/** The DM's tools, which set the map up. */
+export function SetupBar({ tools }: { tools: readonly RailTool[] }) {
+  return (
+    <div className="map-setup">
+      <MapToolbar label="Map setup" tools={tools} />
+    </div>
+  )
+}

@@ -1,0 +1,174 @@
+import { Search, X } from 'lucide-react'
+import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import type { TitleBarControl } from './use-title-bar.ts'
+
+export interface MapSearchResult {
+  key: string
+  label: string
+  /** What it is: "Map", "Location", "Marker" or the kind of a record. */
+  kind: string
+  /** Where it is, usually a map's name. */
+  context: string
+  mapId: string
+  /** The id of the record that is shown there. */
+  record?: string | undefined
+}
+
+const mostResults = 40
+
+const textOf = ({ label, kind, context }: MapSearchResult) => `${label} ${kind} ${context}`.toLowerCase()
+
+/** What holds the text that somebody typed; nothing for spaces. */
+export function findOnMaps(entries: readonly MapSearchResult[], query: string): MapSearchResult[] {
+  const wanted = query.trim().toLowerCase()
+  if (wanted === '') return []
+  return Array.from(
+    entries
+      .values()
+      .filter((entry) => textOf(entry).includes(wanted))
+      .take(mostResults),
+  )
+}
+
+export interface MapSearchProps {
+  bar: TitleBarControl
+  /** Asked when somebody begins to search. */
+  results: () => readonly MapSearchResult[]
+  selectResult: (result: MapSearchResult) => void
+  /** The field waits behind a button, */
+  compact: boolean
+  /** and lies over the whole title bar. */
+  covers: boolean
+}
+
+export function MapSearch(props: MapSearchProps) {
+  const { bar, compact, covers } = props
+  const box = useRef<HTMLDivElement>(null)
+  const isFieldShown = !compact || bar.searchOpen || (bar.query !== '' && !covers)
+  return (
+    <div
+      ref={box}
+      className="map-search"
+      data-open={(compact && isFieldShown) || undefined}
+      onBlur={({ relatedTarget }) => {
+        if (!box.current?.contains(relatedTarget)) bar.leaveSearch()
+      }}
+    >
+      {isFieldShown ? (
+        <SearchBox {...props} />
+      ) : (
+        <IconButton label="Search maps and places" title="Search (/)" aria-keyshortcuts="/" onClick={bar.openSearch}>
+          <Search className="ico" aria-hidden />
+        </IconButton>
+      )}
+    </div>
+  )
+}
+
+function SearchBox({ bar, results, selectResult }: MapSearchProps) {
+  const field = useRef<HTMLInputElement>(null)
+  const [entries, setEntries] = useState<readonly MapSearchResult[]>([])
+  const [index, setIndex] = useState(0)
+  const listId = useId()
+  const found = findOnMaps(entries, bar.query)
+  const isListShown = bar.searchOpen && bar.query.trim() !== ''
+  const current = found[index]
+  useLayoutEffect(() => {
+    if (bar.searchOpen) field.current?.focus()
+  }, [bar.searchOpen])
+
+  const leave = () => {
+    field.current?.blur()
+    bar.closeMenus()
+  }
+  const select = (result: MapSearchResult) =>
+    runWithContextGuard(() => {
+      leave()
+      selectResult(result)
+    })
+  const press = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      event.stopPropagation()
+      return leave()
+    }
+    if (event.key === 'Enter' && current) select(current)
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step === undefined || found.length === 0) return undefined
+    event.preventDefault()
+    return setIndex((index + step + found.length) % found.length)
+  }
+  return (
+    <>
+      <span className="search">
+        <Search className="ico" aria-hidden />
+        <TextInput
+          ref={field}
+          role="combobox"
+          aria-label="Search maps and places"
+          aria-expanded={isListShown}
+          aria-controls={isListShown ? listId : undefined}
+          aria-activedescendant={isListShown && current ? `${listId}-${index}` : undefined}
+          aria-autocomplete="list"
+          autoComplete="off"
+          enterKeyHint="go"
+          placeholder="Search maps, places and people"
+          value={bar.query}
+          onFocus={() => {
+            setEntries(results())
+            bar.openSearch()
+          }}
+          onChange={({ currentTarget }) => {
+            bar.setQuery(currentTarget.value)
+            setIndex(0)
+          }}
+          onKeyDown={press}
+        />
+        {bar.query !== '' && (
+          <IconButton
+            label="Clear map search"
+            onClick={() => {
+              bar.setQuery('')
+              field.current?.focus()
+            }}
+          >
+            <X className="ico" aria-hidden />
+          </IconButton>
+        )}
+      </span>
+      {isListShown && found.length === 0 && (
+        <p role="status" className="map-found small hint">
+          No accessible maps or places found.
+        </p>
+      )}
+      {isListShown && found.length > 0 && (
+        <div role="listbox" id={listId} className="map-found" aria-label="Map search results">
+          {found.map((result, place) => (
+            <button
+              key={result.key}
+              type="button"
+              ref={place === index ? scrollIntoSight : undefined}
+              role="option"
+              id={`${listId}-${place}`}
+              className="map-result"
+              aria-selected={place === index}
+              tabIndex={-1}
+              // The field keeps the focus, or the list would be gone before the click.
+              onPointerDown={(event) => event.preventDefault()}
+              onClick={() => select(result)}
+            >
+              <strong>{result.label}</strong>
+              <small>
+                {result.kind} · {result.context}
+              </small>
+            </button>
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
+
+const scrollIntoSight = (option: HTMLElement | null) => option?.scrollIntoView({ block: 'nearest' })

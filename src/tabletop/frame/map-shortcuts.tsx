@@ -1,0 +1,37 @@
+/** The keys of a map, in their order. A tool that joins adds itself here. */
+const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = [
+  { keys: 'V / S', action: 'Pan, Select / move' },
+  { keys: 'M', action: 'Measure' },
+  { keys: 'D', action: 'Draw & notes' },
+  { keys: 'L', action: 'Layers' },
+  { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
+  { keys: '⇧T ⇧G', action: 'Combat token, Grid & scale', dm: true },
+  { keys: 'Backspace', action: 'Back to the parent map (Alt+↑ from the controls)' },
+  { keys: '/', action: 'Search maps, places and people' },
+  { keys: 'H', action: 'Hide or show the interface' },
+  { keys: '+ / − / Home', action: 'Zoom in, zoom out, fit the map' },
+  { keys: 'Esc', action: 'Close a panel, then return to Pan' },
+]
+
+export function MapShortcuts({ dm }: { dm: boolean }) {
+  return (
+    <>
+      <p className="small">
+        Drag to pan. Pinch or use the scroll wheel to zoom. Keyboard: arrows, +, − and Home. Markers update through the
+        shared campaign.
+      </p>
+      <dl className="map-shortcuts">
+        {mapShortcuts
+          .filter((row) => dm || !row.dm)
+          .map(({ keys, action }) => (
+            <div key={keys}>
+              <dt>
+                <kbd>{keys}</kbd>
+              </dt>
+              <dd>{action}</dd>
+            </div>
+          ))}
+      </dl>
+    </>
+  )
+}

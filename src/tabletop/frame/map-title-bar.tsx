@@ -1,0 +1,115 @@
+import { useRouter } from '@tanstack/react-router'
+import { ArrowLeft, ChevronDown, Eye, EyeOff, Settings2, X } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent } from 'react'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { registerBackHandler } from '#shell/back/back-layers.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { mapExitPath } from '#shell/links/map-exit-path.ts'
+import { navigateTo } from '#shell/links/navigate-to.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { MapSearch, type MapSearchResult } from './map-search.tsx'
+import { MapTitleMenu } from './map-title-menu.tsx'
+import { useMapToolLayout } from './tool-layout.ts'
+import type { TitleBarControl } from './use-title-bar.ts'
+
+export interface MapTitleBarProps {
+  /** From `useTitleBar`. */
+  bar: TitleBarControl
+  map: MapRecord | undefined
+  maps: readonly MapRecord[]
+  /** The way through the connected maps. */
+  navigation?: ReactNode
+  results: () => readonly MapSearchResult[]
+  selectResult: (result: MapSearchResult) => void
+  settingsOpen: boolean
+  toggleSettings: () => void
+  hidden: boolean
+  setHidden: (hidden: boolean) => void
+  parent?: MapRecord | undefined
+  onBack?: (() => void) | undefined
+  /** Closes the topmost panel, and says whether there was one. */
+  closePanel: () => boolean
+  compactSearch?: boolean
+  subtitle?: string | undefined
+  /** Stands beside the title, such as whose turn it is. */
+  status?: ReactNode
+}
+
+/** Which map this is, the way to the others, and the way out. */
+export function MapTitleBar(props: MapTitleBarProps) {
+  const { bar, map, parent, onBack, hidden, setHidden, settingsOpen, toggleSettings, subtitle, status } = props
+  const isPhone = useMapToolLayout() === 'phone'
+  useMapBackButton(props)
+  if (hidden)
+    return (
+      <header className="map-head">
+        <IconButton label="Show interface" title="Show interface (H)" onClick={() => setHidden(false)}>
+          <Eye className="ico" aria-hidden />
+        </IconButton>
+      </header>
+    )
+  const name = map?.name ?? 'Maps'
+  const openSettings = () => {
+    bar.closeMenus()
+    toggleSettings()
+  }
+  return (
+    <header className="map-head">
+      {parent && onBack && (
+        <IconButton
+          label={`Back to ${parent.name}`}
+          title={`Back to ${parent.name} (Backspace)`}
+          aria-keyshortcuts="Backspace Alt+ArrowUp"
+          onClick={onBack}
+        >
+          <ArrowLeft className="ico" aria-hidden />
+        </IconButton>
+      )}
+      <button
+        type="button"
+        className="map-name"
+        aria-expanded={bar.menuOpen}
+        aria-label={`${parent ? `${parent.name} › ` : ''}${name}, map navigation menu`}
+        onClick={bar.toggleMenu}
+      >
+        {parent && <small className="map-name-up">{parent.name} ›</small>}
+        <strong>{name}</strong>
+        {subtitle && <small className="map-name-sub">{subtitle}</small>}
+        <ChevronDown className="ico" aria-hidden />
+      </button>
+      {bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}
+      {status}
+      <div className="map-head-end">
+        <MapSearch {...props} compact={isPhone || (props.compactSearch ?? false)} covers={isPhone} />
+        <IconButton label="Map settings" title="Map settings" aria-expanded={settingsOpen} onClick={openSettings}>
+          <Settings2 className="ico" aria-hidden />
+        </IconButton>
+        <IconButton label="Hide interface" title="Hide interface (H)" onClick={() => setHidden(true)}>
+          <EyeOff className="ico" aria-hidden />
+        </IconButton>
+        <AppLink
+          href={mapExitPath()}
+          className={buttonClass('ghost', 'btn--square')}
+          aria-label="Close map"
+          title="Close map"
+        >
+          <X className="ico" aria-hidden />
+        </AppLink>
+      </div>
+    </header>
+  )
+}
+
+/** The phone's Back button goes one step at a time: what is open, the map around this one, and out of the maps. */
+function useMapBackButton({ bar, closePanel, parent, onBack }: MapTitleBarProps): void {
+  const router = useRouter()
+  const press = useEffectEvent(() => {
+    if (bar.closeMenus() || closePanel()) return true
+    if (parent && onBack) onBack()
+    // The router asks about drafts.
+    else navigateTo(router, mapExitPath())
+    return true
+  })
+  useEffect(() => registerBackHandler(() => press()), [])
+}

@@ -1,0 +1,136 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { closeOnEscape } from './side-panel.tsx'
+
+export interface MapSettingsGroup {
+  id: string
+  title: string
+  content: ReactNode
+}
+
+interface SettingsDrawerProps {
+  open: boolean
+  groups: readonly MapSettingsGroup[]
+  /** Closes it; the focus belongs to the map then. */
+  onClose: () => void
+  /** A new object brings the group into sight. */
+  jump?: { group: string } | undefined
+}
+
+const sectionId = (group: string) => `map-settings-${group}`
+
+/** In the next frame: until then, it may still be hidden. */
+function scrollToGroup(group: string): void {
+  requestAnimationFrame(() => document.getElementById(sectionId(group))?.scrollIntoView({ block: 'start' }))
+}
+
+/**
+ * All settings of a map, one group below the other. Once opened, it is only hidden: a form that lets the DM choose a place
+ * on the map goes on afterwards.
+ */
+export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerProps) {
+  const [wasOpen, setWasOpen] = useState(open)
+  if (open && !wasOpen) setWasOpen(true)
+  const drawer = useRef<HTMLElement>(null)
+  const body = useRef<HTMLDivElement>(null)
+  const [query, setQuery] = useState('')
+  const [found, setFound] = useState<readonly string[]>()
+  const [current, setCurrent] = useState(groups[0]?.id)
+
+  const [lastJump, setLastJump] = useState(jump)
+
+  const sections = () => Array.from(body.current?.querySelectorAll<HTMLElement>(':scope > section') ?? [])
+  // What a group says is known to the page alone.
+  const search = (next: string) => {
+    const wanted = next.trim().toLowerCase()
+    const holds = ({ textContent }: HTMLElement) => textContent.toLowerCase().includes(wanted)
+    setQuery(next)
+    setFound(wanted === '' ? undefined : sections().flatMap((section) => (holds(section) ? section.id : [])))
+  }
+  // The search may have hidden where it leads.
+  if (jump !== lastJump) {
+    setLastJump(jump)
+    setQuery('')
+    setFound(undefined)
+  }
+  useEffect(() => {
+    if (!open) return
+    drawer.current?.focus({ preventScroll: true })
+    if (jump) scrollToGroup(jump.group)
+  }, [open, jump])
+  const follow = () => {
+    const top = body.current?.getBoundingClientRect().top ?? 0
+    const section = sections().findLast((one) => !one.hidden && one.getBoundingClientRect().top <= top + 48)
+    const group = groups.find(({ id }) => sectionId(id) === section?.id)
+    if (group) setCurrent(group.id)
+  }
+
+  if (!wasOpen) return null
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes it from within
+    <section
+      ref={drawer}
+      className="map-panel map-drawer"
+      aria-label="Map settings"
+      tabIndex={-1}
+      hidden={!open}
+      onKeyDown={closeOnEscape(onClose)}
+    >
+      <header>
+        <h2 className="heading">All map settings</h2>
+        <SearchField
+          label="Search settings"
+          placeholder="Search settings"
+          value={query}
+          onChange={({ currentTarget }) => search(currentTarget.value)}
+        />
+        <IconButton label="Close settings" title="Close settings" onClick={onClose}>
+          <X className="ico" aria-hidden />
+        </IconButton>
+      </header>
+      <nav className="map-drawer-index" aria-label="Settings groups">
+        {groups.map(({ id, title }) => (
+          <button
+            key={id}
+            type="button"
+            className="tab"
+            aria-current={(id === current && !found) || undefined}
+            onClick={() => {
+              search('')
+              scrollToGroup(id)
+            }}
+          >
+            {title}
+          </button>
+        ))}
+      </nav>
+      <div ref={body} className="map-panel-body" onScroll={follow}>
+        {found && (
+          <p role="status" className="small hint">
+            {foundText(found.length)}
+          </p>
+        )}
+        {groups.map(({ id, title, content }) => (
+          <section
+            key={id}
+            id={sectionId(id)}
+            aria-labelledby={`${sectionId(id)}-title`}
+            hidden={found && !found.includes(sectionId(id))}
+          >
+            <h3 id={`${sectionId(id)}-title`} className="subheading">
+              {title}
+            </h3>
+            {content}
+          </section>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+function foundText(count: number): string {
+  if (count === 0) return 'No settings match. Try another word.'
+  return count === 1 ? '1 group matches.' : `${count} groups match.`
+}

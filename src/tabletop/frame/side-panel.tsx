@@ -1,0 +1,53 @@
+import { X } from 'lucide-react'
+import { clsx } from 'clsx'
+import { type KeyboardEvent, type ReactNode, useId } from 'react'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+
+interface SidePanelProps {
+  /** The tool that opens it names this in `controls`. */
+  id?: string | undefined
+  title: string
+  closeLabel: string
+  /** Closes it; the focus belongs to the map then. */
+  onClose: () => void
+  className?: string | undefined
+  /** Stays in sight while the rest scrolls. */
+  footer?: ReactNode
+  children: ReactNode
+}
+
+/** Board that lies on the map and grows from the rail. On a phone it takes the lower half. */
+export function SidePanel({ id, title, closeLabel, onClose, className, footer, children }: SidePanelProps) {
+  const titleId = useId()
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes it from within
+    <section
+      id={id}
+      role="dialog"
+      aria-modal="false"
+      aria-labelledby={titleId}
+      className={clsx('map-panel', className)}
+      onKeyDown={closeOnEscape(onClose)}
+    >
+      <header>
+        <h2 id={titleId} className="subheading">
+          {title}
+        </h2>
+        <IconButton label={closeLabel} title={closeLabel} onClick={onClose}>
+          <X className="ico" aria-hidden />
+        </IconButton>
+      </header>
+      <div className="map-panel-body">{children}</div>
+      {footer && <footer>{footer}</footer>}
+    </section>
+  )
+}
+
+/** Escape closes what it was pressed in; a dialog or a list that was opened from there has taken it before. */
+export const closeOnEscape = (close: () => void) => (event: KeyboardEvent) => {
+  const isInside = event.target instanceof Node && event.currentTarget.contains(event.target)
+  if (event.key !== 'Escape' || event.defaultPrevented || !isInside) return
+  event.preventDefault()
+  event.stopPropagation()
+  close()
+}

@@ -1,0 +1,39 @@
+import { useCallback, useContext, useSyncExternalStore } from 'react'
+import { usePaneSide } from '#shell/panes/pane-side.ts'
+import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
+
+export type MapToolLayout = 'desktop' | 'short' | 'phone' | 'landscape'
+
+/** How the tools stand around a map in a room of this size. */
+export function mapToolLayout(width: number, height: number): MapToolLayout {
+  if (height <= 550 && width > height) return 'landscape'
+  if (width <= 650) return 'phone'
+  return height < 720 ? 'short' : 'desktop'
+}
+
+/** The pane that the workspace fills; null while it has the window. */
+export function useOwnPane(): HTMLElement | null {
+  const scrollBox = useContext(ScrollBoxContext)
+  return usePaneSide() ? scrollBox : null
+}
+
+export function useMapToolLayout(): MapToolLayout {
+  const pane = useOwnPane()
+  const subscribe = useCallback((listener: () => void) => followRoom(pane, listener), [pane])
+  return useSyncExternalStore(subscribe, () =>
+    pane ? mapToolLayout(pane.clientWidth, pane.clientHeight) : mapToolLayout(window.innerWidth, window.innerHeight),
+  )
+}
+
+/** Tells whenever the pane, the window, or what a keyboard leaves of it has another size. */
+export function followRoom(pane: HTMLElement | null, listener: () => void): () => void {
+  const observer = pane && new ResizeObserver(listener)
+  if (pane) observer?.observe(pane)
+  window.addEventListener('resize', listener)
+  window.visualViewport?.addEventListener('resize', listener)
+  return () => {
+    observer?.disconnect()
+    window.removeEventListener('resize', listener)
+    window.visualViewport?.removeEventListener('resize', listener)
+  }
+}

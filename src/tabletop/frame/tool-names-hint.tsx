@@ -1,0 +1,35 @@
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { setToolNames, useNamesShown, useToolNames } from './tool-names.ts'
+
+/** On the first evening the tools tell their names, and this tells how to find them later. */
+export function ToolNamesHint() {
+  const isFirst = useToolNames() === 'first-use'
+  const namesShown = useNamesShown()
+  if (!isFirst || !namesShown) return null
+  return (
+    <section className="sheet map-names-hint" data-tone="paper" aria-label="Tool names are showing">
+      <h2 className="subheading">Tool names are showing</h2>
+      <p className="say">
+        Play tools are on the right (and, for the DM, setup tools on the left). Hover, focus or long-press any icon to
+        see its name later.
+      </p>
+      <div className="map-panel-actions">
+        <Button variant="secondary" onClick={() => setToolNames('hidden')}>
+          Hide names
+        </Button>
+        <Button onClick={() => setToolNames('shown')}>Keep showing</Button>
+      </div>
+    </section>
+  )
+}
+
+export function ToolNamesChoice() {
+  return (
+    <CheckboxRow
+      label="Show tool names (desktop)"
+      checked={useToolNames() !== 'hidden'}
+      onChange={(isOn) => setToolNames(isOn ? 'shown' : 'hidden')}
+    />
+  )
+}

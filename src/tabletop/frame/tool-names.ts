@@ -1,0 +1,26 @@
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { createStore, useStored } from '#platform/store.ts'
+import { useMapToolLayout } from './tool-layout.ts'
+
+/** Whether the tools show their names; at first they do, with a word about it. */
+export type ToolNamesState = 'first-use' | 'shown' | 'hidden'
+
+const key = 'coinreckon.map.toolNames.v1'
+
+const kept = readValue(key)
+const toolNames = createStore<ToolNamesState>(kept === 'shown' || kept === 'hidden' ? kept : 'first-use')
+
+export function setToolNames(next: 'shown' | 'hidden'): void {
+  toolNames.write(next)
+  keepValue(key, next)
+}
+
+export function useToolNames(): ToolNamesState {
+  return useStored(toolNames)
+}
+
+/** Only rails that stand upright, with some height, have room for names. */
+export function useNamesShown(): boolean {
+  const layout = useMapToolLayout()
+  return useToolNames() !== 'hidden' && (layout === 'desktop' || layout === 'short')
+}

@@ -1,0 +1,136 @@
+import { clsx } from 'clsx'
+import { EyeOff, Lock } from 'lucide-react'
+import { type CSSProperties, memo, type MouseEvent, useCallback, useRef } from 'react'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { type TokenBox, tokenBox, tokenCentre } from '#model/rules/maps/tokens.ts'
+import { Person } from '#ui/icons/person.tsx'
+import type { Size } from '../camera/camera.ts'
+import { usePlace } from '../camera/map-layers.tsx'
+import { discSize, letterSize, pixelBox, tokenInitial } from './token-look.ts'
+
+interface MapTokenButtonProps {
+  token: MapToken
+  grid: MapGrid
+  /** What stands at it; empty for nothing. */
+  name: string
+  isNamedAbove: boolean
+  portrait: string | undefined
+  isSelected: boolean
+  /** It is being dragged: it stays, faded, while the preview shows where to. */
+  isMoving: boolean
+  isMine: boolean
+  isActing: boolean
+  /** It is the player's, whose turn it isn't. */
+  isWaiting: boolean
+  onActivate: (token: MapToken, event: MouseEvent) => void
+}
+
+/** One token. While the pointer moves another one, or the map, it isn't drawn again. */
+export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButtonProps) {
+  const { token, grid, name, isNamedAbove, portrait, isSelected, isMoving, isMine, isActing, isWaiting } = props
+  const { id, label, kind, visibility, style, sizeClass, footprint, anchor } = token
+  const isHidden = visibility === 'dm'
+  const button = useRef<HTMLButtonElement>(null)
+  const place = useCallback(
+    (picture: Size) => {
+      const { current } = button
+      if (!current) return
+      const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
+      current.style.translate = `${left + width / 2}px ${top + height / 2}px`
+      sizeFace(current.firstElementChild, discSize({ width, height }, token))
+    },
+    [grid, token],
+  )
+  usePlace(place)
+  const isSized = sizeClass !== undefined || footprint !== undefined || anchor !== undefined
+  return (
+    <>
+      {/* Before there were sizes, a token could only be drawn larger. */}
+      {style && style.size !== 1 && !isSized && !isMoving && (
+        <Foot grid={grid} box={boxAbout(token, style.size)} className="map-token-halo" color={style.color} />
+      )}
+      {(isSelected || isSized) && !isMoving && (
+        <Foot grid={grid} box={tokenBox(token)} className={clsx(isSelected && 'is-selected')} />
+      )}
+      <button
+        ref={button}
+        type="button"
+        data-map-token={id}
+        className={clsx('map-token', `map-token-${kind}`, {
+          'dm-only': isHidden,
+          ghost: isMoving,
+          mine: isMine,
+          acting: isActing,
+          tinted: style?.color !== undefined,
+          'is-named-above': isNamedAbove,
+        })}
+        style={rimOf(style?.color)}
+        title={`Combatant: ${label}`}
+        aria-label={isHidden ? `${label} (DM only)` : label}
+        aria-pressed={isSelected}
+        onClick={(event) => props.onActivate(token, event)}
+      >
+        <span className="map-token-face">
+          <TokenFace token={token} portrait={portrait} />
+          {name && (
+            <span className="map-token-name">
+              {isHidden && <EyeOff aria-hidden />}
+              {name}
+            </span>
+          )}
+          {isWaiting && (
+            <span className="map-token-lock">
+              <Lock size={11} strokeWidth={3} aria-hidden />
+            </span>
+          )}
+        </span>
+      </button>
+    </>
+  )
+})
+
+const rimOf = (color?: string) => (color ? ({ '--rim': color } as CSSProperties) : undefined)
+
+/** Characters have a face, everybody else a letter. */
+export function TokenFace({ token, portrait }: { token: MapToken; portrait?: string | undefined }) {
+  return token.kind === 'character' ? <Person name={token.label} portrait={portrait} /> : tokenInitial(token)
+}
+
+export function sizeFace(face: Element | null, disc: number): void {
+  if (!(face instanceof HTMLElement)) return
+  face.style.width = `${disc}px`
+  face.style.fontSize = `${letterSize(disc)}px`
+}
+
+function boxAbout(token: MapToken, size: number): TokenBox {
+  const { x, y } = tokenCentre(token)
+  return { left: x - size / 2, top: y - size / 2, size }
+}
+
+interface FootProps {
+  grid: MapGrid
+  box: TokenBox
+  className?: string
+  color?: string | undefined
+}
+
+/** The squares that something covers. */
+function Foot({ grid, box, className, color }: FootProps) {
+  const element = useRef<HTMLDivElement>(null)
+  const { left, top, size } = box
+  const place = useCallback(
+    (picture: Size) => {
+      if (element.current) layOver(element.current, pixelBox(grid, { left, top, size }, picture))
+    },
+    [grid, left, top, size],
+  )
+  usePlace(place)
+  return <div ref={element} className={clsx('map-token-foot', className)} style={rimOf(color)} />
+}
+
+export function layOver({ style }: HTMLElement, box: Size & { left: number; top: number }): void {
+  style.translate = `${box.left}px ${box.top}px`
+  style.width = `${box.width}px`
+  style.height = `${box.height}px`
+}

@@ -1,0 +1,114 @@
+import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokenBox } from '#model/rules/maps/tokens.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { Size } from '../camera/camera.ts'
+import { usePlace } from '../camera/map-layers.tsx'
+import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
+import { MapTokenButton } from './map-token.tsx'
+import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
+import { Reach } from './reach.tsx'
+import { isOwnToken, namedAbove, notYourTurnText, pixelBox, shownName } from './token-look.ts'
+import './tokens.css'
+
+interface TokenLayerProps {
+  map: MapRecord
+  /** Those to draw: what this seat may see, without ships. */
+  tokens: readonly MapToken[]
+  tools: Pick<SceneTools, 'selected' | 'moves' | 'selectionBox' | 'notTurn'>
+  /** For players: how the fight on this map goes, and how far their character walks. */
+  turn?: TurnStatus | undefined
+  speedFeet?: number | undefined
+  /** A press by pointer or keyboard; the drag that it may have ended is the view's to tell. */
+  onActivate: (token: MapToken, event: MouseEvent) => void
+}
+
+/** The tokens on a map's grid. Stands inside a `StandingLayer`. */
+export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: TokenLayerProps) {
+  const seat = useSeat()
+  const purses = useLedgerValue((table) => table.purses)
+  const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
+  const { selected, moves, selectionBox, notTurn } = tools
+  const moving = useMovingIds(moves)
+  const activate = useUnchanging(onActivate)
+  const { grid } = map
+  if (!grid) return null
+
+  const isCombat = turn?.combat === true
+  const isWaiting = isCombat && !turn.myTurn
+  const acting = isCombat ? findById(tokens, turn.acting?.tokenId ?? '') : undefined
+  const refused = isWaiting ? findById(tokens, notTurn) : undefined
+  const above = namedAbove(tokens)
+  return (
+    <>
+      {acting && turn?.myTurn && speedFeet && moving.length === 0 && (
+        <Reach grid={grid} token={acting} speedFeet={speedFeet} />
+      )}
+      {tokens.map((token) => {
+        const [isSelected, isMoving] = [selected.includes(token.id), moving.includes(token.id)]
+        const isMine = isOwnToken(token, seat)
+        return (
+          <MapTokenButton
+            key={token.id}
+            token={token}
+            grid={grid}
+            name={shownName(token, { seat, isSelected, isMoving, isCombat })}
+            isNamedAbove={above.has(token.id)}
+            portrait={portraits.get(token.entityId ?? '')}
+            isSelected={isSelected}
+            isMoving={isMoving}
+            isMine={isMine}
+            isActing={token === acting}
+            isWaiting={isMine && isWaiting}
+            onActivate={activate}
+          />
+        )
+      })}
+      {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
+      <SelectionRectangle box={selectionBox} />
+      <MovingTokens map={map} grid={grid} ids={moving} moves={moves} portraits={portraits} isDm={seat.role === 'dm'} />
+    </>
+  )
+}
+
+function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapToken; turn: TurnStatus }) {
+  const element = useRef<HTMLParagraphElement>(null)
+  const { grid, tokens = [] } = map
+  const place = useCallback(
+    (picture: Size) => {
+      if (!element.current || !grid) return
+      const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
+      element.current.style.translate = `${left + width / 2 - 40}px ${top + height + 28}px`
+    },
+    [grid, token],
+  )
+  usePlace(place)
+  return (
+    <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
+      {notYourTurnText(token, tokens, turn)}
+    </p>
+  )
+}
+
+/** It changes when a drag begins and when it ends, not while it goes on. */
+function useMovingIds(moves: SceneTools['moves']): readonly string[] {
+  const last = useRef<readonly string[]>([])
+  return useSyncExternalStore(moves.subscribe, () => {
+    const now = moves.read()
+    const isSame =
+      now.length === last.current.length && now.every(({ tokenId }, index) => tokenId === last.current[index])
+    if (!isSame) last.current = now.map(({ tokenId }) => tokenId)
+    return last.current
+  })
+}
+
+/** The same function for as long as the component lives, so that no token is drawn again for a new one. */
+function useUnchanging<Args extends unknown[]>(callback: (...args: Args) => void): (...args: Args) => void {
+  const latest = useRef(callback)
+  useLayoutEffect(() => {
+    latest.current = callback
+  })
+  return useCallback((...args) => latest.current(...args), [])
+}

@@ -1,0 +1,88 @@
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokenFootprint } from '#model/records/world/token-size.ts'
+import { remembered } from '#model/base/remembered.ts'
+import { type TokenBox, tokenBox, tokenSizeLabels } from '#model/rules/maps/tokens.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import type { TurnStatus } from '../tools/scene-tools.ts'
+import type { Size } from '../camera/camera.ts'
+
+export interface PixelBox extends Size {
+  left: number
+  top: number
+}
+
+/** Where a box of squares lies on a picture of this size. */
+export function pixelBox(grid: MapGrid, { left, top, size }: TokenBox, picture: Size): PixelBox {
+  const [across, down] = [(grid.width * picture.width) / grid.columns, (grid.height * picture.height) / grid.rows]
+  return {
+    left: grid.x * picture.width + left * across,
+    top: grid.y * picture.height + top * down,
+    width: size * across,
+    height: size * down,
+  }
+}
+
+/** The disc leaves a margin in its box, yet it never gets too small to be seen. */
+export function discSize({ width, height }: Size, token: MapToken): number {
+  const isTiny = tokenFootprint(token) < 1
+  const room = Math.min(width, height)
+  return Math.max(isTiny ? 16 : 28, room - 2 * room * (isTiny ? 0.05 : 0.09))
+}
+
+export function letterSize(disc: number): number {
+  return Math.max(10, Math.round(disc * 0.36))
+}
+
+export function tokenInitial({ label, sizeClass }: MapToken): string {
+  const [first = '?'] = Array.from(label.trim())
+  return sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()
+}
+
+/** A player's own character, or one that the player may move. */
+export function isOwnToken({ kind, entityId, controllerPurseIds }: MapToken, { role, purseIds }: Seat): boolean {
+  if (role === 'dm') return false
+  const isOwn = (id: string | undefined) => id !== undefined && purseIds.includes(id)
+  return (kind === 'character' && isOwn(entityId)) || controllerPurseIds?.some(isOwn) === true
+}
+
+interface NameOptions {
+  seat: Seat
+  isSelected: boolean
+  isMoving: boolean
+  isCombat: boolean
+}
+
+/** The name at a token; empty where it shows none. */
+export function shownName(token: MapToken, { seat, isSelected, isMoving, isCombat }: NameOptions): string {
+  const { label, style, kind, entityId = '' } = token
+  if (style?.labels === 'never' || (style?.labels === 'selected' && !isSelected)) return ''
+  if (seat.role === 'dm') return isMoving ? `${label} · ${sizeText(token)} (moving)` : label
+  if (kind !== 'character' || !seat.purseIds.includes(entityId)) return label
+  return isCombat ? 'You' : `${label} (you)`
+}
+
+function sizeText(token: MapToken): string {
+  const { footprint, sizeClass = 'medium' } = token
+  const name = footprint === undefined ? tokenSizeLabels[sizeClass] : 'Custom'
+  const squares = tokenFootprint(token)
+  return squares > 1 ? `${name} ${squares}×${squares}` : name
+}
+
+const hair = 0.01
+
+/** Tokens with another one right below them: their names stand above. */
+export const namedAbove = remembered((tokens: readonly MapToken[]): ReadonlySet<string> => {
+  const boxes = tokens.map((token) => ({ id: token.id, ...tokenBox(token) }))
+  const isUnder = (upper: TokenBox, lower: TokenBox) =>
+    Math.abs(lower.top - upper.top - upper.size) <= hair &&
+    Math.min(upper.left + upper.size, lower.left + lower.size) - Math.max(upper.left, lower.left) > hair
+  return new Set(boxes.filter((upper) => boxes.some((lower) => isUnder(upper, lower))).map(({ id }) => id))
+})
+
+export function notYourTurnText(token: MapToken, tokens: readonly MapToken[], { acting }: TurnStatus): string {
+  const actor = tokens.find(({ id }) => id === acting?.tokenId)
+  const name = acting ? `${actor && actor.kind !== 'character' ? 'the ' : ''}${acting.label}` : 'another combatant'
+  const who = `${name.charAt(0).toUpperCase()}${name.slice(1)}`
+  return `Not your turn. ${who} is acting. You can move ${token.label} on their turn. Pings, measuring and your sheet still work.`
+}

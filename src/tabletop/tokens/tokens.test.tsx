@@ -1,0 +1,102 @@
+import { render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { mapGridSchema } from '#model/records/world/map-grid.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { type MapToken, mapTokenSchema } from '#model/records/world/map-token.ts'
+import { createStore } from '#platform/store.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { createMapCamera } from '../camera/map-camera.ts'
+import { StandingLayer } from '../camera/map-layers.tsx'
+import type { SelectionBox, TokenMove, TurnStatus } from '../tools/scene-tools.ts'
+import { reachOutline, speedInFeet } from './reach.tsx'
+import { TokenLayer } from './token-layer.tsx'
+import { discSize } from './token-look.ts'
+
+afterEach(() => setSeat(defaultSeat))
+
+const token = (fields: object): MapToken =>
+  mapTokenSchema.parse({ id: 'mira', label: 'Mira', kind: 'other', column: 3, row: 3, visibility: 'party', ...fields })
+const mira = token({ kind: 'character', entityId: 'mira' })
+const guard = token({ id: 'guard', label: 'Guard', column: 3, row: 4, style: { labels: 'selected' } })
+const spy = token({ id: 'spy', label: 'Spy', column: 8, visibility: 'dm' })
+
+function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?: TurnStatus } = {}) {
+  const map = mapRecordSchema.parse({
+    id: 'bridge',
+    name: 'Bridge',
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    tokens,
+    ...(grid && { grid: { columns: 10, rows: 10 } }),
+  })
+  const moves = createStore<readonly TokenMove[]>([{ tokenId: 'guard', before: guard, after: { column: 5, row: 4 } }])
+  const tools = {
+    selected: ['guard'],
+    moves,
+    selectionBox: createStore<SelectionBox | undefined>(undefined),
+    notTurn: 'mira',
+  }
+  return render(
+    <StandingLayer camera={createMapCamera()}>
+      <TokenLayer map={map} tokens={tokens} tools={tools} turn={turn} speedFeet={30} onActivate={() => {}} />
+    </StandingLayer>,
+  )
+}
+
+test('the DM sees what is hidden, and where a dragged token would stand', () => {
+  open([mira, guard, spy])
+  expect(screen.getAllByRole('button').map((button) => button.getAttribute('aria-label'))).toEqual([
+    'Mira',
+    'Guard',
+    'Spy (DM only)',
+  ])
+  screen.getByText('Guard · Medium (moving)')
+  screen.getByText('Drop: col 6, row 5 · 10 ft')
+  // The guard stands right below: her name gives way.
+  expect(screen.getByRole('button', { name: 'Mira' }).className).toContain('is-named-above')
+})
+
+test.each<[string, TurnStatus | undefined, string]>([
+  ['outside a fight', undefined, 'Mira (you)'],
+  ['in a fight', { combat: true, myTurn: false, acting: { tokenId: 'guard', label: 'guard' } }, 'You'],
+])('a player finds the own token %s', (_, turn, name) => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['mira'] })
+  open([mira, guard], { ...(turn && { turn }) })
+  screen.getByText(name)
+  screen.getByText('Release to move')
+  const notice =
+    'Not your turn. The guard is acting. You can move Mira on their turn. Pings, measuring and your sheet still work.'
+  expect(screen.queryAllByText(notice)).toHaveLength(turn ? 1 : 0)
+})
+
+test('without a grid there are no tokens', () => {
+  open([mira, guard], { grid: false })
+  expect(screen.queryAllByRole('button')).toEqual([])
+})
+
+test.each([
+  ['of a square from near by', 100, {}, 82],
+  ['of a square from far off', 20, {}, 28],
+  ['of a tiny token from far off', 10, { sizeClass: 'tiny' }, 16],
+])('the disc %s', (_, box, fields, disc) => {
+  expect(discSize({ width: box, height: box + 5 }, token(fields))).toBeCloseTo(disc)
+})
+
+test.each([
+  ['equal', 'M1 1H6V2H6V3H6V4H6V5H6V6H1V5H1V4H1V3H1V2H1V1z', { column: 3, row: 3 }, 10],
+  ['orthogonal', 'M3 1H4V2H5V3H6V4H5V5H4V6H3V5H2V4H1V3H2V2H3V1z', { column: 3, row: 3 }, 10],
+  ['alternating', 'M0 0H4V1H4V2H4V3H3V4H0V3H0V2H0V1H0V0z', { column: 1, row: 1 }, 10],
+] as const)('reach with %s diagonals', (diagonal, outline, at, feet) => {
+  const grid = mapGridSchema.parse({ columns: 10, rows: 10, diagonal })
+  expect(reachOutline(grid, token(at), feet)).toBe(outline)
+})
+
+test.each([
+  ['30 ft., fly 60 ft.', 30],
+  ['slow', undefined],
+])('the speed "%s"', (text, feet) => {
+  expect(speedInFeet(text)).toBe(feet)
+})

@@ -1,0 +1,83 @@
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { pathFeet } from '#model/rules/maps/geometry.ts'
+import { scaleDistance } from '#model/rules/maps/measure.ts'
+import { useStored } from '#platform/store.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
+import type { SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'
+
+const mostWaypoints = 200
+
+function addWaypoint({ draft }: ToolDesk, point: MapPoint): void {
+  const { points } = draft.read()
+  if (points.length < mostWaypoints) draft.write({ points: [...points, point], hover: point })
+}
+
+export const measureTool: SceneTool = {
+  label: 'Measure',
+  hovers: true,
+  press: () => ({ release: addWaypoint }),
+  key(desk, { key }, centre) {
+    if (key !== 'Enter' || !centre) return false
+    addWaypoint(desk, centre)
+    return true
+  },
+  Settings: MeasureSettings,
+  Overlay: MeasuredWay,
+}
+
+const wayOf = ({ points, hover }: ToolDraft) => (hover ? [...points, hover] : points)
+
+/** The length of the way that is being measured, with its unit. */
+export function measuredText(map: MapRecord, draft: ToolDraft): string {
+  const way = wayOf(draft)
+  const { grid, scale } = map
+  const { unitsPerFoot, unitLabel } = mapTabletopSettings(map)
+  if (grid) return `${(pathFeet(grid, way) * unitsPerFoot).toFixed(1)} ${unitLabel}`
+  if (!scale) return `0.0 ${unitLabel}`
+  const length = way.reduce((sum, to, index) => sum + scaleDistance(scale, way[index - 1] ?? to, to), 0)
+  return `${length.toFixed(1)} ${scale.unit}`
+}
+
+function MeasureSettings({ desk: { map, draft } }: { desk: ToolDesk }) {
+  const current = useStored(draft)
+  const { points } = current
+  return (
+    <div className="map-measure">
+      <output aria-label="Measured distance" className="map-measured">
+        {measuredText(map, current)}
+      </output>
+      <Button variant="secondary" onClick={() => draft.write({ points: [] })}>
+        Clear measurement
+      </Button>
+      <Button
+        variant="secondary"
+        disabled={points.length === 0}
+        onClick={() => draft.write({ points: points.slice(0, -1) })}
+      >
+        Undo waypoint
+      </Button>
+      {!map.grid && !map.scale && <p className="help">Configure a grid or set the map&rsquo;s scale bar to measure.</p>}
+    </div>
+  )
+}
+
+function MeasuredWay({ desk: { camera, draft } }: { desk: ToolDesk }) {
+  const way = wayOf(useStored(draft))
+  if (way.length < 2) return null
+  return (
+    <PictureDrawing camera={camera}>
+      {(picture) => {
+        const points = linePoints(way, picture)
+        return (
+          <>
+            <polyline className="map-line map-line--under" points={points} />
+            <polyline className="map-line" points={points} />
+          </>
+        )
+      }}
+    </PictureDrawing>
+  )
+}

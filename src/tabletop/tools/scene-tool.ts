@@ -1,0 +1,68 @@
+import type { ComponentType, KeyboardEvent } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { Store } from '#platform/store.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import type { SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
+
+/** What is being drawn: the points so far, and where the pointer is. */
+export interface ToolDraft {
+  readonly points: readonly MapPoint[]
+  readonly hover?: MapPoint | undefined
+}
+
+/** What lies before a tool: the map as it is now, and what the tool may change. */
+export interface ToolDesk {
+  map: MapRecord
+  table: CampaignTable
+  seat: Seat
+  turn: TurnStatus | undefined
+  camera: MapCameraControl
+  isBusy: boolean
+
+  selected: readonly string[]
+  /** Selects tokens; the focus is the one that was meant last. */
+  select: (tokenIds: readonly string[], focus?: string) => void
+  /** Says that it isn't this token's turn. */
+  refuseTurn: (tokenId: string) => void
+  /** The character that waits for a place on the map. */
+  claimed: string
+  endClaim: () => void
+
+  draft: Store<ToolDraft>
+  moves: Store<readonly TokenMove[]>
+  selectionBox: Store<SelectionBox | undefined>
+  /** Sends what is built; what refuses to be built is told like any other refusal. */
+  act: (command: DeviceCommand | (() => DeviceCommand), onSuccess?: (outcome: CommandOutcome) => void) => void
+}
+
+/** What a press does until the pointer is lifted. */
+export interface Press {
+  drag?: (desk: ToolDesk, point: MapPoint) => void
+  release: (desk: ToolDesk, point: MapPoint, isMoved: boolean) => void
+}
+
+/** A tool joins with one of these in `tool-table.ts`. */
+export interface SceneTool {
+  label: string
+  /** Whether a seat may take it up; without it, everybody may. */
+  isFor?: (desk: ToolDesk) => boolean
+  /** What a press begins. Without anything, the press moves the map. */
+  press?: (
+    desk: ToolDesk,
+    point: MapPoint,
+    on: { tokenId?: string | undefined; additive: boolean },
+  ) => Press | undefined
+  /** Its draft follows the pointer. */
+  hovers?: boolean
+  /** A key on the map, with the point in the middle; true when it was taken. */
+  key?: (desk: ToolDesk, event: KeyboardEvent, centre: MapPoint | undefined) => boolean
+  /** Its row of settings. */
+  Settings?: ComponentType<{ desk: ToolDesk }>
+  /** Its lines on the `PictureLayer`. */
+  Overlay?: ComponentType<{ desk: ToolDesk }>
+}

@@ -1,0 +1,258 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, waitFor } from '@testing-library/react'
+import type { KeyboardEvent } from 'react'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { findById } from '#model/base/index-of-id.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { createMapCamera } from '../camera/map-camera.ts'
+import type { SceneTools, TurnStatus } from './scene-tools.ts'
+import { useSceneTools } from './use-scene-tools.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const token = (id: string, column: number, row: number, fields: object = {}) => ({
+  id,
+  label: id,
+  kind: 'other',
+  column,
+  row,
+  visibility: 'party',
+  ...fields,
+})
+const hero = (id: string, column: number, row: number) => token(id, column, row, { kind: 'character', entityId: id })
+
+interface Scene {
+  tokens?: object[]
+  map?: object
+  player?: boolean
+  turn?: TurnStatus
+}
+
+/** A map of ten by ten squares, and the tools that lie beside it. */
+async function openTools({ tokens = [], map: fields = {}, player = false, turn }: Scene) {
+  const map = mapRecordSchema.parse({
+    id: 'bridge',
+    name: 'Bridge',
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 10, rows: 10 },
+    tokens,
+    ...fields,
+  })
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ purses: [purse()], journal: { world: { ...emptyWorld(), maps: [map] } } }))
+  if (player) setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  onTestFinished(followCampaign())
+  const camera = createMapCamera()
+  let current: SceneTools | undefined
+  let renders = 0
+  function Tools() {
+    const table = useLedgerValue((whole) => whole)
+    return table && <Ready table={table} />
+  }
+  function Ready({ table }: { table: Parameters<typeof useSceneTools>[0]['table'] }) {
+    const shown = findById(readWorld(table.journal.world).maps, 'bridge') ?? map
+    current = useSceneTools({
+      map: shown,
+      table,
+      camera,
+      selectedToken: '',
+      turnStatus: turn,
+      onTokenSelect: () => {},
+    })
+    renders += 1
+    return (
+      <>
+        {current.contextControls}
+        {current.feedback}
+        {current.overlay}
+      </>
+    )
+  }
+  const routeTree = createRootRoute({ component: Tools })
+  const view = render(
+    <RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />,
+    {
+      wrapper: PreferencesProvider,
+    },
+  )
+  await waitFor(() => expect(current).toBeDefined())
+  const tools = () => current as SceneTools
+  const drag = async (on: string | undefined, way: readonly MapPoint[], additive = false) => {
+    const [start = { x: 0, y: 0 }] = way
+    let taken = false
+    act(() => void (taken = tools().pointerDown(start, on, additive)))
+    for (const point of way.slice(1)) act(() => void tools().pointerMove(point))
+    await act(async () => void tools().pointerUp(way.at(-1) ?? start))
+    return taken
+  }
+  const press = (key: string, fields: Partial<KeyboardEvent> = {}) => {
+    const surface = document.body
+    const event = { key, target: surface, currentTarget: surface, preventDefault() {}, ...fields } as KeyboardEvent
+    return act(async () => tools().keyboard(event, { x: 0.55, y: 0.55 }))
+  }
+  const places = async () => {
+    const [stored] = readWorld((await readCampaign()).journal.world).maps
+    return Object.fromEntries(
+      (stored?.tokens ?? []).map(({ id, column, row, offsetX, offsetY }) => [
+        id,
+        offsetX === undefined ? [column, row] : [column, row, offsetX, offsetY],
+      ]),
+    )
+  }
+  return { view, tools, drag, press, places, count: () => renders }
+}
+
+const square = (column: number, row: number): MapPoint => ({ x: (column + 0.5) / 10, y: (row + 0.5) / 10 })
+
+test.each([
+  [
+    'a token goes to the square where it is let go',
+    [hero('ana', 1, 1)],
+    {},
+    [square(1, 1), square(4, 3)],
+    { ana: [4, 3] },
+  ],
+  [
+    'a press that hardly moves is a click',
+    [hero('ana', 1, 1)],
+    {},
+    [
+      { x: 0.199, y: 0.15 },
+      { x: 0.201, y: 0.15 },
+    ],
+    { ana: [1, 1] },
+  ],
+  ['nobody leaves the grid', [hero('ana', 1, 1)], {}, [square(1, 1), square(3, 3), { x: 1, y: 0.5 }], { ana: [1, 1] }],
+  [
+    'a large one is held where it was taken',
+    [token('ana', 1, 1, { sizeClass: 'large', anchor: 'corner' })],
+    {},
+    [square(2, 2), square(5, 5)],
+    { ana: [4, 4] },
+  ],
+  [
+    'without squares it stands where it is left',
+    [hero('ana', 1, 1)],
+    { tabletop: { snap: false } },
+    [square(1, 1), { x: 0.37, y: 0.15 }],
+    { ana: [3, 1, 0.2, 0] },
+  ],
+])('%s', async (_, tokens, map, way, after) => {
+  const { drag, places, tools } = await openTools({ tokens, map })
+  expect(await drag('ana', way)).toBe(true)
+  await waitFor(async () => expect(await places()).toEqual(after))
+  await waitFor(() => expect(tools().busy).toBe(false))
+  expect(tools().moves.read()).toEqual([])
+})
+
+test('a selection moves together, by pointer and by keyboard, and a refused move stays in sight', async () => {
+  const tokens = [hero('ana', 1, 1), token('wolf', 2, 1), token('bat', 8, 8)]
+  const { drag, press, places, tools, view, count } = await openTools({ tokens })
+  expect(await drag(undefined, [square(0, 0), square(3, 2)], true)).toBe(true)
+  expect(tools().selected).toEqual(['ana', 'wolf'])
+
+  act(() => void tools().pointerDown(square(1, 1), 'ana'))
+  act(() => void tools().pointerMove(square(2, 2)))
+  const before = count()
+  for (let step = 0; step < 20; step += 1) act(() => void tools().pointerMove({ x: 0.25 + step / 100, y: 0.45 }))
+  expect(count()).toBe(before)
+  await act(async () => void tools().pointerUp(square(2, 4)))
+  await waitFor(async () => expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 8] }))
+
+  await waitFor(() => expect(tools().busy).toBe(false))
+  const button = document.createElement('button')
+  expect(await press('ArrowUp', { target: button })).toBe(false)
+  button.dataset.mapToken = 'ana'
+  expect(await press('ArrowUp', { target: button })).toBe(true)
+  await waitFor(async () => expect(await places()).toMatchObject({ ana: [4, 3], wolf: [5, 3] }))
+  await waitFor(() => expect(tools().busy).toBe(false))
+
+  await press('a', { ctrlKey: true })
+  for (const row of [9, 10]) {
+    await press('ArrowDown')
+    await waitFor(() => expect(tools().busy).toBe(false))
+    if (row === 10) await view.findByText('Keep every selected token inside the grid.')
+  }
+  expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 9] })
+  // Shift takes one out again, and a press on another token begins anew.
+  await drag('wolf', [square(5, 4)], true)
+  expect(tools().selected).toEqual(['ana', 'bat'])
+  await drag('wolf', [square(5, 4)])
+  expect(tools().selected).toEqual(['wolf'])
+})
+
+test.each<[string, Scene, string, object]>([
+  ['moves the own character', {}, 'ana', { ana: [4, 4] }],
+  ['only selects another one', {}, 'wolf', { wolf: [2, 1] }],
+  ['moves nothing where the DM does', { map: { tabletop: { movement: 'off' } } }, 'ana', { ana: [1, 1] }],
+  [
+    "waits for the character's turn",
+    { turn: { combat: true, myTurn: false, acting: { tokenId: 'wolf', label: 'Wolf' } } },
+    'ana',
+    { ana: [1, 1] },
+  ],
+])('a player %s', async (_, scene, id, after) => {
+  const { drag, places, tools } = await openTools({
+    tokens: [hero('ana', 1, 1), token('wolf', 2, 1)],
+    player: true,
+    ...scene,
+  })
+  await drag(id, [id === 'ana' ? square(1, 1) : square(2, 1), square(4, 4)])
+  await waitFor(async () => expect(await places()).toMatchObject(after))
+  expect(tools().selected).toEqual([id])
+  expect(tools().notTurn).toBe(scene.turn ? 'ana' : '')
+  // Players draw no box: the press moves the map.
+  expect(await drag(undefined, [square(0, 0), square(9, 9)], true)).toBe(false)
+})
+
+test.each([
+  ['the DM waits', false, true],
+  ['a player goes on', true, false],
+])("on somebody else's turn in a shared room, %s", async (_, player, busy) => {
+  const { tools } = await openTools({ player })
+  onTestFinished(() => setRoomLink())
+  act(() => setRoomLink({ joined: true, mine: false, live: false, who: 'Bo' }))
+  expect(tools().busy).toBe(busy)
+})
+
+test('a player puts the own character on the map by keyboard', async () => {
+  const { press, places, tools } = await openTools({ player: true })
+  act(() => tools().claim.start('ana'))
+  expect(await press('Enter')).toBe(true)
+  await waitFor(async () => expect(Object.values(await places())).toEqual([[5, 5]]))
+  await waitFor(() => expect(tools().claim.purseId).toBe(''))
+})
+
+test.each([
+  ['by the grid', {}, '20.0 ft'],
+  [
+    'by the scale bar',
+    { grid: undefined, scale: { a: { x: 0, y: 0 }, b: { x: 1, y: 0 }, distance: 10, unit: 'mi', aspect: 1 } },
+    '4.0 mi',
+  ],
+  ['by nothing', { grid: undefined }, '0.0 ft'],
+])('a way is measured %s', async (_, map, text) => {
+  const { drag, press, tools, view } = await openTools({ map })
+  act(() => void tools().activateTool('measure'))
+  for (const column of [0, 2, 4]) expect(await drag(undefined, [square(column, 0)])).toBe(true)
+  expect(tools().measurement.read()).toBe(text)
+  expect(view.getByRole('status', { name: 'Measured distance' }).textContent).toBe(text)
+  await press('Escape')
+  expect([tools().tool, tools().measurement.read()]).toEqual(['select', ''])
+})

@@ -1,0 +1,128 @@
+import type { KeyboardEvent } from 'react'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { imageToGrid } from '#model/rules/maps/geometry.ts'
+import { canPlayerMoveToken } from '#model/rules/maps/movement.ts'
+import { squarePosition } from '#model/rules/maps/token-squares.ts'
+import { freeTokenPosition, snappedTokenPosition, tokenBox, tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { tellOutcome } from '#ledger/run.ts'
+import { outcomeMessage } from '#rooms/command-outcome.ts'
+import type { Press, SceneTool, ToolDesk } from './scene-tool.ts'
+import { draggedMoves, sendMoves, steppedMoves } from './token-moves.ts'
+
+const steps: Partial<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+export const selectTool: SceneTool = {
+  label: 'Select / move',
+  press: (desk, point, { tokenId, additive }) =>
+    tokenId === undefined ? pressGround(desk, point, additive) : pressToken(desk, point, tokenId, additive),
+  key(desk, event, centre) {
+    const step = steps[event.key]
+    if (!step || event.altKey || desk.selected.length === 0) return claimByKey(desk, event, centre)
+    sendMoves(desk, steppedMoves(desk.map, desk.selected, ...step))
+    return true
+  },
+}
+
+export const panTool: SceneTool = {
+  label: 'Pan',
+  press: (desk, point, { tokenId, additive }) => pressGround(desk, point, additive && tokenId === undefined),
+  key: claimByKey,
+}
+
+/** Selects the token. Who may move it drags it along, with all that are selected. */
+function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: boolean): Press | undefined {
+  const { map, table, seat, selected, turn } = desk
+  const { grid } = map
+  const token = findById(map.tokens ?? [], tokenId)
+  if (!token) return undefined
+  const wasSelected = selected.includes(tokenId)
+  const ids = wasSelected ? selected : [...(additive ? selected : []), tokenId]
+  desk.select(ids, tokenId)
+  const release: Press['release'] = (now, _, isMoved) => {
+    if (isMoved || !additive || !wasSelected) return
+    now.select(ids.filter((id) => id !== tokenId))
+  }
+  if (!grid || desk.isBusy || !canPlayerMoveToken(table, map, token, seat)) return { release }
+  if (turn?.combat && turn.acting?.tokenId !== tokenId) {
+    desk.refuseTurn(tokenId)
+    return { release }
+  }
+  const [at, { left, top }, seen] = [imageToGrid(grid, start), tokenBox(token), canonicalJson(grid)]
+  const held = { token, ids, grab: { x: at.x - left, y: at.y - top } }
+  return {
+    drag: ({ map: now, moves }, point) => {
+      const next = draggedMoves(now, held, point)
+      // Most steps of the pointer stay on the same square.
+      if (!sameParts(next, moves.read())) moves.write(next)
+    },
+    release: (now, point, isMoved) => {
+      if (isMoved) sendMoves(now, now.moves.read(), seen)
+      else release(now, point, isMoved)
+    },
+  }
+}
+
+function pressGround({ seat, map, claimed }: ToolDesk, start: MapPoint, additive: boolean): Press | undefined {
+  if (additive && seat.role === 'dm' && map.grid)
+    return {
+      drag: ({ selectionBox }, point) => selectionBox.write({ a: start, b: point }),
+      release: (desk, point) => {
+        desk.selectionBox.write(undefined)
+        desk.select([...new Set([...desk.selected, ...tokensBetween(desk, start, point)])])
+      },
+    }
+  if (!claimed) return undefined
+  return { release: (desk, point, isMoved) => !isMoved && claimAt(desk, desk.claimed, point) }
+}
+
+function tokensBetween({ map: { grid, tokens = [] } }: ToolDesk, a: MapPoint, b: MapPoint): string[] {
+  const isBetween = (value: number, one: number, other: number) =>
+    value >= Math.min(one, other) && value <= Math.max(one, other)
+  return tokens
+    .filter((token) => {
+      const at = grid && tokenImagePoint(grid, token)
+      return at && isBetween(at.x, a.x, b.x) && isBetween(at.y, a.y, b.y)
+    })
+    .map(({ id }) => id)
+}
+
+function claimByKey(desk: ToolDesk, { key }: KeyboardEvent, centre: MapPoint | undefined): boolean {
+  if (key !== 'Enter' || !desk.claimed || !centre) return false
+  claimAt(desk, desk.claimed, centre)
+  return true
+}
+
+/** Somebody puts a character on the map. */
+export function claimAt({ map, act, endClaim }: ToolDesk, purseId: string, point: MapPoint): void {
+  const { id: mapId, grid } = map
+  if (!grid) return
+  act(
+    () => {
+      const place = mapTabletopSettings(map).snap ? snappedTokenPosition : freeTokenPosition
+      const at = place(grid, { column: 0, row: 0 }, point) ?? refuse('Choose a square inside the grid.')
+      return {
+        kind: 'map-token-claim',
+        mapId,
+        grid: canonicalJson(grid),
+        purseId,
+        tokenId: randomId(),
+        at: squarePosition(at),
+      }
+    },
+    (outcome) => {
+      endClaim()
+      tellOutcome(outcome, 'Your token is on the map', { pending: outcomeMessage(outcome) })
+    },
+  )
+}

@@ -1,0 +1,89 @@
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import type { SquarePosition } from '#model/records/world/square-position.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { tokenInsideGrid } from '#model/records/world/token-inside-grid.ts'
+import { tokenFootprint } from '#model/records/world/token-size.ts'
+import type { GridPoint } from '#model/rules/maps/geometry.ts'
+import { moveTokenTo, squarePosition } from '#model/rules/maps/token-squares.ts'
+import {
+  freeTokenPosition,
+  shiftToken,
+  snappedTokenPosition,
+  tokenBox,
+  tokenImagePoint,
+  tokenOffsetsCanonical,
+} from '#model/rules/maps/tokens.ts'
+import type { ToolDesk } from './scene-tool.ts'
+import type { TokenMove } from './scene-tools.ts'
+
+/** On a square, only a tiny token has a place beside the middle. */
+function onSquare(token: MapToken, { column, row, offsetX, offsetY }: SquarePosition): SquarePosition {
+  return tokenFootprint(token) < 1 ? squarePosition({ column, row, offsetX, offsetY }) : { column, row }
+}
+
+/** Where tokens would stand, if the one that is held were let go at this point; nothing outside the grid. */
+export function draggedMoves(
+  map: MapRecord,
+  held: { token: MapToken; ids: readonly string[]; grab: GridPoint },
+  point: MapPoint,
+): readonly TokenMove[] {
+  const { grid, tokens = [] } = map
+  const { snap } = mapTabletopSettings(map)
+  const to = grid && (snap ? snappedTokenPosition : freeTokenPosition)(grid, held.token, point, held.grab)
+  if (!grid || !to) return []
+  const [from, target] = [tokenBox(held.token), tokenBox(moveTokenTo(held.token, to))]
+  const follow = (token: MapToken): SquarePosition => {
+    const shifted = shiftToken(token, target.left - from.left, target.top - from.top)
+    const moved = moveTokenTo(token, shifted)
+    if (!snap || tokenOffsetsCanonical(moved)) return shifted
+    return snappedTokenPosition(grid, moved, tokenImagePoint(grid, moved)) ?? shifted
+  }
+  return tokens
+    .filter(({ id }) => held.ids.includes(id))
+    .map((token) => {
+      const after = token.id === held.token.id ? to : follow(token)
+      return { tokenId: token.id, before: squarePosition(token), after: snap ? onSquare(token, after) : after }
+    })
+}
+
+/** The selected tokens, so many squares further. */
+export function steppedMoves({ tokens = [] }: MapRecord, ids: readonly string[], dx: number, dy: number): TokenMove[] {
+  return tokens
+    .filter(({ id }) => ids.includes(id))
+    .map((token) => {
+      const before = squarePosition(token)
+      return { tokenId: token.id, before, after: { ...before, column: token.column + dx, row: token.row + dy } }
+    })
+}
+
+const mostMoves = 100
+
+/** Moves tokens. Until that is done, and after a refusal, they are shown where they would go. */
+export function sendMoves({ map, moves, isBusy, act }: ToolDesk, wanted: readonly TokenMove[], seen?: string): void {
+  const { id: mapId, grid, tokens = [] } = map
+  if (!grid || wanted.length === 0 || isBusy) return
+  const isInside = wanted.every(({ tokenId, after }) => {
+    const token = findById(tokens, tokenId)
+    return !token || tokenInsideGrid(grid, moveTokenTo(token, after))
+  })
+  if (isInside) moves.write(wanted)
+  act(
+    () => {
+      must(isInside, 'Keep every selected token inside the grid.')
+      must(wanted.length <= mostMoves, `Move at most ${mostMoves} tokens at once.`)
+      return {
+        kind: 'map-token-move',
+        mapId,
+        grid: seen ?? canonicalJson(grid),
+        moves: [...wanted],
+        ignoreWalls: false,
+      }
+    },
+    () => moves.write([]),
+  )
+}

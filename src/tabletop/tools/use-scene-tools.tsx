@@ -1,0 +1,266 @@
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { distance } from '#model/rules/maps/geometry.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { type Store, useOwnStore } from '#platform/store.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { guardContextChange } from '#shell/drafts/context-guard.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { measuredText } from './measure-tool.tsx'
+import type { Press, ToolDesk, ToolDraft } from './scene-tool.ts'
+import type { SceneToolId, SceneTools, SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
+import { claimAt } from './select-tool.ts'
+import { ToolFeedback } from './tool-feedback.tsx'
+import { ToolOverlay } from './tool-overlay.tsx'
+import { toolTable } from './tool-table.ts'
+
+interface SceneToolsInput {
+  map: MapRecord
+  table: CampaignTable
+  camera: MapCameraControl
+  /** The token that was chosen elsewhere, such as in a list. */
+  selectedToken: string
+  onTokenSelect: (tokenId: string) => void
+  turnStatus?: TurnStatus | undefined
+}
+
+/** How far a press may stray and still be a click, as a share of the picture at 100 %. */
+const stillness = 0.004
+const refusalMs = 4000
+
+const silence = { notice: '', error: '' }
+const noDraft: ToolDraft = { points: [] }
+const noMoves: readonly TokenMove[] = []
+const noTokens: readonly string[] = []
+
+export function useSceneTools(input: SceneToolsInput): SceneTools {
+  const { map, table, camera, selectedToken, onTokenSelect, turnStatus: turn } = input
+  const seat = useSeat()
+  const room = useRoomLink()
+  const { send, ...form } = useCommandForm({
+    done: 'Map updated.',
+    failed: 'The map action was rejected. Your draft is retained.',
+  })
+  // Players move their tokens on anybody's turn: in a fight, its order decides.
+  const isWaiting = room.joined && !room.mine && seat.role === 'dm'
+  const isBusy = form.isBusy || room.viewOnly === true || isWaiting
+
+  const [toolId, setTool] = useState<SceneToolId>('select')
+  const [selected, setSelected] = useState(noTokens)
+  const [selectMode, setSelectMode] = useState(false)
+  const [claimed, setClaimed] = useState('')
+  const [notTurn, refuseTurn] = useShortly('')
+  const draft = useOwnStore<ToolDraft>(() => noDraft)
+  const moves = useOwnStore(() => noMoves)
+  const selectionBox = useOwnStore<SelectionBox | undefined>(() => undefined)
+  const press = useRef<{ start: MapPoint; isMoved: boolean; press: Press }>(undefined)
+
+  const tool = toolTable[toolId]
+  const [toldOn, setToldOn] = useState('')
+  const act: ToolDesk['act'] = (command, onSuccess) => {
+    if (isBusy) return
+    setToldOn(map.id)
+    void send(
+      () => (typeof command === 'function' ? command() : command),
+      (_, outcome) => onSuccess?.(outcome),
+    )
+  }
+  const select: ToolDesk['select'] = (tokenIds, focus = tokenIds[0] ?? '') => {
+    setSelected(tokenIds)
+    onTokenSelect(focus)
+  }
+  const desk: ToolDesk = {
+    map,
+    table,
+    seat,
+    turn,
+    camera,
+    isBusy,
+    selected,
+    select,
+    refuseTurn,
+    claimed,
+    draft,
+    moves,
+    selectionBox,
+    act,
+    endClaim: () => setClaimed(''),
+  }
+
+  const dropDrafts = () => {
+    press.current = undefined
+    draft.write(noDraft)
+    moves.write(noMoves)
+    selectionBox.write(undefined)
+  }
+  const cancel = () => {
+    dropDrafts()
+    setTool('select')
+  }
+  const activateTool = (next: SceneToolId): boolean => {
+    if (!guardContextChange(() => activateTool(next))) return false
+    if (toolTable[next].isFor?.(desk) === false) return false
+    dropDrafts()
+    setTool(next)
+    return true
+  }
+
+  // Another map: nothing of this one is left.
+  const [shownMap, setShownMap] = useState(map.id)
+  const [chosen, setChosen] = useState('')
+  const isOtherMap = shownMap !== map.id
+  if (isOtherMap) {
+    setShownMap(map.id)
+    setTool('select')
+    setSelected(noTokens)
+    setClaimed('')
+  }
+  if (chosen !== selectedToken) {
+    setChosen(selectedToken)
+    if (!selectedToken) setSelected(noTokens)
+    else if (isOtherMap || !selected.includes(selectedToken)) setSelected([selectedToken])
+  }
+  useEffect(
+    () => () => {
+      press.current = undefined
+      draft.write(noDraft)
+      moves.write(noMoves)
+      selectionBox.write(undefined)
+    },
+    [map.id, draft, moves, selectionBox],
+  )
+
+  const keyboard = (event: KeyboardEvent, centre?: MapPoint): boolean => {
+    const { key, ctrlKey, metaKey, target, currentTarget } = event
+    if (key === 'Escape') {
+      setClaimed('')
+      setSelectMode(false)
+      cancel()
+      return false
+    }
+    const isOnMap = target === currentTarget
+    if (isOnMap && seat.role === 'dm' && (ctrlKey || metaKey) && key.toLowerCase() === 'a') {
+      event.preventDefault()
+      select((map.tokens ?? []).map(({ id }) => id))
+      return true
+    }
+    // A token has no use for arrow keys of its own: whoever chose it by keyboard goes on from there.
+    const isOnToken = target instanceof HTMLElement && target.dataset.mapToken !== undefined && key.startsWith('Arrow')
+    if (!(isOnMap || isOnToken) || !tool.key?.(desk, event, centre)) return false
+    event.preventDefault()
+    return true
+  }
+
+  const session = tabletopSessionOf(readWorld(table.journal.world))
+  const { Settings, Overlay } = tool
+  return {
+    tool: toolId,
+    toolLabel: tool.label,
+    activateTool,
+    pointerDown(point, tokenId, additive = false) {
+      const begun = tool.press?.(desk, point, { tokenId, additive: additive || (selectMode && tokenId !== undefined) })
+      press.current = begun && { start: point, isMoved: false, press: begun }
+      return begun !== undefined
+    },
+    pointerMove(point) {
+      if (tool.hovers) draft.write({ ...draft.read(), hover: point })
+      const { current } = press
+      if (!current) return false
+      const { start } = current
+      const way = distance(point.x - start.x, point.y - start.y) * Math.max(1, camera.read().camera.scale)
+      if (!current.isMoved && way < stillness) return true
+      current.isMoved = true
+      current.press.drag?.(desk, point)
+      return true
+    },
+    pointerUp(point) {
+      const { current } = press
+      press.current = undefined
+      current?.press.release(desk, point, current.isMoved)
+      return current !== undefined
+    },
+    keyboard,
+    choose(tokenId, additive = false) {
+      if (!additive) return select([tokenId])
+      const rest = selected.filter((id) => id !== tokenId)
+      return rest.length < selected.length ? select(rest) : select([...selected, tokenId], tokenId)
+    },
+    cancel,
+
+    selected,
+    moves,
+    selectionBox,
+    measurement: useMeasurement(map, toolId, draft),
+    notTurn,
+
+    contextControls: Settings && <Settings desk={desk} />,
+    feedback: <ToolFeedback {...(toldOn === map.id ? form : silence)} />,
+    overlay: <ToolOverlay moves={moves}>{Overlay && <Overlay desk={desk} />}</ToolOverlay>,
+
+    shareCamera: (view) =>
+      act({
+        kind: 'tabletop-session',
+        before: readWorld(table.journal.world).tabletop ?? null,
+        session: { ...session, camera: { mapId: map.id, view, nonce: randomId() } },
+      }),
+    saveInitialView: (initialView) =>
+      act({
+        kind: 'map-tabletop',
+        mapId: map.id,
+        before: map.tabletop ?? null,
+        settings: { ...mapTabletopSettings(map), initialView },
+      }),
+    menu: {
+      measureFrom(point) {
+        if (activateTool('measure')) draft.write({ points: [point], hover: point })
+      },
+      selectOnly: (tokenIds) => select(tokenIds),
+      claimAt: (purseId, point) => claimAt(desk, purseId, point),
+    },
+    claim: {
+      purseId: claimed,
+      start(purseId) {
+        cancel()
+        setClaimed(purseId)
+      },
+      cancel: desk.endClaim,
+    },
+    selectMode,
+    setSelectMode,
+    session,
+    busy: isBusy,
+    act,
+  }
+}
+
+/** The measured distance changes with the pointer: who shows it listens to the draft. */
+function useMeasurement(map: MapRecord, tool: SceneToolId, draft: Store<ToolDraft>): SceneTools['measurement'] {
+  return useMemo(
+    () => ({
+      subscribe: draft.subscribe,
+      read: () => (tool === 'measure' ? measuredText(map, draft.read()) : ''),
+    }),
+    [map, tool, draft],
+  )
+}
+
+/** A value that goes again after a few seconds. */
+function useShortly<Value>(usual: Value): [Value, (value: Value) => void] {
+  const [value, setValue] = useState(usual)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return [
+    value,
+    (next) => {
+      clearTimeout(timer.current)
+      setValue(next)
+      timer.current = setTimeout(setValue, refusalMs, usual)
+    },
+  ]
+}

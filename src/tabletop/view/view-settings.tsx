@@ -1,0 +1,87 @@
+import { Button } from '#ui/controls/button.tsx'
+import { KindFilter, type ShownKinds } from '../frame/layers-panel.tsx'
+import type { MapSettingsGroup } from '../frame/settings-drawer.tsx'
+import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import { mapShortcuts } from './map-keys.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+
+interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
+  isDm: boolean
+  tools: Pick<SceneTools, 'busy' | 'shareCamera' | 'saveInitialView'>
+  currentView: () => Parameters<SceneTools['shareCamera']>[0]
+  shown: ShownKinds
+  setShown: (shown: ShownKinds) => void
+}
+
+/** The groups of the settings drawer, in their order. */
+export function viewSettings(props: ViewSettingsProps): MapSettingsGroup[] {
+  const { map, settings, isDm, tools, currentView, shown, setShown } = props
+  return [
+    {
+      id: 'this-map',
+      title: 'This map',
+      content: (
+        <>
+          {settings.thisMap}
+          {isDm && (
+            <div className="map-panel-actions">
+              <Button
+                variant="secondary"
+                disabled={tools.busy || !map.visible}
+                onClick={() => tools.shareCamera(currentView())}
+              >
+                Share this view
+              </Button>
+              <Button variant="secondary" disabled={tools.busy} onClick={() => tools.saveInitialView(currentView())}>
+                Save starting view
+              </Button>
+            </div>
+          )}
+          {settings.connected}
+        </>
+      ),
+    },
+    { id: 'places', title: 'Places & party', content: settings.places },
+    { id: 'players', title: 'Players & display', content: settings.players },
+    {
+      id: 'combat',
+      title: 'Combat',
+      content: map.grid ? settings.combat : <p className="hint">This map has no combat grid.</p>,
+    },
+    {
+      id: 'view',
+      title: 'View',
+      content: (
+        <>
+          <ToolNamesChoice />
+          <KindFilter shown={shown} setShown={setShown} />
+        </>
+      ),
+    },
+    { id: 'shortcuts', title: 'Shortcuts & help', content: <Shortcuts isDm={isDm} /> },
+  ]
+}
+
+function Shortcuts({ isDm }: { isDm: boolean }) {
+  return (
+    <>
+      <p className="hint">
+        Drag to pan. Pinch or use the scroll wheel to zoom. Keyboard: arrows, +, − and Home. Markers update through the
+        shared campaign.
+      </p>
+      <dl className="map-shortcuts">
+        {mapShortcuts
+          .filter(({ dmOnly }) => isDm || !dmOnly)
+          .map(({ keys, does }) => (
+            <div key={keys}>
+              <dt>
+                <kbd>{keys}</kbd>
+              </dt>
+              <dd>{does}</dd>
+            </div>
+          ))}
+      </dl>
+    </>
+  )
+}
