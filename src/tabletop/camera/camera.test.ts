@@ -22,12 +22,14 @@ const roomFor = (viewport: Size, ratio: number): MapViewState => ({
   fitted: fittedSize(viewport, ratio),
 })
 
-const windows: Size[] = [
+const windows: readonly Size[] = [
   { width: 1280, height: 800 },
   { width: 360, height: 640 },
   { width: 640, height: 360 },
   { width: 900, height: 1100 },
 ]
+
+const anyWindow = (chance: Chance) => chance.pick(windows) ?? { width: 500, height: 500 }
 
 function near(a: ScreenPoint, b: ScreenPoint): void {
   expect(Math.hypot(a.x - b.x, a.y - b.y)).toBeLessThan(1)
@@ -36,7 +38,7 @@ function near(a: ScreenPoint, b: ScreenPoint): void {
 test('whatever the window and the fingers do, what is looked at stays where it is', () => {
   const chance = new Chance(9)
   for (const ratio of [0.4, 1, 1.5, 3]) {
-    const first = roomFor(chance.pick(windows)!, ratio)
+    const first = roomFor(anyWindow(chance), ratio)
     let view = { ...first, camera: fitMapView(first, { x: 0.7, y: 0.2 }) }
     for (let turn = 0; turn < 500; turn += 1) {
       const { width, height } = view.viewport
@@ -47,7 +49,7 @@ test('whatever the window and the fingers do, what is looked at stays where it i
         near(toScreen(view, under), at)
       } else {
         const centre = currentView(view)
-        const viewport = chance.pick(windows)!
+        const viewport = anyWindow(chance)
         view = {
           ...view,
           viewport,

@@ -38,6 +38,8 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
       if (!current) return
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
       current.style.translate = `${left + width / 2}px ${top + height / 2}px`
+      // A name below a token lies behind whoever stands in the next row.
+      current.style.zIndex = `${Math.ceil(tokenBox(token).top) + 1}`
       sizeFace(current.firstElementChild, discSize({ width, height }, token))
     },
     [grid, token],

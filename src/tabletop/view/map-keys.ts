@@ -1,10 +1,9 @@
 import type { SceneToolId } from '../tools/scene-tools.ts'
-import { setupTools } from './setup-tools.ts'
+import { setupTools } from '../frame/setup-tools.ts'
 import type { SetupTool } from './viewport-props.ts'
 
 /** What keys can do on the maps. Each says whether it applied; a key that didn't stays with the browser. */
 export interface MapKeyActions {
-  isDm: boolean
   selectTool: (tool: SceneToolId) => boolean
   sketch: () => boolean
   toggleLayers: () => boolean
@@ -79,24 +78,3 @@ export function pressMapKey(press: KeyPress, isOnMap: boolean, actions: MapKeyAc
   )
   return found?.run(actions) ?? false
 }
-
-interface Shortcut {
-  keys: string
-  does: string
-  dmOnly?: boolean
-}
-
-/** As the settings list them. */
-export const mapShortcuts: readonly Shortcut[] = [
-  { keys: 'V / S', does: 'Pan, Select / move' },
-  { keys: 'M', does: 'Measure' },
-  { keys: 'D', does: 'Draw & notes' },
-  { keys: 'L', does: 'Layers' },
-  { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', does: 'Party position, Marker, Entrance, Place record, Location link', dmOnly: true },
-  { keys: '⇧T ⇧G', does: 'Combat token, Grid & scale', dmOnly: true },
-  { keys: 'Backspace', does: 'Back to the parent map (Alt+↑ from the controls)' },
-  { keys: '/', does: 'Search maps, places and people' },
-  { keys: 'H', does: 'Hide or show the interface' },
-  { keys: '+ / − / Home', does: 'Zoom in, zoom out, fit the map' },
-  { keys: 'Esc', does: 'Close a panel, then return to Pan' },
-]

@@ -71,7 +71,7 @@ const isSame = (a: MapPlaceRecord, b: MapPlaceRecord) => a.id === b.id && a.kind
 export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, selected, onPress }: RecordIconsProps) {
   const place = usePlaceAt<HTMLDivElement>(group.point)
   return (
-    <div ref={place} className="map-pins">
+    <div ref={place} className="map-icons">
       {group.icons.map((icon) => {
         const { kind, records } = icon
         const isPressed =
@@ -81,7 +81,7 @@ export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, 
           <button
             key={kind}
             type="button"
-            className={clsx('map-pin', `map-pin--${kind.toLowerCase().replaceAll(' ', '-')}`)}
+            className={clsx('map-icon', `map-icon--${kind.toLowerCase().replaceAll(' ', '-')}`)}
             aria-label={`${kind}: ${records.length} ${records.length === 1 ? 'record' : 'records'}`}
             aria-pressed={isPressed}
             title={`${kind}: ${records.map(({ label }) => label).join(', ')}`}
@@ -109,20 +109,20 @@ function RecordFace({
   const badge = kind === 'Party' ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
   if (badge)
     return (
-      <span className="map-pin-thing map-pin-letter" style={{ background: badge.colour }}>
+      <span className="map-icon-thing map-icon-letter" style={{ background: badge.colour }}>
         {badge.letter}
       </span>
     )
   if (records.length === 1 && only?.style === 'portrait' && only.reference) {
     const portrait = recordPortrait(table, only.reference)
     return portrait ? (
-      <img src={portrait} alt="" draggable={false} className="map-pin-thing map-pin-portrait" />
+      <img src={portrait} alt="" draggable={false} className="map-icon-thing map-icon-portrait" />
     ) : (
-      <span className="map-pin-thing map-pin-portrait">{Array.from(only.label)[0]}</span>
+      <span className="map-icon-thing map-icon-portrait">{Array.from(only.label)[0]}</span>
     )
   }
   return (
-    <span className="map-pin-thing">
+    <span className="map-icon-thing">
       <FantasyIcon ui={emblems[kind]} size={22} className="fantasy-icon--plain" />
     </span>
   )

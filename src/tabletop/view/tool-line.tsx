@@ -1,12 +1,31 @@
 import { useSyncExternalStore } from 'react'
+import { setupTools } from '../frame/setup-tools.ts'
+import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+
+interface ToolLineProps extends Pick<MapViewportProps, 'setup' | 'point'> {
+  tools: Pick<SceneTools, 'toolLabel' | 'measurement'>
+  sketches: Pick<PersonalSketches, 'active'>
+}
 
 /** What a press on the map does now. */
-export function ToolLine({ text, measurement }: { text: string; measurement: SceneTools['measurement'] }) {
+export function ToolLine({ setup, point, tools, sketches }: ToolLineProps) {
+  const { measurement, toolLabel } = tools
   const length = useSyncExternalStore(measurement.subscribe, measurement.read)
+  const own = sketches.active ? 'Personal annotations' : toolLabel
+  const text = armedText(setup, point) ?? own
   return (
     <p role="status" className="map-tool-line">
       {length ? `${text} · ${length}` : text}
     </p>
   )
+}
+
+function armedText(setup: ToolLineProps['setup'], point: ToolLineProps['point']): string | undefined {
+  const armed = setupTools.find(({ tool }) => tool === setup?.tool)
+  if (!armed) return undefined
+  const name = armed.name ?? armed.label
+  if (armed.opensPanel) return name
+  return point ? `${name}: fill in its panel, or click the map to move the pin` : `${name}: click the map to place it`
 }

@@ -1,9 +1,9 @@
 import { Button } from '#ui/controls/button.tsx'
 import { KindFilter, type ShownKinds } from '../frame/layers-panel.tsx'
+import { MapShortcuts } from '../frame/map-shortcuts.tsx'
 import type { MapSettingsGroup } from '../frame/settings-drawer.tsx'
 import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
-import { mapShortcuts } from './map-keys.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
@@ -59,29 +59,6 @@ export function viewSettings(props: ViewSettingsProps): MapSettingsGroup[] {
         </>
       ),
     },
-    { id: 'shortcuts', title: 'Shortcuts & help', content: <Shortcuts isDm={isDm} /> },
+    { id: 'shortcuts', title: 'Shortcuts & help', content: <MapShortcuts dm={isDm} /> },
   ]
-}
-
-function Shortcuts({ isDm }: { isDm: boolean }) {
-  return (
-    <>
-      <p className="hint">
-        Drag to pan. Pinch or use the scroll wheel to zoom. Keyboard: arrows, +, − and Home. Markers update through the
-        shared campaign.
-      </p>
-      <dl className="map-shortcuts">
-        {mapShortcuts
-          .filter(({ dmOnly }) => isDm || !dmOnly)
-          .map(({ keys, does }) => (
-            <div key={keys}>
-              <dt>
-                <kbd>{keys}</kbd>
-              </dt>
-              <dd>{does}</dd>
-            </div>
-          ))}
-      </dl>
-    </>
-  )
 }

@@ -1,0 +1,52 @@
+import { Hand, Layers, MousePointer2, Pencil, Ruler } from 'lucide-react'
+import type { RailTool } from '../frame/map-rail.tsx'
+import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
+import type { Panels } from './use-panels.ts'
+import type { ViewActions } from './use-view-actions.ts'
+
+interface PlayToolsInput {
+  tools: SceneTools
+  sketches: PersonalSketches
+  panels: Panels
+  actions: ViewActions
+  /** One of the DM's setup tools is in hand. */
+  isArmed: boolean
+}
+
+/** Everybody's tools, in their order. */
+export function playTools({ tools, sketches, panels, actions, isArmed }: PlayToolsInput): RailTool[] {
+  const scene = (id: SceneToolId, key: string) => ({
+    id,
+    shortcut: key,
+    keys: key,
+    pressed: !isArmed && !sketches.active && tools.tool === id,
+    onClick: () => actions.selectTool(id),
+  })
+  return [
+    { ...scene('pan', 'V'), group: 'Move', label: 'Pan', icon: Hand },
+    { ...scene('select', 'S'), group: 'Move', label: 'Select / move', icon: MousePointer2 },
+    { ...scene('measure', 'M'), group: 'Play', label: 'Measure', icon: Ruler },
+    {
+      id: 'sketch',
+      group: 'Play',
+      label: 'Draw & notes',
+      shortcut: 'D',
+      keys: 'D',
+      icon: Pencil,
+      pressed: sketches.active,
+      onClick: actions.startSketching,
+    },
+    {
+      id: 'layers',
+      group: 'View',
+      label: 'Layers',
+      shortcut: 'L',
+      keys: 'L',
+      icon: Layers,
+      expanded: panels.open === 'layers',
+      controls: 'map-layers',
+      onClick: () => panels.toggle('layers'),
+    },
+  ]
+}

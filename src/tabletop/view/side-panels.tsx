@@ -1,0 +1,99 @@
+import { Button } from '#ui/controls/button.tsx'
+import type { Seat } from '#storage/device/seat.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { LayersPanel, type ShownKinds } from '../frame/layers-panel.tsx'
+import { SettingsDrawer } from '../frame/settings-drawer.tsx'
+import { setupTools } from '../frame/setup-tools.ts'
+import { SidePanel } from '../frame/side-panel.tsx'
+import { ToolOptions } from '../frame/tool-options.tsx'
+import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import { PlaceCard } from './place-card.tsx'
+import type { Panels } from './use-panels.ts'
+import type { ViewActions } from './use-view-actions.ts'
+import { viewSettings } from './view-settings.tsx'
+import type { MapViewportProps } from './viewport-props.ts'
+
+interface SidePanelsProps {
+  props: MapViewportProps
+  seat: Seat
+  camera: MapCameraControl
+  tools: SceneTools
+  sketches: PersonalSketches
+  panels: Panels
+  actions: ViewActions
+  shown: ShownKinds
+  setShown: (shown: ShownKinds) => void
+  /** Of a map that has squares. */
+  squares: { shown: boolean; locked: boolean; toggle: () => void } | undefined
+}
+
+/** The panels over the map's edge; at most one of those at the right is open. */
+export function SidePanels(all: SidePanelsProps) {
+  const { props, seat, camera, tools, sketches, panels, actions, shown, setShown, squares } = all
+  const { map, table, setup, entryPick } = props
+  const isDm = seat.role === 'dm'
+  const armed = setupTools.find(({ tool }) => tool === setup?.tool)
+  const close = () => void actions.closePanel()
+  // Chosen from the settings, a point of the map is picked beside them: they wait.
+  const isSettingsOpen = panels.open === 'settings' && !actions.isPicking
+  const isClear = panels.open === undefined
+  return (
+    <>
+      <SettingsDrawer
+        open={isSettingsOpen}
+        jump={panels.jump}
+        onClose={close}
+        groups={viewSettings({
+          map,
+          settings: props.settings,
+          isDm,
+          tools,
+          currentView: camera.currentView,
+          shown,
+          setShown,
+        })}
+      />
+      {setup && armed && isClear && (props.point || armed.opensPanel) && (
+        <SidePanel
+          title={armed.name ?? armed.label}
+          closeLabel={`Close ${armed.name ?? armed.label} panel`}
+          onClose={close}
+        >
+          {setup.panel}
+        </SidePanel>
+      )}
+      {entryPick && (
+        <SidePanel title="Pick the entry view" closeLabel="Cancel" onClose={entryPick.cancel}>
+          <p>Entry view for {entryPick.label || 'the entrance'}</p>
+          <p className="hint">Pan and zoom to what arriving players should see, then use this view.</p>
+          <div className="map-panel-actions">
+            <Button onClick={() => entryPick.use(camera.currentView())}>Use this view</Button>
+            <Button variant="secondary" onClick={entryPick.cancel}>
+              Cancel
+            </Button>
+          </div>
+        </SidePanel>
+      )}
+      {panels.open === 'layers' && (
+        <LayersPanel
+          shown={shown}
+          setShown={setShown}
+          grid={squares}
+          onMore={() => panels.openSettings('view')}
+          onClose={close}
+        />
+      )}
+      {panels.hasOptions && isClear && (
+        <ToolOptions
+          title={sketches.active ? 'Draw & notes' : tools.toolLabel}
+          onCancel={actions.dropTool}
+          onClose={() => panels.showOptions(false)}
+        >
+          {sketches.active ? sketches.controls : tools.contextControls}
+        </ToolOptions>
+      )}
+      {panels.records.length > 0 && <PlaceCard records={panels.records} table={table} seat={seat} onClose={close} />}
+    </>
+  )
+}

@@ -1,0 +1,76 @@
+import { type KeyboardEvent, useEffect, useEffectEvent } from 'react'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import type { TitleBarControl } from '../frame/use-title-bar.ts'
+import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import { type MapKeyActions, pressMapKey } from './map-keys.ts'
+import type { Panels } from './use-panels.ts'
+import type { ViewActions } from './use-view-actions.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+
+interface MapKeysInput {
+  props: MapViewportProps
+  camera: MapCameraControl
+  tools: SceneTools
+  sketches: PersonalSketches
+  panels: Panels
+  bar: TitleBarControl
+  actions: ViewActions
+}
+
+const did = (action: () => void): boolean => {
+  action()
+  return true
+}
+
+/** Where somebody writes or answers, letters are letters. */
+const elsewhere =
+  'input, textarea, select, [contenteditable], [aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]'
+
+/** Listens to the keys of the whole page, and gives the listener for those that are pressed on the map. */
+export function useMapKeys({ props, camera, tools, sketches, panels, bar, actions }: MapKeysInput) {
+  const { setup, parentMap, goParent, placementKind } = props
+  const keys: MapKeyActions = {
+    selectTool: (tool) => did(() => actions.selectTool(tool)),
+    sketch: () => did(actions.startSketching),
+    toggleLayers: () => did(() => panels.toggle('layers')),
+    arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
+    goParent: () => parentMap !== undefined && did(() => runWithContextGuard(goParent)),
+    search: () =>
+      did(() => {
+        panels.hideInterface(false)
+        bar.openSearch()
+      }),
+    toggleInterface: () => did(() => panels.hideInterface(!panels.isHidden)),
+    zoom: (factor) => did(() => camera.zoom(factor)),
+    pan: (dx, dy) => did(() => camera.panBy(dx, dy)),
+    fit: () => did(camera.fit),
+    placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
+    escape() {
+      if (bar.closeMenus() || actions.closePanel()) return true
+      if (panels.isHidden) return did(() => panels.hideInterface(false))
+      const isBusy = panels.hasOptions || sketches.active || placementKind !== undefined || setup?.tool !== undefined
+      const isChosen = tools.claim.purseId !== '' || tools.selected.length > 0
+      if (!isBusy && !isChosen && tools.tool === 'select') return false
+      actions.dropTool()
+      tools.menu.selectOnly([])
+      return true
+    },
+  }
+  const pressOnPage = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    const { target, defaultPrevented } = event
+    // What is pressed on the map was heard there.
+    if (defaultPrevented || !(target instanceof Element) || camera.element?.contains(target)) return
+    if (!target.closest(elsewhere) && pressMapKey(event, false, keys)) event.preventDefault()
+  })
+  useEffect(() => {
+    const listen = (event: globalThis.KeyboardEvent) => pressOnPage(event)
+    document.addEventListener('keydown', listen)
+    return () => document.removeEventListener('keydown', listen)
+  }, [])
+  return (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key !== 'Escape' && tools.keyboard(event, camera.centre())) return
+    if (pressMapKey(event, event.target === event.currentTarget, keys)) event.preventDefault()
+  }
+}
