@@ -123,7 +123,7 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
           <div className="map-editor-fields">
             <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
             {draft.anchors.length > 0 && (
-              <ul className="map-pins">
+              <ul className="map-entries">
                 {draft.anchors.map((anchor) => (
                   <li key={anchor.locationId}>
                     <span>

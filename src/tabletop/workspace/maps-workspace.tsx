@@ -69,12 +69,12 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
         <EmptyMapsWorkspace
           dm={isDm}
           settings={
-            <>
+            <div className="map-settings-part">
               <SyncStatusBanner compact />
               <PartyLine table={table} showsParty={false} />
               {thisMap}
               <PlacesLinks isDm={isDm} />
-            </>
+            </div>
           }
         />
       )}
@@ -121,7 +121,7 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
             mapRecordEntries(table, other, seat).map((record) => ({ mapId: other.id, context: other.name, record })),
           )
       }
-      navigation={<MapNavigation maps={shown.listed} map={map} isDm={isDm} select={select} back={shown.back} />}
+      navigation={<MapNavigation maps={shown.listed} map={map} select={select} back={shown.back} />}
       parentMap={parent}
       goParent={() => parent && select(parent.id, undefined, shown.lastStep === parent.id)}
       selectMap={select}
@@ -158,7 +158,8 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
       gridLocked={tiles.encounterView !== undefined}
       party={party}
       groupPins={groupPins}
-      placementKind={placing.kind}
+      // Tokens are placed on squares that are seen.
+      placementKind={placing.kind === 'token' && !tiles.isOn ? undefined : placing.kind}
       point={placing.point}
       onPlace={placing.setPoint}
       stopPlacing={placing.stop}
