@@ -1,14 +1,13 @@
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
-import { type Database, connectDatabase } from './database/connect.ts'
 import type { CleaningStep } from './cleaning.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { OpenRooms } from './rooms/store/open-rooms.ts'
-import { readSettings } from './settings.ts'
 import { host, join, read, send, signUp, type TestSeat } from './testing/play.ts'
-import { startTestServer, testDatabases, type TestServer } from './testing/test-server.ts'
+import { runTestServer } from './testing/run-test-server.ts'
+import { testDatabases } from './testing/test-server.ts'
 
 const day = 24 * 60 * 60_000
 
@@ -17,18 +16,10 @@ async function finish(step: CleaningStep): Promise<void> {
 }
 
 describe.each(testDatabases)('cleaning up on %s', (database) => {
-  let server: TestServer
-  let db: Database['db']
-  beforeAll(async () => {
-    server = await startTestServer(database)
-    db = (await connectDatabase(readSettings(server.settings).databaseUrl)).db
-  })
-  afterAll(async () => {
-    await db.destroy()
-    await server.close()
-  })
+  const running = runTestServer(database)
 
   test('what is gone comes back to no server, also when its row is gone a day later', async () => {
+    const { server, db } = running
     const { code } = await host(server, randomCampaign())
     const [writer, sleeper] = [new OpenRooms(db), new OpenRooms(db)]
     await sleeper.read(code, 0)
@@ -48,6 +39,7 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
   })
 
   test('a closed room goes when nobody has it in a library any more, and its code with nobody', async () => {
+    const { server, db } = running
     const [dmAccount, playerAccount] = [await signUp(server), await signUp(server, 'Kim')]
     const dm = await host(server, randomCampaign(), { token: dmAccount })
     const kept = await host(server, randomCampaign())

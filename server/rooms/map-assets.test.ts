@@ -1,14 +1,13 @@
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createMapAssetBundle, type MapAssetBundle, mapMediaRef, partCount } from '#contract/maps/map-asset.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
-import { connectDatabase, type Database } from '../database/connect.ts'
-import { readSettings } from '../settings.ts'
 import { host, join, send, type TestSeat } from '../testing/play.ts'
-import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+import { runTestServer } from '../testing/run-test-server.ts'
+import { testDatabases } from '../testing/test-server.ts'
 import { deleteUnusedMapAsset } from './store/map-assets.ts'
 
 /** A file of five parts. */
@@ -31,19 +30,10 @@ const coast = ({ manifest }: MapAssetBundle): MapRecord => ({
 const withFile = (file: MapAssetBundle) => campaign({ journal: { world: { ...emptyWorld(), maps: [coast(file)] } } })
 
 describe.each(testDatabases)('files of maps on %s', (database) => {
-  let server: TestServer
-  let db: Database['db']
-  beforeAll(async () => {
-    server = await startTestServer(database)
-    db = (await connectDatabase(readSettings(server.settings).databaseUrl)).db
-  })
-  afterAll(async () => {
-    await db.destroy()
-    await server.close()
-  })
+  const running = runTestServer(database)
 
   const ask = ({ code, token }: TestSeat, request: MapAssetRequest) =>
-    server.call('requestCloudMapAssets', { code, token, request })
+    running.server.call('requestCloudMapAssets', { code, token, request })
 
   async function sendFile(dm: TestSeat, { manifest, parts }: MapAssetBundle) {
     const { id: assetId } = manifest
@@ -53,6 +43,7 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
   }
 
   test('come from the DM alone, and only as announced', async () => {
+    const { server } = running
     const file = await asset('A')
     const { manifest, parts } = file
     const { id: assetId } = manifest
@@ -83,6 +74,7 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
   })
 
   test('stay as long as a map or an ended session names them, and a day before one does', async () => {
+    const { server, db } = running
     const files = await Promise.all(['A', 'B', 'C', 'D'].map(asset))
     const [first, second, third, fourth] = files as [MapAssetBundle, MapAssetBundle, MapAssetBundle, MapAssetBundle]
     const dm = await host(server, withFile(first))

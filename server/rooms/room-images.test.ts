@@ -1,13 +1,12 @@
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign } from '#model/testing/campaign.ts'
-import { connectDatabase, type Database } from '../database/connect.ts'
-import { readSettings } from '../settings.ts'
 import { host, read, send } from '../testing/play.ts'
-import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+import { runTestServer } from '../testing/run-test-server.ts'
+import { testDatabases } from '../testing/test-server.ts'
 import { deleteUnusedImage } from './store/room-images.ts'
 
 const image = (letter: string) => `data:image/png;base64,${letter.repeat(50_000)}`
@@ -17,18 +16,10 @@ const withImage = (letter: string): CampaignTable =>
   campaign({ journal: { world: { ...emptyWorld(), maps: [{ ...map, image: image(letter) } satisfies MapRecord] } } })
 
 describe.each(testDatabases)('map pictures on %s', (database) => {
-  let server: TestServer
-  let db: Database['db']
-  beforeAll(async () => {
-    server = await startTestServer(database)
-    db = (await connectDatabase(readSettings(server.settings).databaseUrl)).db
-  })
-  afterAll(async () => {
-    await db.destroy()
-    await server.close()
-  })
+  const running = runTestServer(database)
 
   test('stay as long as a map or an ended session has them', async () => {
+    const { server, db } = running
     const dm = await host(server, withImage('A'))
     const change = (from: string, to: string) => send(server, dm, [diffToPatch(withImage(from), withImage(to))])
     const kept = async () => {

@@ -9,6 +9,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import './map-session-bar.css'
 
 interface MapSessionBarProps {
   /** The map that is being viewed. */

@@ -1,19 +1,13 @@
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { connectedScenes, parentMapOf } from '#model/rules/maps/place-maps.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 
 interface MapWaysProps {
-  /** Those that may be opened. */
-  maps: readonly MapRecord[]
-  map: MapRecord
-  isDm: boolean
+  parent: MapRecord | undefined
+  scenes: readonly MapRecord[]
 }
 
 /** Where one can go on from a map: up to the one around it, and to those that are joined to it. */
-export function MapWays({ maps, map, isDm }: MapWaysProps) {
-  const parent = parentMapOf(maps, map)
-  const scenes = connectedScenes(maps, map, isDm)
-  if (!parent && scenes.length === 0) return null
+export function MapWays({ parent, scenes }: MapWaysProps) {
   return (
     <nav aria-label="Connected scenes" className="map-ways">
       {parent && (

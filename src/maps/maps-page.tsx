@@ -8,6 +8,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapOpenToActor } from '#model/rules/maps/movement.ts'
+import { connectedScenes, parentMapOf } from '#model/rules/maps/place-maps.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -32,6 +33,8 @@ export function MapsPage({ address }: { address: MapsAddress }) {
   const [edited, setEdited] = useState<{ map?: MapRecord }>()
   const maps = useOpenMaps(table)
   const map = useShownMap(table, maps, address)
+  const parent = map && parentMapOf(maps, map)
+  const scenes = map ? connectedScenes(maps, map, isDm) : []
   const navigate = useNavigate()
   const closeEditor = (savedId?: string) => {
     setEdited(undefined)
@@ -56,7 +59,9 @@ export function MapsPage({ address }: { address: MapsAddress }) {
             </>
           )
         }
-      />
+      >
+        {(parent || scenes.length > 0) && <MapWays parent={parent} scenes={scenes} />}
+      </FeatureHeader>
       <div className="content maps-page">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening Maps…</p>}
@@ -136,7 +141,6 @@ function OpenMap({ table, maps, map, isDm }: OpenMapProps) {
   return (
     <>
       <MapLibrary maps={maps} currentId={map.id} select={(id) => void navigate({ to: '/maps', search: { map: id } })} />
-      <MapWays maps={maps} map={map} isDm={isDm} />
       <div className="maps-open">
         <MapView map={map} table={table} point={point?.at} onPick={point && !point.at ? pick : undefined} />
         <div className="maps-beside">

@@ -3,6 +3,7 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -56,6 +57,7 @@ async function open(component: () => React.ReactNode) {
 }
 
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const vale = async () => (await world()).maps.find(({ id }) => id === 'vale') as MapRecord
 const world = async () => readWorld((await readCampaign()).journal.world)
 
 test('the DM finds a map by what it is for, and brings the players there', async () => {
@@ -118,6 +120,30 @@ test('a map keeps its squares while tokens stand on them, and comes back after i
   await press('Save map')
   await waitFor(() => expect(closed).toEqual(['bridge']))
   expect((await world()).maps.at(-1)).toEqual({ ...bridge, grid: { ...bridge.grid, width: 0.123 } })
+})
+
+test('what the DM writes of a map joins what it became elsewhere, and the DM decides what both changed', async () => {
+  await open(function Editor() {
+    const table = useLedgerValue((whole) => whole)
+    return table && <MapImportForm map={maps[0]} table={table} close={() => undefined} />
+  })
+  const name = await screen.findByLabelText('Map name')
+  const changeElsewhere = async (fields: Partial<MapRecord>) => {
+    const before = await vale()
+    await runCommand({ kind: 'map-save', mapId: 'vale', before, map: { ...before, ...fields } })
+  }
+  await userEvent.type(name, ' of ash')
+  await changeElsewhere({ visible: false })
+  await waitFor(() => expect(screen.getByLabelText(/^Share this map/)).toHaveProperty('checked', false))
+  expect(name).toHaveProperty('value', 'Vale of ash')
+
+  await changeElsewhere({ name: 'Lower Vale' })
+  await screen.findByText('Changed elsewhere, too: name. Nothing was saved.')
+  await press('Save map')
+  await screen.findByText('Choose “Keep mine” or “Take theirs” before saving.')
+  await press('Keep mine')
+  await press('Save map')
+  await expect.poll(vale).toMatchObject({ name: 'Vale of ash', visible: false })
 })
 
 test('a film whose file is missing shows its small picture, says why, and can be tried again', async () => {

@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 interface CommandFormTexts {
   done: string
@@ -32,20 +33,12 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
   const running = useRef(false)
   const [isBusy, setBusy] = useState(false)
   const [messages, setMessages] = useState(silence)
-  const focused = useRef<Element>(null)
-
-  // Browsers take the focus from a control that is disabled: whoever uses the keyboard would begin at the top again.
-  useEffect(() => {
-    const { current } = focused
-    if (isBusy || document.activeElement !== document.body || !(current instanceof HTMLElement)) return
-    focused.current = null
-    current.focus({ preventScroll: true })
-  }, [isBusy])
+  const keepFocus = useKeptFocus(isBusy)
 
   const send: CommandForm['send'] = async (build, onDone, doneText = done) => {
     if (running.current) return false
     running.current = true
-    focused.current = document.activeElement
+    keepFocus()
     setBusy(true)
     setMessages(silence)
     try {

@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { mergeChanges } from '#model/base/merge-changes.ts'
 import type { MapPurpose } from '#model/rules/maps/place-maps.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -12,17 +13,24 @@ const purposes: Record<MapPurpose, string> = {
   battle: 'Battle map',
 }
 
+type Choice = { parent: string; purpose: MapPurpose | '' }
+
 /** The map around this one, and what this one is opened for. */
 export function ConnectionsForm({ map, table, connected, save, done }: ConnectionFormProps) {
   const { parentMapId = '', defaultForLocation = '', ...rest } = connected
-  const [parent, setParent] = useState(parentMapId)
-  const [purpose, setPurpose] = useState<MapPurpose | ''>(defaultForLocation)
+  const stored: Choice = { parent: parentMapId, purpose: defaultForLocation }
+  const { draft, setDraft, isDirty } = useMergedDraft({
+    stored,
+    blank: () => stored,
+    merge: (base, mine, theirs) => mergeChanges('mine').fields<Choice>(base, mine, theirs),
+  })
+  const { parent, purpose } = draft
   return (
     <WorldActionForm
       label="Save map connections"
       draft="map connections"
       variant="secondary"
-      dirty={parent !== parentMapId || purpose !== defaultForLocation}
+      dirty={isDirty}
       submit={() =>
         save({ ...rest, ...(parent && { parentMapId: parent }), ...(purpose && { defaultForLocation: purpose }) })
       }
@@ -33,14 +41,17 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
           label="Parent map"
           value={parent}
           options={otherMaps(table, map, 'No parent map')}
-          onChange={setParent}
+          onChange={(value) => setDraft({ ...draft, parent: value })}
         />
       </FormField>
       <FormField
         label="Default for this location"
         hint="Defaults require a linked location in the map editor. Parent maps organize navigation; opening a map does not move the party."
       >
-        <Select value={purpose} onChange={({ currentTarget }) => setPurpose(currentTarget.value as MapPurpose | '')}>
+        <Select
+          value={purpose}
+          onChange={({ currentTarget }) => setDraft({ ...draft, purpose: currentTarget.value as MapPurpose | '' })}
+        >
           <option value="">Choose explicitly when several maps exist</option>
           {Object.entries(purposes).map(([value, label]) => (
             <option key={value} value={value}>

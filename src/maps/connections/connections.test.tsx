@@ -122,6 +122,7 @@ test('an entrance needs a name, a place and somewhere to lead', async () => {
 
 test('the party goes into the wild, and is nowhere in particular afterwards', async () => {
   await open()
+  await press('Move party freely')
   await press('Place party on map')
   await choose('Travel environment', 'Wilderness')
   await choose('Wilderness biome', 'Swamp')

@@ -40,7 +40,7 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
         <ConnectionsForm {...form} />
         <PinForm {...form} />
         {placements.length > 0 && (
-          <ul className="map-pins">
+          <ul className="map-entries">
             {placements.map(({ id, label, record, visibility: shownTo }) => (
               <li key={id}>
                 <span>
@@ -57,7 +57,7 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
         )}
         <EntranceForm {...form} />
         {links.length > 0 && (
-          <ul className="map-pins">
+          <ul className="map-entries">
             {links.map(({ id, label, targetMapId }) => (
               <li key={id}>
                 <span>

@@ -123,7 +123,7 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
           <div className="map-editor-fields">
             <Artwork draft={draft} notes={notes} isBusy={isBusy} choose={choose} readLabels={readLabels} />
             {draft.anchors.length > 0 && (
-              <ul className="map-pins">
+              <ul className="map-entries">
                 {draft.anchors.map((anchor) => (
                   <li key={anchor.locationId}>
                     <span>
@@ -252,11 +252,6 @@ function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
         </FileButton>
       </div>
       {notes.length > 0 && <ImportReview draft={draft} notes={notes} />}
-      <p className="small hint">
-        PNG, JPEG, WebP, MP4 or WebM up to 20 MB, 8192 pixels per edge and 64 megapixels. Original detail is retained
-        separately from optimized previews. Video starts paused. Protected video scenes use a still player view. Share
-        only artwork you have permission to use.
-      </p>
       {draft.image && (
         <>
           <div className="map-import-picture">
@@ -268,6 +263,11 @@ function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
           </Button>
         </>
       )}
+      <p className="small hint">
+        PNG, JPEG, WebP, MP4 or WebM up to 20 MB, 8192 pixels per edge and 64 megapixels. Original detail is retained
+        separately from optimized previews. Video starts paused. Protected video scenes use a still player view. Share
+        only artwork you have permission to use.
+      </p>
     </>
   )
 }

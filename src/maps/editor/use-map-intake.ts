@@ -7,6 +7,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { matchMapLabelsToLocations } from '#model/rules/maps/match-labels.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { readMapFile } from './read-map-file.ts'
 
 /**
@@ -20,7 +21,10 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
   const [status, setStatus] = useState('')
   const [error, setError] = useState('')
 
+  const keepFocus = useKeptFocus(isBusy)
+
   const run = async (begun: string, work: () => Promise<string>, failed: string) => {
+    keepFocus()
     setBusy(true)
     setError('')
     setStatus(begun)

@@ -1,27 +1,16 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { idbRequest } from '#storage/db/idb.ts'
-import { connectDatabase, type Database } from '../../../server/database/connect.ts'
 import { OpenRooms } from '../../../server/rooms/store/open-rooms.ts'
-import { readSettings } from '../../../server/settings.ts'
 import { signUp } from '../../../server/testing/play.ts'
-import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
+import { runTestServer } from '../../../server/testing/run-test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
 
-let server: TestServer
-let db: Database['db']
-beforeAll(async () => {
-  server = await startTestServer()
-  db = (await connectDatabase(readSettings(server.settings).databaseUrl)).db
-})
-afterAll(async () => {
-  await db.destroy()
-  await server.close()
-})
+const running = runTestServer()
 
 const picture = (letter: string) => `data:image/webp;base64,${letter.repeat(400_000)}`
 
@@ -52,13 +41,13 @@ async function listen(window: TestWindow): Promise<{ window: TestWindow; asked: 
 }
 
 async function openTable() {
-  const dm = await listen(await openWindow(server.app, await signUp(server)))
+  const dm = await listen(await openWindow(running.server.app, await signUp(running.server)))
   await dm.window.run(async ({ changeCampaign, setRoomMode }) => {
     await changeCampaign(() => withMaps(maps))
     await setRoomMode('live')
   })
   const { code, inviteSession } = dm.window.run(({ getRoomState }) => getRoomState())
-  const ana = await listen(await openWindow(server.app))
+  const ana = await listen(await openWindow(running.server.app))
   await ana.window.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
   return { dm, ana, code }
 }
@@ -73,7 +62,7 @@ const pictures = (asked: readonly string[]) => asked.filter((operation) => opera
 
 /** Moves the boat of the first map, as a command of the room would. */
 function moveBoat(code: string) {
-  return new OpenRooms(db).change(code, (room) => {
+  return new OpenRooms(running.db).change(code, (room) => {
     const draft = createDraft(room.table) as TableDraft
     const [boat] = draft.journal.world?.maps[0]?.tokens ?? []
     if (boat) boat.column += 1
@@ -97,7 +86,7 @@ test('a map’s picture travels once to each device, and a moved token afterward
   expect(after[0]?.tokens?.[0]?.column).toBe(2)
   expect(after[1]).toBe(before[1])
   expect([dm, ana].map(({ asked }) => pictures(asked).length)).toEqual([0, 1])
-  const rows = db.selectFrom('campaignRecord').select(['store', 'body']).where('code', '=', code)
+  const rows = running.db.selectFrom('campaignRecord').select(['store', 'body']).where('code', '=', code)
   const written = await rows.where('revision', '=', revision).execute()
   expect(written.map(({ store }) => store)).toEqual(['journal.world.maps'])
   expect(written[0]?.body.length).toBeLessThan(1000)
@@ -155,7 +144,11 @@ test('a map’s form saves it with the picture that its device has', async () =>
 test('a picture is only for who sees its map, or did a moment ago', async () => {
   const { dm, ana } = await openTable()
   const credentials = dm.window.run(({ roomCredentials }) => roomCredentials())
-  const { table } = await server.call('readCloudRoom', { ...credentials, tabletopProtocol: 34, unsectioned: true })
+  const { table } = await running.server.call('readCloudRoom', {
+    ...credentials,
+    tabletopProtocol: 34,
+    unsectioned: true,
+  })
   const [coast, , lair] = table.journal?.world?.maps.map(({ image }) => image) ?? []
   const fetchAs = ({ window }: typeof dm, ref = '') =>
     window.run(({ fetchRoomImage, roomCredentials }) =>
@@ -185,7 +178,7 @@ test('where a picture can’t be had, the room is read with all of them in it, o
 
   ana.window.line = 'cut'
   await change('D')
-  const wrong = db.updateTable('roomImage').where('code', '=', code)
+  const wrong = running.db.updateTable('roomImage').where('code', '=', code)
   await wrong
     .set({ text: picture('X') })
     .where('text', '=', picture('D'))

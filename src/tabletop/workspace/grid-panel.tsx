@@ -1,5 +1,9 @@
+import { refuse } from '#model/base/refusal.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { defaultGridForImage } from '#model/rules/maps/geometry.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 
 const diagonals: Readonly<Record<MapGrid['diagonal'], string>> = {
@@ -46,6 +50,30 @@ export function GridPanel({ map, tiles, edit }: { map: MapRecord; tiles: TileMod
       </div>
     </div>
   )
+}
+
+/** Gives a map squares for tokens to stand on, without anybody seeing them. */
+export function AutomaticGridForm({ map }: { map: MapRecord }) {
+  const submit = async () => {
+    const grid = defaultGridForImage(await readImageSize(map.image), map.scale)
+    const tabletop = { ...mapTabletopSettings(map), snap: false, gridHidden: true }
+    return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, grid, tabletop } }
+  }
+  return (
+    <WorldActionForm label="Add tokens with an automatic grid" variant="secondary" submit={submit}>
+      <p className="small hint">
+        Adds a hidden grid of 5 ft squares over the whole image (from the scale bar when the map has one). Grid mode
+        stays off, so tokens move freely.
+      </p>
+    </WorldActionForm>
+  )
+}
+
+async function readImageSize(address: string): Promise<{ width: number; height: number }> {
+  const image = new Image()
+  image.src = address
+  await image.decode().catch(() => refuse('The map image could not be read. Try again once it has loaded.'))
+  return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
 /** How the map's squares are played on, for the settings. */

@@ -1,7 +1,6 @@
-import { ArrowLeft } from 'lucide-react'
+import { ArrowLeft, CornerDownRight } from 'lucide-react'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { connectedScenes, mapAncestry } from '#model/rules/maps/place-maps.ts'
-import { Button } from '#ui/controls/button.tsx'
+import { mapAncestry } from '#model/rules/maps/place-maps.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import './workspace.css'
@@ -10,44 +9,30 @@ interface MapNavigationProps {
   /** The maps to choose from. */
   maps: readonly MapRecord[]
   map: MapRecord
-  isDm: boolean
   select: (mapId: string) => void
   /** Leads to the map before this one. */
   back: (() => void) | undefined
 }
 
-/** The ways from a map to others: back, to those around it, to those that are joined to it, and to any. */
-export function MapNavigation({ maps, map, isDm, select, back }: MapNavigationProps) {
-  const scenes = connectedScenes(maps, map, isDm)
+/** The ways from a map to others: back, to those around it, and to any. They are rows of the map's menu. */
+export function MapNavigation({ maps, map, select, back }: MapNavigationProps) {
+  const around = mapAncestry(maps, map)
   return (
     <nav aria-label="Connected map navigation" className="map-navigation">
-      <Button variant="ghost" disabled={!back} onClick={back}>
+      <button type="button" disabled={!back} onClick={back}>
         <ArrowLeft className="ico" aria-hidden /> Back to map
-      </Button>
-      <ol className="map-crumbs">
-        {mapAncestry(maps, map).map(({ id, name }) => (
-          <li key={id}>
-            <button
-              type="button"
-              className="link"
-              aria-current={id === map.id ? 'page' : undefined}
-              onClick={() => select(id)}
-            >
-              {name}
-            </button>
-          </li>
-        ))}
-      </ol>
-      {scenes.length > 0 && (
-        <ul aria-label="Connected scenes" className="map-scenes">
-          {scenes.map(({ id, name }) => (
+      </button>
+      {around.length > 1 && (
+        <ol>
+          {around.map(({ id, name }, depth) => (
             <li key={id}>
-              <button type="button" className="link" onClick={() => select(id)}>
-                {name} <span className="arrow">→</span>
+              <button type="button" aria-current={id === map.id ? 'page' : undefined} onClick={() => select(id)}>
+                {depth > 0 && <CornerDownRight className="ico" aria-hidden />}
+                {name}
               </button>
             </li>
           ))}
-        </ul>
+        </ol>
       )}
       <FormField label="Map">
         <SearchSelect

@@ -37,7 +37,7 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
   return (
     <section aria-label="Map register" className="map-register">
       <h3 className="subheading">Map register</h3>
-      <ul className="map-pins">
+      <ul className="map-entries">
         {map.anchors
           .filter(({ locationId }) => findById(locations, locationId))
           .map(({ locationId }) => (

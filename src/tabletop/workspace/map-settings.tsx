@@ -19,7 +19,7 @@ interface ThisMapSettingsProps {
 /** The campaign's maps, and for the DM the ways to bring more and to change this one. */
 export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisMapSettingsProps) {
   return (
-    <>
+    <div className="map-settings-part">
       <MapLibrary maps={maps} currentId={map?.id} select={select} />
       <FormField label="Map type">
         <Select
@@ -45,6 +45,6 @@ export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisM
           )}
         </div>
       )}
-    </>
+    </div>
   )
 }

@@ -21,23 +21,25 @@ type Asked =
   | { mapId?: string | undefined; spot?: undefined; isLost: boolean }
   | { mapId: string; spot: MapPoint; reference: RecordReference; isLost: false }
 
-/** Addresses are old, sent by others or typed: whatever one names may not be there. */
+/**
+ * Addresses are old, sent by others or typed: whatever one names may not be there. A map may still come, such as one that
+ * the DM is about to share.
+ */
 export function askedBy(
   table: CampaignTable,
   maps: readonly MapRecord[],
   seat: Seat,
-  { map: mapId = '', record, quest }: MapsAddress,
+  { map: mapId, record, quest }: MapsAddress,
 ): Asked {
-  const named = findById(maps, mapId)
+  const named = findById(maps, mapId ?? '')
   if (record) {
     const reference = parseRecordReference(record)
     const spots = reference ? recordSpots(table, reference, seat, maps) : []
     const spot = spots.find(({ map }) => map === named) ?? spots[0]
-    if (!reference || !spot) return { mapId: named?.id, isLost: true }
+    if (!reference || !spot) return { mapId, isLost: true }
     return { mapId: spot.map.id, spot: spot.point, reference, isLost: false }
   }
-  if (!quest) return { mapId: named?.id, isLost: false }
   const showsQuest = (map: MapRecord) => questMapMarkers(table, map, seat).some((on) => on.quest.id === quest)
-  const found = named && showsQuest(named) ? named : (maps.find(showsQuest) ?? named)
-  return { mapId: found?.id, isLost: false }
+  const found = quest && !(named && showsQuest(named)) ? maps.find(showsQuest) : undefined
+  return { mapId: found?.id ?? mapId, isLost: false }
 }

@@ -158,6 +158,30 @@ test('the DM puts things on the map, and finds the view behind an entrance', asy
   )
 })
 
+test('a token comes to the square that the DM taps, and later to the one that is typed', async () => {
+  await open('/maps?map=a', [map('a', { grid: { columns: 10, rows: 10 } }), map('b')])
+  const tokens = async () => (await storedMap('a'))?.tokens
+  act(() => view?.setup?.arm('token'))
+  expect(view?.placementKind).toBe('token')
+  act(() => view?.onPlace({ x: 0.25, y: 0.95 }))
+  const setup = within(screen.getByRole('region', { name: 'Setup' }))
+  await userEvent.click(setup.getByRole('combobox', { name: 'Character / ship link' }))
+  await userEvent.click(screen.getByRole('option', { name: 'Ana' }))
+  await userEvent.click(setup.getByRole('button', { name: 'Add combat token' }))
+  await waitFor(async () =>
+    expect(await tokens()).toMatchObject([{ label: 'Ana', kind: 'character', entityId: 'ana', column: 2, row: 9 }]),
+  )
+  const [token] = (await tokens()) ?? []
+  act(() => view?.onTokenSelect(token?.id ?? ''))
+  await userEvent.clear(await setup.findByLabelText('Token column'))
+  await userEvent.type(setup.getByLabelText('Token column'), '5')
+  await setup.findByText('Move Ana to column 5, row 10 · 10 ft.')
+  await userEvent.click(setup.getByRole('button', { name: 'Save token move' }))
+  await waitFor(async () => expect(await tokens()).toEqual([{ ...token, column: 4 }]))
+  act(() => view?.toggleGrid())
+  expect([view?.tileMode, view?.placementKind]).toEqual([false, undefined])
+})
+
 test('players go where the DM calls them, and may look elsewhere until the next call', async () => {
   sit()
   const call = (activeMapId: string, activationId: string, playerBrowsing = true) =>

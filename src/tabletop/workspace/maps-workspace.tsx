@@ -1,4 +1,3 @@
-import { Map as MapIcon } from 'lucide-react'
 import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -15,8 +14,8 @@ import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx
 import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
-import { EmptyState } from '#ui/messages/empty-state.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
+import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
@@ -49,7 +48,8 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
   const edit = isDm ? (target?: MapRecord) => setEdited({ map: target }) : undefined
   const closeEditor = (savedId?: string) => {
     setEdited(undefined)
-    if (savedId !== undefined && savedId !== map?.id) select(savedId)
+    // The editor has to be gone first: it would ask whether its draft may be lost.
+    if (savedId !== undefined && savedId !== map?.id) setTimeout(() => select(savedId))
   }
   const thisMap = (
     <ThisMapSettings
@@ -66,20 +66,15 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
       {map ? (
         <OpenMap {...{ table, seat, scope, maps, map, shown, placing, thisMap }} edit={edit} />
       ) : (
-        <EmptyState
-          icon={<MapIcon className="ico" />}
-          title="No map available"
-          body={
-            isDm
-              ? 'Import your first map to begin exploring.'
-              : 'The Dungeon Master has not shared an accessible map yet.'
-          }
-          action={
-            <>
+        <EmptyMapsWorkspace
+          dm={isDm}
+          settings={
+            <div className="map-settings-part">
+              <SyncStatusBanner compact />
               <PartyLine table={table} showsParty={false} />
               {thisMap}
               <PlacesLinks isDm={isDm} />
-            </>
+            </div>
           }
         />
       )}
@@ -126,7 +121,7 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
             mapRecordEntries(table, other, seat).map((record) => ({ mapId: other.id, context: other.name, record })),
           )
       }
-      navigation={<MapNavigation maps={shown.listed} map={map} isDm={isDm} select={select} back={shown.back} />}
+      navigation={<MapNavigation maps={shown.listed} map={map} select={select} back={shown.back} />}
       parentMap={parent}
       goParent={() => parent && select(parent.id, undefined, shown.lastStep === parent.id)}
       selectMap={select}
@@ -163,7 +158,8 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
       gridLocked={tiles.encounterView !== undefined}
       party={party}
       groupPins={groupPins}
-      placementKind={placing.kind}
+      // Tokens are placed on squares that are seen.
+      placementKind={placing.kind === 'token' && !tiles.isOn ? undefined : placing.kind}
       point={placing.point}
       onPlace={placing.setPoint}
       stopPlacing={placing.stop}

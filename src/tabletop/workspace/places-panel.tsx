@@ -39,7 +39,7 @@ export function PlacesPanel(props: PlacesPanelProps) {
   const pointFor = (kind: PlacementKind) => (placing.kind === kind && !placing.tool ? placing.point : undefined)
   const [anchorPoint, markerPoint] = [pointFor('anchor'), pointFor('marker')]
   return (
-    <>
+    <div className="map-settings-part">
       <PartyLine table={table} showsParty={showsParty} />
       {isDm && (
         <>
@@ -65,7 +65,7 @@ export function PlacesPanel(props: PlacesPanelProps) {
       )}
       <MapRegister {...props} />
       <PlacesLinks isDm={isDm} />
-    </>
+    </div>
   )
 }
 

@@ -2,8 +2,9 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { PartyPositionForm } from '#maps/connections/party-position-form.tsx'
 import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx'
-import { GridPanel, type TileMode } from './grid-panel.tsx'
+import { AutomaticGridForm, GridPanel, type TileMode, TileModeButton } from './grid-panel.tsx'
 import { AnchorForm, MarkerForm } from './placing-forms.tsx'
+import { TokenForm } from './token-form.tsx'
 import type { usePlacing } from './use-placing.ts'
 
 interface SetupPanelProps {
@@ -20,6 +21,7 @@ export function SetupPanel({ map, table, placing, tiles, edit }: SetupPanelProps
   const { tool, point, entrance } = placing
   const done = () => placing.setPoint()
   if (tool === 'grid') return <GridPanel map={map} tiles={tiles} edit={edit} />
+  if (tool === 'token') return <TokenPanel {...{ map, table, placing, tiles }} />
   if (!point) return null
   const place = { map, table, point, done }
   switch (tool) {
@@ -50,4 +52,35 @@ export function SetupPanel({ map, table, placing, tiles, edit }: SetupPanelProps
     default:
       return null
   }
+}
+
+function TokenPanel({ map, table, placing, tiles }: Omit<SetupPanelProps, 'edit'>) {
+  const { grid } = map
+  if (grid && tiles.isOn)
+    return (
+      <TokenForm
+        key={map.id}
+        map={map}
+        grid={grid}
+        table={table}
+        point={placing.kind === 'token' ? placing.point : undefined}
+        selected={placing.token}
+        select={(tokenId) => {
+          placing.chooseToken(tokenId)
+          placing.arm('token')
+        }}
+        begin={() => placing.arm('token')}
+        done={() => placing.setPoint()}
+      />
+    )
+  return (
+    <div className="map-forms">
+      <p>
+        {grid
+          ? 'Combat tokens are placed and moved in tile mode.'
+          : 'This map has no combat grid yet. Add one in Grid & scale.'}
+      </p>
+      {grid ? <TileModeButton {...tiles} /> : <AutomaticGridForm map={map} />}
+    </div>
+  )
 }

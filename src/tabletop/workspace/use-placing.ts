@@ -19,6 +19,7 @@ const placedBy: Readonly<Partial<Record<SetupTool, PlacementKind>>> = {
   entrance: 'record',
   record: 'record',
   anchor: 'anchor',
+  token: 'token',
 }
 
 /**

@@ -56,6 +56,30 @@ test('players aren’t led through an entrance that only the DM knows', () => {
   expect(scenes(false)).toEqual(['cellar', 'attic'])
 })
 
+test('a map leads into those inside it, and through an entrance both ways', () => {
+  const entrance = (targetMapId: string, visibility = 'party') => ({
+    id: targetMapId,
+    targetMapId,
+    label: 'Door',
+    x: 0,
+    y: 0,
+    visibility,
+  })
+  const maps = [
+    map('vale'),
+    map('town', { connected: { parentMapId: 'vale', links: [entrance('cellar'), entrance('vault', 'dm')] } }),
+    map('inn', { connected: { parentMapId: 'town', links: [entrance('town')] } }),
+    map('cellar'),
+    map('vault'),
+  ]
+  const from = (id: string, isDm: boolean) =>
+    maps.filter((each) => each.id === id).flatMap((each) => connectedScenes(maps, each, isDm).map(({ id: to }) => to))
+  expect(from('town', true)).toEqual(['inn', 'cellar', 'vault'])
+  expect(from('town', false)).toEqual(['inn', 'cellar'])
+  expect(from('cellar', false)).toEqual(['town'])
+  expect(from('vault', false)).toEqual([])
+})
+
 const region = { id: 'coast', kind: 'region', parentId: null, name: 'Küste', description: '' } as const
 const city = (id: string, name: string): MarketLocation => ({ ...region, id, name, kind: 'city', parentId: 'coast' })
 

@@ -1,0 +1,196 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { type GridSquare, gridFeetBetween, gridSquareAt } from '#model/rules/maps/measure.ts'
+import { moveTokenTo } from '#model/rules/maps/token-squares.ts'
+import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+interface TokenFormProps {
+  map: MapRecord
+  grid: MapGrid
+  table: CampaignTable
+  /** Where the DM tapped the map. */
+  point: MapPoint | undefined
+  /** The selected token's id; empty for a new one. */
+  selected: string
+  select: (tokenId: string) => void
+  /** Lets the DM tap the map. */
+  begin: () => void
+  /** Forgets the tapped point. */
+  done: () => void
+}
+
+/** Puts a token on the map, moves one to a square, or says whom it stands for. */
+export function TokenForm(props: TokenFormProps) {
+  const { map, grid, selected, select } = props
+  const { tokens = [] } = map
+  const token = findById(tokens, selected)
+  const options = tokens.map(({ id, label, column, row, visibility }) => ({
+    value: id,
+    label: `${label} · ${column + 1}, ${row + 1}${visibility === 'dm' ? ' (DM only)' : ''}`,
+  }))
+  return (
+    <div className="map-forms">
+      <p className="small hint">
+        {grid.columns} × {grid.rows} tiles · {grid.feetPerTile} ft per tile. Select a token, choose its destination on
+        the map or enter a column and row, then record the move.
+      </p>
+      <FormField label="Combat token">
+        <SearchSelect
+          label="Combat token"
+          value={token?.id ?? ''}
+          options={[{ value: '', label: 'New token' }, ...options]}
+          onChange={select}
+        />
+      </FormField>
+      {/* What was typed was about the token as it stood. */}
+      <TokenFields key={JSON.stringify(token)} token={token} {...props} />
+    </div>
+  )
+}
+
+function TokenFields({
+  map,
+  grid,
+  table,
+  point,
+  begin,
+  done,
+  token,
+}: TokenFormProps & { token: MapToken | undefined }) {
+  const link = token?.entityId === undefined ? '' : `${token.kind}:${token.entityId}`
+  const [chosenLink, setLink] = useState(link)
+  const [label, setLabel] = useState(token?.label ?? '')
+  const [isHidden, setHidden] = useState(token?.visibility === 'dm')
+  const [typed, setTyped] = useState<GridSquare>({ column: token?.column ?? 0, row: token?.row ?? 0 })
+  const square = point ? gridSquareAt(grid, point) : typed
+  const links = linkOptions(table)
+  const isMoved = typed.column !== (token?.column ?? 0) || typed.row !== (token?.row ?? 0)
+  const isChanged = chosenLink !== link || label !== (token?.label ?? '') || isHidden !== (token?.visibility === 'dm')
+  const type = (change: Partial<GridSquare>) => {
+    setTyped({ ...(square ?? typed), ...change })
+    done()
+  }
+  const submit = (): DeviceCommand => {
+    must(square, 'Choose a destination inside the grid.')
+    const known = links.find(({ value }) => value === chosenLink)
+    const name = label.trim() || (known?.label ?? token?.label ?? 'Token')
+    const { kind: _k, entityId: _e, ...rest } = token ?? { id: randomId() }
+    const next = moveTokenTo(
+      { ...rest, ...standsFor(chosenLink, token), label: name, visibility: isHidden ? 'dm' : 'party', ...square },
+      // One that stands between squares stays there while only its name changes.
+      token && square.column === token.column && square.row === token.row ? token : square,
+    )
+    return { kind: 'map-token', mapId: map.id, grid, tokenId: next.id, before: token ?? null, token: next }
+  }
+  const crew = token?.kind === 'ship' ? crewOf(table, token.entityId) : []
+  return (
+    <>
+      <Button variant="outline" className="justify-self-start" onClick={begin}>
+        {token ? 'Choose token destination' : 'Choose new token tile'}
+      </Button>
+      {point && !square && <ErrorLine>Choose a tile inside the grid rectangle.</ErrorLine>}
+      {token && square && (point || isMoved) && (
+        <p role="status">
+          Move {token.label} to column {square.column + 1}, row {square.row + 1} ·{' '}
+          {Math.round(gridFeetBetween(grid, token, square) * 100) / 100} ft.
+          {crew.length > 0 && ` Aboard: ${crew.join(', ')}.`}
+        </p>
+      )}
+      <WorldActionForm
+        label={token ? 'Save token move' : 'Add combat token'}
+        draft="combat token"
+        variant="secondary"
+        dirty={point !== undefined || isChanged || isMoved}
+        submit={submit}
+        onDone={() => {
+          done()
+          if (token) return
+          setLink('')
+          setLabel('')
+          setHidden(false)
+        }}
+      >
+        <div className="map-numbers">
+          <FormField label="Token column">
+            <NumberInput
+              min={1}
+              max={grid.columns}
+              value={(square ?? typed).column + 1}
+              onChange={(column) => type({ column: column - 1 })}
+            />
+          </FormField>
+          <FormField label="Token row">
+            <NumberInput
+              min={1}
+              max={grid.rows}
+              value={(square ?? typed).row + 1}
+              onChange={(row) => type({ row: row - 1 })}
+            />
+          </FormField>
+        </div>
+        <FormField label="Character / ship link">
+          <SearchSelect
+            label="Character / ship link"
+            value={chosenLink}
+            options={[{ value: '', label: 'Custom / encounter token' }, ...links]}
+            onChange={setLink}
+          />
+        </FormField>
+        <FormField label="Token label">
+          <TextInput maxLength={160} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+        </FormField>
+        <CheckboxRow label="DM-only token" checked={isHidden} onChange={setHidden} />
+      </WorldActionForm>
+      {token && (
+        <WorldActionButton
+          input={{ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: null }}
+        >
+          Remove selected token
+        </WorldActionButton>
+      )}
+      <p className="small hint">
+        Combat token placement is controlled by the DM and shared through campaign actions. It does not change party
+        membership, ship boarding, campaign location or voyage progress.
+      </p>
+    </>
+  )
+}
+
+/** A creature of an encounter stays one until it is linked to somebody else. */
+function standsFor(link: string, token: MapToken | undefined): Pick<MapToken, 'kind' | 'entityId'> {
+  const colon = link.indexOf(':')
+  if (colon > 0) return { kind: link.startsWith('ship:') ? 'ship' : 'character', entityId: link.slice(colon + 1) }
+  return { kind: token?.kind === 'creature' ? 'creature' : 'other' }
+}
+
+function linkOptions({ purses, holdings, journal }: CampaignTable) {
+  const characters = purses
+    .filter(({ kind }) => kind === 'character')
+    .map(({ id, name }) => ({ value: `character:${id}`, label: name }))
+  const ships = readFleet(journal.fleet).vessels.map(({ propertyId }) => ({
+    value: `ship:${propertyId}`,
+    label: `Ship · ${findById(holdings, propertyId)?.name ?? propertyId}`,
+  }))
+  return [...characters, ...ships]
+}
+
+function crewOf({ purses, journal }: CampaignTable, propertyId: string | undefined): string[] {
+  const aboard = readFleet(journal.fleet).aboard.filter((entry) => entry.propertyId === propertyId)
+  return aboard.map(({ purseId }) => findById(purses, purseId)?.name ?? 'Crew member')
+}
