@@ -203,25 +203,25 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
               onChange={(visible) => change({ visible })}
             />
           </div>
-          <div className="map-import-news">
-            <p role="status" className="small">
-              {status}
-            </p>
-            <ErrorLine>{error}</ErrorLine>
-            {stored && isClashing && (
-              <div className="map-import-clash">
-                <ErrorLine>
-                  {`Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`}
-                </ErrorLine>
-                <Button variant="secondary" onClick={() => decide('mine')}>
-                  Keep mine
-                </Button>
-                <Button variant="secondary" onClick={() => decide('theirs')}>
-                  Take theirs
-                </Button>
-              </div>
-            )}
-          </div>
+        </div>
+        <div className="map-import-news">
+          <p role="status" className="small">
+            {status}
+          </p>
+          <ErrorLine>{error}</ErrorLine>
+          {stored && isClashing && (
+            <div className="map-import-clash">
+              <ErrorLine>
+                {`Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`}
+              </ErrorLine>
+              <Button variant="secondary" onClick={() => decide('mine')}>
+                Keep mine
+              </Button>
+              <Button variant="secondary" onClick={() => decide('theirs')}>
+                Take theirs
+              </Button>
+            </div>
+          )}
         </div>
       </WorldActionForm>
       <div className="map-import-foot">
