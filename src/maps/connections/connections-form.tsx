@@ -22,7 +22,7 @@ export function ConnectionsForm({ map, table, connected, save, done }: Connectio
   const { draft, setDraft, isDirty } = useMergedDraft({
     stored,
     blank: () => stored,
-    merge: (base, mine, theirs) => mergeChanges('mine').fields<Choice>(base, mine, theirs),
+    merge: (base, mine, theirs) => mergeChanges(base, mine, theirs, (own) => own),
   })
   const { parent, purpose } = draft
   return (
