@@ -1,5 +1,5 @@
 import { largeCampaign } from '#model/testing/large-campaign.ts'
-import { openLargeCampaign } from './large-campaign-page.ts'
+import { openLargeCampaign } from './campaign-page.ts'
 import { ms, report } from './measure.ts'
 
 /** Who has received how much, over sixty ended sessions: each left a whole campaign of 5 MB behind as text. */

@@ -1,4 +1,4 @@
-import { openLargeCampaign } from './large-campaign-page.ts'
+import { openLargeCampaign } from './campaign-page.ts'
 import { middleOf, ms, report } from './measure.ts'
 
 /** A fight on the sheet, with years of play behind it: from the press on −1 HP until the new number is on screen. */

@@ -1,4 +1,4 @@
-import { openLargeCampaign } from './large-campaign-page.ts'
+import { openLargeCampaign } from './campaign-page.ts'
 import { ms, report } from './measure.ts'
 
 /** How long somebody who searches years of play waits after each key, until the answer is painted. */

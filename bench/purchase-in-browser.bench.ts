@@ -1,4 +1,4 @@
-import { openLargeCampaign } from './large-campaign-page.ts'
+import { openLargeCampaign } from './campaign-page.ts'
 import { middleOf, ms, report } from './measure.ts'
 
 /** The whole action on years of play in a real browser: from the press on Buy to the painted result. */

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { stockLine } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
@@ -15,6 +16,12 @@ const warehouse = Array.from({ length: 10_000 }, (_, index) =>
 
 /** The Desk in a real browser with years of play behind it. */
 export async function openLargeCampaign() {
+  const large = withBusyMarket(largeCampaign())
+  return openCampaignPage({ ...large, stock: [...large.stock, ...warehouse] })
+}
+
+/** The Desk of a DM in a real browser, with this campaign on the device. */
+export async function openCampaignPage(table: CampaignTable) {
   const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
   const server = await startServer(data)
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
@@ -26,8 +33,6 @@ export async function openLargeCampaign() {
     await page.getByRole('heading', { name: 'Desk' }).waitFor()
     await page.getByText('Opening your campaign…').waitFor({ state: 'hidden', timeout: 60_000 })
   }
-  const large = withBusyMarket(largeCampaign())
-  const table = { ...large, stock: [...large.stock, ...warehouse] }
   await page.goto('/')
   await openDesk()
   await page.evaluate(async (table) => {

@@ -1,0 +1,125 @@
+import type { CDPSession } from 'playwright-core'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign } from '#model/testing/campaign.ts'
+import { openCampaignPage } from './campaign-page.ts'
+import { ms, report } from './measure.ts'
+
+/** A full map on a slow phone: what the page's own script takes of each frame while a finger moves. */
+
+const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
+const at = (index: number) => ({ x: (index % 20) / 20, y: Math.floor(index / 20) / 16 })
+
+const battle = (image: string) =>
+  mapRecordSchema.parse({
+    id: 'battle',
+    name: 'Battle',
+    image,
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 60, rows: 60 },
+    tokens: list(200, (index) => ({
+      id: `token-${index}`,
+      label: `Guard ${index}`,
+      kind: 'other',
+      column: 2 + (index % 20) * 2,
+      row: 2 + Math.floor(index / 20) * 5,
+      visibility: 'party',
+    })),
+    tabletop: {
+      walls: list(300, (index) => ({
+        id: `wall-${index}`,
+        a: at(index),
+        b: { x: at(index).x + 0.03, y: at(index).y },
+      })),
+      fog: {
+        enabled: true,
+        shapes: list(300, (index) => ({
+          id: `stroke-${index}`,
+          kind: 'brush',
+          reveal: index % 7 > 0,
+          radius: 0.03,
+          points: list(20, (step) => ({ x: Math.min(1, at(index).x + step / 300), y: at(index).y })),
+        })),
+      },
+    },
+  })
+
+const { page, close } = await openCampaignPage(campaign())
+/** A picture of 4,096 pixels each way, as the browser itself draws one. */
+const image = await page.evaluate(() => {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = 4096
+  const brush = canvas.getContext('2d')
+  for (let index = 0; brush && index < 4000; index += 1) {
+    brush.fillStyle = `hsl(${index % 360} 40% 40%)`
+    brush.fillRect((index * 337) % 4096, (index * 611) % 4096, 180, 90)
+  }
+  return canvas.toDataURL('image/jpeg', 0.6)
+})
+await close()
+
+const open = await openCampaignPage(
+  campaign({ journal: { world: { ...readWorld(undefined), maps: [battle(image)] } } }),
+)
+await open.page.goto('/maps?map=battle')
+const map = open.page.getByLabel('Interactive campaign map')
+await open.page.getByRole('button', { name: 'Guard 99', exact: true }).waitFor({ timeout: 60_000 })
+await open.page.waitForTimeout(1500)
+const box = (await map.boundingBox()) ?? { x: 0, y: 0, width: 800, height: 600 }
+const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
+
+const devtools = await open.page.context().newCDPSession(open.page)
+await devtools.send('Performance.enable')
+await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+
+async function scriptSeconds(session: CDPSession): Promise<number> {
+  const { metrics } = await session.send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN
+}
+
+/** Script for each of a movement's frames; one event comes in each of them. */
+async function perFrame(what: string, most: number, move: (step: number) => Promise<unknown>) {
+  const frames = 120
+  await move(0)
+  await open.page.waitForTimeout(300)
+  const before = await scriptSeconds(devtools)
+  for (let step = 1; step <= frames; step += 1) {
+    await move(step)
+    await open.page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  const each = ((await scriptSeconds(devtools)) - before) * (1000 / frames)
+  report(what, `${ms(each)} of script a frame`, each < most)
+}
+
+/** What the measuring itself takes. */
+await perFrame('nothing moves', 4, async () => {})
+
+const mouse = open.page.mouse
+await mouse.move(left, top)
+await open.page.keyboard.press('v')
+await mouse.down()
+await perFrame('the map is moved', 4, (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
+await mouse.up()
+
+const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart: number) =>
+  devtools.send('Input.dispatchTouchEvent', {
+    type,
+    touchPoints: type === 'touchEnd' ? [] : [-1, 1].map((side, id) => ({ x: left + side * apart, y: top, id })),
+  })
+await touch('touchStart', 60)
+await perFrame('two fingers zoom', 4, (step) => touch('touchMove', 60 + Math.abs(60 - step) * 2))
+await touch('touchEnd', 0)
+
+await open.page.keyboard.press('s')
+await open.page.getByRole('button', { name: 'Fit map' }).click()
+await open.page.waitForTimeout(500)
+const token = await open.page.getByRole('button', { name: 'Guard 99', exact: true }).boundingBox()
+const [x, y] = [(token?.x ?? 0) + 20, (token?.y ?? 0) + 20]
+await mouse.move(x, y)
+await mouse.down()
+await perFrame('one of 200 tokens is dragged', 4, (step) => mouse.move(x + 8 + (step % 60) * 3, y + (step % 40) * 3))
+await mouse.up()
+await open.close()

@@ -1,0 +1,113 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { findBarriers } from './find-barriers.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel } from './travel.ts'
+
+/** A picture of a single pixel. */
+const dot =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+const map = (fields: Partial<MapRecord> & { id: string; name: string }) =>
+  mapRecordSchema.parse({
+    image: dot,
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    ...fields,
+  })
+
+const token = { id: 'guard', label: 'Guard', kind: 'other', column: 5, row: 4, visibility: 'party' } as const
+
+const maps = [
+  map({ id: 'vale', name: 'The Vale' }),
+  map({
+    id: 'bridge',
+    name: 'Bridge',
+    grid: { columns: 8, rows: 8, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 },
+    tokens: [token],
+    connected: { parentMapId: 'vale', links: [], placements: [] },
+  }),
+]
+const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(undefined), maps } } })
+
+async function openBridge(device: object): Promise<Page> {
+  const { page } = await travel('/settings', { asDm: true, ...device })
+  await openCampaign(page, found)
+  await page.goto('/maps?map=bridge')
+  await page.getByRole('button', { name: 'Guard', exact: true }).waitFor()
+  return page
+}
+
+const guard = (page: Page) => page.getByRole('button', { name: 'Guard', exact: true })
+
+async function placeOf(page: Page) {
+  const { x = 0, y = 0, width = 0 } = (await guard(page).boundingBox()) ?? {}
+  return { x, y, width }
+}
+
+test('a token is moved by touch on a phone, and the map lies as it was left', async () => {
+  const page = await openBridge({ viewport: phone, hasTouch: true, isMobile: true })
+  const devtools = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })
+  // Two fingers spread: the map grows between them.
+  const before = await placeOf(page)
+  await touch('touchStart', { x: 140, y: 380 }, { x: 220, y: 380 })
+  for (const apart of [60, 70, 80]) await touch('touchMove', { x: 180 - apart, y: 380 }, { x: 180 + apart, y: 380 })
+  await touch('touchEnd')
+  await expect.poll(async () => (await placeOf(page)).width).toBeGreaterThan(before.width * 1.5)
+
+  const { x, y, width } = await placeOf(page)
+  const [from, to] = [
+    { x: x + width / 2, y: y + width / 2 },
+    { x: x - width * 0.7, y: y + width / 2 },
+  ]
+  await touch('touchStart', from)
+  await touch('touchMove', { ...from, x: from.x - 20 })
+  await touch('touchMove', to)
+  await page.getByText('Drop: col 5, row 5').waitFor()
+  await touch('touchEnd')
+  await expect.poll(async () => (await placeOf(page)).x).toBeLessThan(x - width)
+  expect(await findBarriers(page)).toEqual([])
+
+  const left = await placeOf(page)
+  await page.reload()
+  await guard(page).waitFor()
+  await expect.poll(() => placeOf(page)).toEqual(left)
+  await page.getByRole('button', { name: 'Back to The Vale' }).tap()
+  await page.getByRole('heading', { level: 1, name: 'The Vale' }).waitFor()
+})
+
+test('the same works by keyboard alone', async () => {
+  const page = await openBridge({})
+  const { x, y } = await placeOf(page)
+  await guard(page).focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowUp')
+  await expect
+    .poll(async () => {
+      const now = await placeOf(page)
+      return now.x < x && now.y < y
+    })
+    .toBe(true)
+  await page.keyboard.press('/')
+  await page.keyboard.type('vale')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { level: 1, name: 'The Vale' }).waitFor()
+  await page.keyboard.press('/')
+  await page.keyboard.type('guard')
+  await page.getByRole('option', { name: /Guard/ }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('/')
+  await page.keyboard.type('bridge')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { level: 1, name: 'Bridge' }).waitFor()
+  await page.keyboard.press('Backspace')
+  await page.getByRole('heading', { level: 1, name: 'The Vale' }).waitFor()
+})
