@@ -89,7 +89,13 @@ function keptFiles(page: Page): Promise<string[]> {
 
 const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
 
+/** Opens the settings beside the map, or those of a campaign without maps. */
+async function openSettings(page: Page) {
+  await page.getByRole('button', { name: /^(Map settings|Open map library)$/ }).last().click()
+}
+
 async function bring(page: Page, name: string, file: { name: string; mimeType: string; buffer: Buffer }) {
+  await openSettings(page)
   await page.getByRole('button', { name: 'Import map' }).click()
   const editor = page.getByRole('dialog', { name: 'Map editor' })
   await editor.getByLabel('Map artwork or video').setInputFiles(file)
@@ -99,6 +105,7 @@ async function bring(page: Page, name: string, file: { name: string; mimeType: s
 }
 
 async function openMap(page: Page, name: string) {
+  await openSettings(page)
   await page.getByRole('button', { name: /^Map library/ }).click()
   await page.getByRole('region', { name: 'Map library' }).getByRole('button', { name }).click()
   await page.getByRole('heading', { level: 1, name }).waitFor()
@@ -133,6 +140,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
     mimeType: '',
     buffer: Buffer.from(JSON.stringify(scene)),
   })
+  await openSettings(page)
   await page.getByRole('button', { name: 'Import map' }).click()
   const drawing = { ...cellar, image: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>').toString('base64') }
   await page.getByLabel('Map artwork or video').setInputFiles(asFile(drawing))
@@ -151,6 +159,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByRole('heading', { level: 1, name: 'Toll cellar' }).waitFor()
 
   await openMap(page, 'Oldwater')
+  await openSettings(page)
   await page.getByRole('button', { name: /^Connected maps/ }).click()
   await choose(page, 'Record to place', 'Hearth & Nail')
   await page.getByRole('button', { name: 'Choose record position' }).click()
@@ -163,7 +172,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByLabel('Entrance name').fill('Cellar stairs')
   await choose(page, 'Entrance destination', 'Toll cellar')
   await page.getByRole('button', { name: 'Choose entrance position' }).click()
-  await page.getByRole('button', { name: /^Tap the place/ }).click({ position: { x: 100, y: 100 } })
+  await page.getByRole('application').click({ position: { x: 600, y: 200 } })
   await page.getByRole('button', { name: 'Add map entrance' }).click()
   await page.getByText('Cellar stairs → Toll cellar').waitFor()
   expect(await findBarriers(page)).toEqual([])

@@ -15,6 +15,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import './map-artwork.css'
 
 interface MapArtworkProps {
   map: MapRecord

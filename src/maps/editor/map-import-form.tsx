@@ -30,7 +30,7 @@ import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { GridLines } from '../grid-lines.tsx'
+import { GridLines } from './grid-lines.tsx'
 import { CombatGridSettings } from './combat-grid-settings.tsx'
 import { useMapIntake } from './use-map-intake.ts'
 

@@ -1,6 +1,5 @@
 import type { CSSProperties } from 'react'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
-import './map-view.css'
 
 /** A map's squares, drawn over its picture. */
 export function GridLines({ grid: { columns, rows, x, y, width, height } }: { grid: MapGrid }) {
