@@ -58,7 +58,7 @@ test.each([
 test('maps lead back to the last screen that was none', () => {
   recordExitPath('/maps', '/maps?map=vale')
   expect(mapExitPath()).toBe('/?view=home')
-  recordExitPath('/party', '/party?section=funds')
+  recordExitPath('/party', '/party?section=funds&beside=%2Fmarket')
   recordExitPath('/maps', '/maps')
   expect(mapExitPath()).toBe('/party?section=funds')
   recordExitPath('/', '/?view=home')

@@ -1,5 +1,5 @@
 import { Map as MapIcon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { MapTitleBar } from './map-title-bar.tsx'
@@ -25,6 +25,16 @@ export function EmptyMapsWorkspace({ dm, settings, travel }: EmptyMapsWorkspaceP
     setSettingsOpen(false)
     return settingsOpen
   }
+  const press = useEffectEvent(({ key, target, defaultPrevented }: KeyboardEvent) => {
+    const isElsewhere = target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]')
+    if (key !== 'Escape' || defaultPrevented || isElsewhere) return
+    if (!bar.closeMenus() && !closePanel()) setHidden(false)
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => press(event)
+    document.addEventListener('keydown', listen)
+    return () => document.removeEventListener('keydown', listen)
+  }, [])
   return (
     <MapWorkspaceFrame
       title="Maps"

@@ -92,7 +92,7 @@ test('a long press tells a tool’s name and leaves the tool alone', () => {
   const measure = vi.fn()
   render(<PlayRail tools={[tool('Measure', { shortcut: 'M', onClick: measure })]} />)
   const button = screen.getByRole('button', { name: 'Measure' })
-  const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms))
+  const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
   const tap = (ms: number) => {
     fireEvent.pointerDown(button, { pointerType: 'touch' })
     wait(ms)
@@ -198,7 +198,7 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   expect(screen.queryByRole('combobox')).toBeNull()
 
   const title = () => screen.getByRole('button', { name: /map navigation menu/ })
-  const back = () => act(() => runBackHandlers())
+  const back = () => act(() => void runBackHandlers())
   await userEvent.click(title())
   expect(screen.getByRole('region', { name: 'Map and application navigation' })).toBeTruthy()
   back()

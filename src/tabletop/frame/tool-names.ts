@@ -1,5 +1,6 @@
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { createStore, useStored } from '#platform/store.ts'
+import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { useMapToolLayout } from './tool-layout.ts'
 
 /** Whether the tools show their names; at first they do, with a word about it. */
@@ -19,8 +20,9 @@ export function useToolNames(): ToolNamesState {
   return useStored(toolNames)
 }
 
-/** Only rails that stand upright, with some height, have room for names. */
+/** Only a window of its own, of some width and height, has room for names. */
 export function useNamesShown(): boolean {
   const layout = useMapToolLayout()
-  return useToolNames() !== 'hidden' && (layout === 'desktop' || layout === 'short')
+  const hasRoom = usePaneSide() === undefined && (layout === 'desktop' || layout === 'short')
+  return useToolNames() !== 'hidden' && hasRoom
 }
