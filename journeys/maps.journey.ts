@@ -214,7 +214,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await openSettings(page)
   await page.getByText('Map library · 1').waitFor()
   expect(await page.getByRole('button', { name: 'Import map' }).count()).toBe(0)
-  expect(await stairs.count()).toBe(0)
+  expect(await page.content()).not.toMatch(/Toll cellar|Cellar stairs|River/)
 })
 
 test('players in a room see the map that the DM shares, down to its last detail', async () => {
