@@ -95,7 +95,8 @@ function MapToolButton(tool: RailTool) {
       <Icon className="ico" aria-hidden />
       <span className="map-tool-name">{name}</span>
       <ToolBadge {...tool} />
-      {shortcut && <kbd aria-hidden>{shortcut}</kbd>}
+      {/* Speech control looks for the words that are seen: the key is none of them. */}
+      {shortcut && <kbd aria-hidden data-keys={shortcut} />}
     </button>
   )
 }

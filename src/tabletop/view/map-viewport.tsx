@@ -54,6 +54,11 @@ export function MapViewport(props: MapViewportProps) {
   const hands = { props, camera, tools, sketches, panels }
   const actions = useViewActions(hands)
   const pressKey = useMapKeys({ ...hands, bar, actions })
+  // A form of the settings waits, hidden, for a point of the map: whoever works by keyboard goes on there.
+  const isFormWaiting = panels.open === 'settings' && actions.isPicking
+  useEffect(() => {
+    if (isFormWaiting) camera.element?.focus({ preventScroll: true })
+  }, [isFormWaiting, camera])
 
   const { entities, tileMode } = props
   const records = useMemo(
