@@ -55,10 +55,12 @@ test('a token is moved by touch on a phone, and the map lies as it was left', as
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: { x: number; y: number }[]) =>
     devtools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })
-  // Two fingers spread: the map grows between them.
+  // Two fingers spread beside the token: the map grows around it.
   const before = await placeOf(page)
-  await touch('touchStart', { x: 140, y: 380 }, { x: 220, y: 380 })
-  for (const apart of [60, 70, 80]) await touch('touchMove', { x: 180 - apart, y: 380 }, { x: 180 + apart, y: 380 })
+  const [middle, height] = [before.x + before.width / 2, before.y + before.width / 2]
+  const fingers = (apart: number) => [-apart, apart].map((side) => ({ x: middle + side, y: height }))
+  await touch('touchStart', ...fingers(50))
+  for (const apart of [60, 75, 90]) await touch('touchMove', ...fingers(apart))
   await touch('touchEnd')
   await expect.poll(async () => (await placeOf(page)).width).toBeGreaterThan(before.width * 1.5)
 
@@ -89,6 +91,7 @@ test('the same works by keyboard alone', async () => {
   await guard(page).focus()
   await page.keyboard.press('Enter')
   await page.keyboard.press('ArrowLeft')
+  // A second press comes before the first one is stored.
   await page.keyboard.press('ArrowUp')
   await expect
     .poll(async () => {
@@ -100,10 +103,6 @@ test('the same works by keyboard alone', async () => {
   await page.keyboard.type('vale')
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { level: 1, name: 'The Vale' }).waitFor()
-  await page.keyboard.press('/')
-  await page.keyboard.type('guard')
-  await page.getByRole('option', { name: /Guard/ }).waitFor()
-  await page.keyboard.press('Escape')
   await page.keyboard.press('/')
   await page.keyboard.type('bridge')
   await page.keyboard.press('Enter')

@@ -96,7 +96,9 @@ const rimOf = (color?: string) => (color ? ({ '--rim': color } as CSSProperties)
 
 /** Characters have a face, everybody else a letter. */
 export function TokenFace({ token, portrait }: { token: MapToken; portrait?: string | undefined }) {
-  return token.kind === 'character' ? <Person name={token.label} portrait={portrait} /> : tokenInitial(token)
+  if (token.kind === 'character') return <Person name={token.label} portrait={portrait} />
+  // For the eye alone: read aloud, the letter would be a part of the name.
+  return <span className="map-token-letter" data-letter={tokenInitial(token)} />
 }
 
 export function sizeFace(face: Element | null, disc: number): void {

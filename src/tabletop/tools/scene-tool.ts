@@ -23,6 +23,10 @@ export interface ToolDesk {
   turn: TurnStatus | undefined
   camera: MapCameraControl
   isBusy: boolean
+  /** Something is on its way. */
+  isSending: boolean
+  /** Moves the selected tokens by as many squares more as soon as what is on its way is done. */
+  stepLater: (dx: number, dy: number) => void
 
   selected: readonly string[]
   /** Selects tokens; the focus is the one that was meant last. */

@@ -29,7 +29,8 @@ export const selectTool: SceneTool = {
   key(desk, event, centre) {
     const step = steps[event.key]
     if (!step || event.altKey || desk.selected.length === 0) return claimByKey(desk, event, centre)
-    sendMoves(desk, steppedMoves(desk.map, desk.selected, ...step))
+    if (desk.isSending) desk.stepLater(...step)
+    else sendMoves(desk, steppedMoves(desk.map, desk.selected, ...step))
     return true
   },
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -16,6 +16,7 @@ import { measuredText } from './measure-tool.tsx'
 import type { Press, ToolDesk, ToolDraft } from './scene-tool.ts'
 import type { SceneToolId, SceneTools, SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import { claimAt } from './select-tool.ts'
+import { sendMoves, steppedMoves } from './token-moves.ts'
 import { ToolFeedback } from './tool-feedback.tsx'
 import { ToolOverlay } from './tool-overlay.tsx'
 import { toolTable } from './tool-table.ts'
@@ -75,6 +76,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     setSelected(tokenIds)
     onTokenSelect(focus)
   }
+  const waiting = useRef({ dx: 0, dy: 0 })
   const desk: ToolDesk = {
     map,
     table,
@@ -82,6 +84,11 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     turn,
     camera,
     isBusy,
+    isSending: form.isBusy,
+    stepLater: (dx, dy) => {
+      const { current } = waiting
+      waiting.current = { dx: current.dx + dx, dy: current.dy + dy }
+    },
     selected,
     select,
     refuseTurn,
@@ -92,6 +99,14 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     act,
     endClaim: () => setClaimed(''),
   }
+  const goOn = useEffectEvent(() => {
+    const { dx, dy } = waiting.current
+    waiting.current = { dx: 0, dy: 0 }
+    if (dx !== 0 || dy !== 0) sendMoves(desk, steppedMoves(map, selected, dx, dy))
+  })
+  useEffect(() => {
+    if (!form.isBusy) goOn()
+  }, [form.isBusy])
 
   const dropDrafts = () => {
     press.current = undefined
