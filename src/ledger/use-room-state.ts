@@ -6,3 +6,8 @@ import type { RoomState } from '#storage/state/room-state.ts'
 export function useRoomState(): RoomState {
   return useSyncExternalStore(subscribeRoomState, getRoomState)
 }
+
+/** How many characters of accounts wait for the DM of the open campaign, or of a player's own. */
+export function useWaitingImports(): number {
+  return useSyncExternalStore(subscribeRoomState, () => getRoomState().waitingImports)
+}
