@@ -75,11 +75,11 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
     tray.current?.scrollIntoView({ behavior: isStill ? 'instant' : 'smooth', block: 'start' })
   }, [])
   useAddressed('dice')
-  const [rolls, setRolls] = useState({ count: 0, last: '' })
+  const [lastRoll, setLastRoll] = useState('')
   const rolling = {
     open,
     isDisabled: isDirty || isSaving || Boolean(alert),
-    onRoll: useCallback((last: string) => setRolls(({ count }) => ({ count: count + 1, last })), []),
+    onRoll: setLastRoll,
   }
   const diceTray = (
     <section ref={tray} id="dice" tabIndex={-1} aria-label="Dice tray" className="edit-group sheet-dice">
@@ -88,10 +88,7 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
     </section>
   )
   const keeper = open.purse ? open.holdings && 'campaign' : 'account'
-  const rollLog = useMemo(
-    () => <RollLog id={open.id} refresh={rolls.count} keeper={keeper} />,
-    [open.id, rolls.count, keeper],
-  )
+  const rollLog = useMemo(() => <RollLog id={open.id} keeper={keeper} />, [open.id, keeper])
 
   return (
     <SheetRolls>
@@ -143,7 +140,7 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
         {mode === 'play' ? (
           <PlayView
             open={open}
-            lastRoll={rolls.last}
+            lastRoll={lastRoll}
             tray={diceTray}
             log={rollLog}
             onHitPoints={tap}
