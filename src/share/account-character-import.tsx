@@ -2,6 +2,7 @@ import { type SubmitEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { tellApart } from '#ledger/sheets/tell-apart.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
@@ -88,7 +89,10 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
             label="Saved account character"
             placeholder="Choose saved sheet"
             value={chosen.sheetId}
-            options={free.map(({ id, body }) => ({ value: id, label: body.name }))}
+            options={tellApart(free.map(({ id, body }) => ({ id, name: body.name }))).map(({ id, name }) => ({
+              value: id,
+              label: name,
+            }))}
             onChange={(sheetId) => choose({ ...chosen, sheetId })}
           />
         </FormField>
