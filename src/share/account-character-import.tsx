@@ -122,16 +122,18 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
           first.
         </p>
       )}
-      {requests.length > 0 && (
-        <ul className="small" role="status">
-          {requests.map(({ id, body, purse_id, status }) => (
-            <li key={id}>
-              {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? purse_id}: {status}. Campaign money
-              and inventory are preserved.
-            </li>
-          ))}
-        </ul>
-      )}
+      <div role="status">
+        {requests.length > 0 && (
+          <ul className="small">
+            {requests.map(({ id, body, purse_id, status }) => (
+              <li key={id}>
+                {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? purse_id}: {status}. Campaign
+                money and inventory are preserved.
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
     </div>
   )
 }

@@ -3,9 +3,9 @@ import { toast } from 'sonner'
 import type { ImportStatus } from '#contract/accounts/sheets.ts'
 import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 
-const answers: Partial<Record<ImportStatus, string>> = {
-  approved: 'plays in this campaign now',
-  denied: 'wasn’t let into the campaign',
+const answers: Partial<Record<ImportStatus, (name: string) => string>> = {
+  approved: (name) => `The DM approved your character: ${name} plays in this campaign now.`,
+  denied: (name) => `The DM denied the import of ${name}.`,
 }
 
 /** Tells a player on whatever screen what the DM answered. */
@@ -17,8 +17,7 @@ export function ImportNotifier({ code }: { code: string }) {
       // What waits has the character's revision behind its id.
       const [id = ''] = shown.split('.')
       if (status === 'pending') asked.current.add(id)
-      else if (asked.current.delete(id) && answers[status])
-        toast(`${body.name} ${answers[status]}`, { description: `The DM ${status} your request.`, duration: 20_000 })
+      else if (asked.current.delete(id) && answers[status]) toast(answers[status](body.name), { duration: 20_000 })
     }
   }, [requests])
   return null

@@ -6,5 +6,6 @@ test('namesakes differ by where they play, then by a number that stays when anot
     tellApart(list.map(([name, place = 'my account']) => ({ name, place }))).map(({ name }) => name)
   const known = names(['Mira', 'Saltmarsh'], ['Mira'], ['Ben'], ['Mira'])
   expect(known).toEqual(['Mira · Saltmarsh', 'Mira · my account (2)', 'Ben', 'Mira · my account'])
+  expect(names(['Mira'], ['Mira'])).toEqual(['Mira (2)', 'Mira'])
   expect(names(['Mira'], ['Mira', 'Saltmarsh'], ['Mira'], ['Ben'], ['Mira']).slice(1)).toEqual(known)
 })

@@ -73,14 +73,14 @@ export function CharacterWorkspace() {
             title="Character sheets"
             subtitle="Your sheet, funds and inventory — on phone or computer."
             primary={
-              <>
+              <span className="flex flex-wrap justify-end gap-x-4">
                 {hosted.length > 0 && (
                   <AppLink href="#dm-roll-controls" className="link">
                     Roll controls
                   </AppLink>
                 )}
                 <AccountLink />
-              </>
+              </span>
             }
           />
         ) : (
@@ -100,7 +100,7 @@ export function CharacterWorkspace() {
         )}
         {isDm && choice}
         {ready && chosen && (
-          <div ref={sheet}>
+          <div ref={sheet} className="sheet-page">
             <PlaySheet
               key={chosen}
               id={chosen}
