@@ -11,3 +11,8 @@ export function useRoomState(): RoomState {
 export function useWaitingImports(): number {
   return useSyncExternalStore(subscribeRoomState, () => getRoomState().waitingImports)
 }
+
+/** Whether totals of dice on the table count in the open shared campaign; undefined until it has answered. */
+export function useManualAllowed(): boolean | undefined {
+  return useSyncExternalStore(subscribeRoomState, () => getRoomState().manualAllowed)
+}

@@ -5,9 +5,9 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
-import { getRoomState, subscribeRoomState } from '#rooms/room-state-store.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '../use-ledger.ts'
+import { useManualAllowed } from '../use-room-state.ts'
 import { isEditableFor, maySeatChange, openSheet } from './open-sheet.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import { type OpenSheet, partySheetId } from './sheet-requests.ts'
@@ -79,6 +79,6 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
  */
 function useManualPermission(isOwn: boolean): boolean | undefined {
   const { joined } = useRoomLink()
-  const isAllowed = useSyncExternalStore(subscribeRoomState, () => getRoomState().manualAllowed)
+  const isAllowed = useManualAllowed()
   return joined && isOwn ? isAllowed : isOwn
 }
