@@ -73,10 +73,10 @@ export function CharacterWorkspace() {
             title="Character sheets"
             subtitle="Your sheet, funds and inventory — on phone or computer."
             primary={
-              <span className="flex flex-wrap justify-end gap-x-4">
+              <span className="grid justify-items-end">
                 {hosted.length > 0 && (
                   <AppLink href="#dm-roll-controls" className="link">
-                    Roll controls
+                    All rolls
                   </AppLink>
                 )}
                 <AccountLink />
