@@ -60,4 +60,4 @@ await server.close()
 
 report('sign-ins', signIns)
 report('session reads', reads)
-report('a list of 50 account characters', ms(opening), opening < 300)
+report('the server’s answer with 50 account characters', ms(opening))

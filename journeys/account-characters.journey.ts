@@ -1,5 +1,5 @@
 import { expect, inject, test } from 'vitest'
-import { createDmAccount } from './dm-account.ts'
+import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { phone, travel } from './travel.ts'
@@ -7,19 +7,22 @@ import { phone, travel } from './travel.ts'
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 60_000 }
 
+/** Runs in every page before the application: an empty device, with nobody's campaign, on which somebody signs in. */
+function signIn(token: string) {
+  if (window.origin !== 'null' && window.localStorage.length === 0)
+    window.localStorage.setItem('coinreckon.account.token.v1', token)
+}
+
 test('a player brings a character of the own account into the campaign, with the DM’s consent', async () => {
   const site = inject('site')
   const dm = await hostCampaign(site, 'host-of-characters@example.org')
-  const account = await createDmAccount(site, 'kim-with-a-character@example.org')
-  const device = { viewport: phone, hasTouch: true, isMobile: true }
-  const { page: kim } = await travel(await readLink(dm), { account, asDm: true, ...device })
-  await kim.getByLabel('Your name').fill('Kim')
-  await kim.getByRole('radio').first().tap()
-  await kim.getByRole('button', { name: /^Join/ }).tap()
-  await kim.getByText("You're playing").waitFor()
+  const { token } = await createDmAccount(site, 'kim-with-a-character@example.org')
+  const { page: kim } = await travel('/help', { viewport: phone, hasTouch: true, isMobile: true })
+  await kim.context().addInitScript(skipOpening)
+  await kim.context().addInitScript(signIn, token)
 
-  await kim.goto('/characters')
-  await kim.getByText('My characters · select, create or import').tap()
+  await kim.goto('/account')
+  await kim.getByRole('link', { name: 'Open character sheets & rolls' }).tap()
   await kim.getByRole('button', { name: 'Create character' }).tap()
   await kim.getByRole('heading', { name: 'New adventurer' }).waitFor()
   await kim.getByRole('button', { name: 'Edit sheet', exact: true }).tap()
@@ -29,24 +32,48 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByText('Character saved to your account.').waitFor()
   expect(await findBarriers(kim)).toEqual([])
 
+  await kim.goto(await readLink(dm))
+  await kim.getByLabel('Your name').fill('Kim')
+  await kim.getByRole('radio').first().tap()
+  await kim.getByRole('button', { name: /^Join/ }).tap()
+  await kim.getByText("You're playing").waitFor()
+
   await kim.goto('/share')
   await kim.getByRole('button', { name: /^Import an account character/ }).tap()
   await kim.getByRole('combobox', { name: 'Saved account character' }).tap()
   await kim.getByRole('option', { name: 'Mira' }).tap()
   await kim.getByRole('button', { name: 'Submit character for review' }).tap()
-  await kim.getByText('Import submitted for DM review.').waitFor()
+  await kim.getByText(/Mira → .+: pending\./).waitFor()
   expect(await findBarriers(kim)).toEqual([])
 
+  await dm
+    .getByText('1 request waiting in Review Inbox')
+    .first()
+    .waitFor({ ...soon, state: 'attached' })
   await dm.goto('/characters')
-  await dm.getByLabel('Allow manual rolls in this campaign').uncheck()
-  expect(await findBarriers(dm)).toEqual([])
   await dm.getByRole('link', { name: 'Review character imports' }).click()
-  await dm.getByText('Import Mira into').click()
+  const request = dm.getByRole('article', { name: /^Import/ })
+  await request.getByText('Import Mira into').waitFor()
+  // The first press shows what the second one decides.
+  await request.press('a')
+  await request.getByText('Current campaign sheet → proposed import').waitFor()
   expect(await findBarriers(dm)).toEqual([])
-  await dm.getByRole('button', { name: 'Approve Mira' }).click()
+  await request.press('a')
   await dm.getByText('All caught up').first().waitFor()
+  await dm.getByText('Mira approved').waitFor()
+  await kim.getByText(/Mira → .+: approved\./).waitFor(soon)
+  await kim.getByText('Mira plays in this campaign now.').waitFor()
 
   await kim.goto('/characters')
   await kim.getByRole('heading', { name: 'Mira' }).waitFor(soon)
-  await kim.getByText('The DM has disabled manual rolls.').waitFor(soon)
+  await dm.goto('/characters')
+  const allowed = dm.getByLabel('Allow manual rolls in this campaign')
+  const refusal = kim.getByText('The DM has disabled manual rolls.')
+  await allowed.uncheck()
+  await refusal.waitFor(soon)
+  await allowed.check()
+  await refusal.waitFor({ ...soon, state: 'detached' })
+  await kim.getByRole('button', { name: 'Roll dice' }).tap()
+  await dm.getByRole('region', { name: 'Campaign roll log' }).getByText('Custom roll').waitFor(soon)
+  expect(await findBarriers(dm)).toEqual([])
 })

@@ -83,6 +83,8 @@ export async function roomAnswer(
     ...(room.campaignName && { campaignName: room.campaignName }),
     viewOnly: room.viewOnly === 1,
     encounterActive: room.encounterActive === 1,
+    manualAllowed: room.manualRolls === 1,
+    waitingImports: await countImports(service, seat),
     draft: JSON.stringify(draftOf(room, seat).filter(isKnown)),
     ...(seat.role === 'dm' && forDm(service, room)),
     ...(history && { history }),
@@ -101,6 +103,19 @@ function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'dep
     })),
     ...(total > largeCampaign && { storageWarning: { totalBytes: total, limit: largeCampaign } }),
   }
+}
+
+/** How many characters of accounts wait to be let in: of everybody for the DM, of the own account for a player. */
+async function countImports({ db }: RoomService, { code, role, userId }: Seat): Promise<number> {
+  if (role === 'player' && userId === null) return 0
+  const waiting = db
+    .selectFrom('characterImport')
+    .innerJoin('accountCharacter', 'accountCharacter.id', 'characterImport.characterId')
+    .select(({ fn }) => fn.countAll<number | string>().as('count'))
+    .where('characterImport.code', '=', code)
+    .where('characterImport.status', '=', 'pending')
+  const shown = role === 'dm' ? waiting : waiting.where('accountCharacter.userId', '=', userId)
+  return Number((await shown.executeTakeFirstOrThrow()).count)
 }
 
 async function newestCommands({ db }: RoomService, { revision }: Room, { id }: Seat): Promise<string[]> {

@@ -95,6 +95,17 @@ export function AccountPage() {
             </p>
           ))}
           {hasRooms && <SavedCampaigns library={library} account={account} />}
+          <section id="account-characters" className="flex flex-wrap items-center justify-between gap-x-6 gap-y-3">
+            <div className="min-w-0 flex-[1_1_18rem]">
+              <h2 className="heading">Interactive character sheets</h2>
+              <p className="hint">
+                Create a full character, assign a campaign, track HP and spells, and roll with your party.
+              </p>
+            </div>
+            <AppLink href="/characters" className={buttonClass('secondary')}>
+              Open character sheets & rolls
+            </AppLink>
+          </section>
           <AccountRecovery library={library} account={account} onKey={setRecoveryKey} />
         </>
       )}

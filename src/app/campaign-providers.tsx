@@ -1,7 +1,8 @@
-import { lazy, type ReactNode, Suspense, useEffect, useSyncExternalStore } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
@@ -28,6 +29,20 @@ const ChatCourier = lazy(async () => ({ default: (await import('../share/chat/st
 /** Messages that waited for a connection go out whatever screen the page is opened with. */
 function WaitingMessages() {
   return <Suspense>{useRoomLink().joined && <ChatCourier />}</Suspense>
+}
+
+/** Few players ask for something that the DM answers later. */
+const ImportNotifier = lazy(async () => ({
+  default: (await import('../share/import-notifier.tsx')).ImportNotifier,
+}))
+
+function ImportNotices() {
+  const { code } = useRoomLink()
+  const isPlayer = useSeat().role === 'player'
+  const isAsking = useWaitingImports() > 0 && isPlayer
+  const [askedIn, setAskedIn] = useState<string>()
+  if (isAsking && askedIn !== code) setAskedIn(code)
+  return <Suspense>{code !== undefined && askedIn === code && <ImportNotifier key={code} code={code} />}</Suspense>
 }
 
 function QuestNotices() {
@@ -57,6 +72,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <RoomLoadingSlot />
       {ready && <QuestNotices />}
       {ready && <WaitingMessages />}
+      {ready && <ImportNotices />}
       <ShellSlotsContext value={shellSlots}>
         <ReviewCardsContext value={reviewCards}>
           <SplitViewProvider>

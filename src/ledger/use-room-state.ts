@@ -6,3 +6,13 @@ import type { RoomState } from '#storage/state/room-state.ts'
 export function useRoomState(): RoomState {
   return useSyncExternalStore(subscribeRoomState, getRoomState)
 }
+
+/** How many characters of accounts wait for the DM of the open campaign, or of a player's own. */
+export function useWaitingImports(): number {
+  return useSyncExternalStore(subscribeRoomState, () => getRoomState().waitingImports)
+}
+
+/** Whether totals of dice on the table count in the open shared campaign; undefined until it has answered. */
+export function useManualAllowed(): boolean | undefined {
+  return useSyncExternalStore(subscribeRoomState, () => getRoomState().manualAllowed)
+}

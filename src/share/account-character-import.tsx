@@ -1,9 +1,10 @@
-import { type SubmitEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type SubmitEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import type { CharacterImport } from '#contract/accounts/sheets.ts'
 import { failureText } from '#ledger/run.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { tellApart } from '#ledger/sheets/tell-apart.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
+import { useOwnImports } from '#ledger/sheets/use-own-imports.ts'
 import { isMembershipSaving, subscribeMembershipSaves } from '#rooms/membership-saves.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -18,19 +19,26 @@ export function AccountCharacterImport({ code }: { code: string }) {
   // What the account tells of its rooms is about to change.
   const isSaving = useSyncExternalStore(subscribeMembershipSaves, isMembershipSaving)
   const accountId = useSyncExternalStore(subscribeVerifiedAccount, verifiedAccountId)
+  return accountId !== null && !isSaving && <ImportPanel code={code} />
+}
+
+function ImportPanel({ code }: { code: string }) {
+  const imports = useOwnImports(code)
+  const [latest] = imports.requests
   return (
-    accountId !== null &&
-    !isSaving && (
-      <FoldSection title="Import an account character" hint="DM approval required">
-        <ImportForm code={code} />
-      </FoldSection>
-    )
+    <FoldSection
+      title="Import an account character"
+      hint={latest ? `${latest.body.name}: ${latest.status}` : 'DM approval required'}
+      reveal={latest?.status === 'pending'}
+    >
+      <ImportForm code={code} imports={imports} />
+    </FoldSection>
   )
 }
 
-function ImportForm({ code }: { code: string }) {
+function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeof useOwnImports> }) {
   const { list, isLoading, error, reload } = useAccountSheets()
-  const { requests, fault: unread, reread } = useOwnImports(code)
+  const { requests, fault: unread, reread } = imports
   const [chosen, choose] = useState({ sheetId: '', purseId: '' })
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useState('')
@@ -81,7 +89,10 @@ function ImportForm({ code }: { code: string }) {
             label="Saved account character"
             placeholder="Choose saved sheet"
             value={chosen.sheetId}
-            options={free.map(({ id, body }) => ({ value: id, label: body.name }))}
+            options={tellApart(free.map(({ id, body }) => ({ id, name: body.name }))).map(({ id, name }) => ({
+              value: id,
+              label: name,
+            }))}
             onChange={(sheetId) => choose({ ...chosen, sheetId })}
           />
         </FormField>
@@ -111,35 +122,18 @@ function ImportForm({ code }: { code: string }) {
           first.
         </p>
       )}
-      {requests.length > 0 && (
-        <ul className="small">
-          {requests.map(({ id, body, purse_id, status }) => (
-            <li key={id}>
-              {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? purse_id}: {status}. Campaign money
-              and inventory are preserved.
-            </li>
-          ))}
-        </ul>
-      )}
+      <div role="status">
+        {requests.length > 0 && (
+          <ul className="small">
+            {requests.map(({ id, body, purse_id, status }) => (
+              <li key={id}>
+                {body.name} → {purses.find((purse) => purse.id === purse_id)?.name ?? purse_id}: {status}. Campaign
+                money and inventory are preserved.
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
     </div>
   )
-}
-
-/** What became of this player's requests. */
-function useOwnImports(code: string) {
-  const [readings, read] = useState(0)
-  const [known, setKnown] = useState<{ requests: readonly CharacterImport[]; fault: string }>({
-    requests: [],
-    fault: '',
-  })
-  useEffect(() => {
-    const abort = new AbortController()
-    SheetRouter('sheets/imports', { code }, abort.signal).then(
-      ({ requests }) => !abort.signal.aborted && setKnown({ requests, fault: '' }),
-      (failure: unknown) =>
-        !abort.signal.aborted && setKnown((last) => ({ ...last, fault: failureText(failure, 'Import failed.') })),
-    )
-    return () => abort.abort()
-  }, [code, readings])
-  return { ...known, reread: () => read((count) => count + 1) }
 }

@@ -1,6 +1,4 @@
-import { useEffect, useReducer } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { subscribeRolls } from '#platform/roll-bus.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
@@ -8,12 +6,10 @@ import { EmptyState } from '#ui/messages/empty-state.tsx'
 /** What everybody in the room has rolled, while they go on rolling. */
 export function SharedRolls() {
   const { joined, code } = useRoomState()
-  const [count, countRoll] = useReducer((rolls: number) => rolls + 1, 0)
-  useEffect(() => subscribeRolls(countRoll), [])
   if (joined)
     return (
       <div className="max-w-3xl">
-        <RollLog code={code} refresh={count} />
+        <RollLog code={code} />
       </div>
     )
   return (

@@ -10,7 +10,7 @@ import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
-import { accountSeat, accountSeats, assignedPurse } from '../../rooms/account-seat.ts'
+import { accountSeat, accountSeats, assignedPurse, refuseCampaign } from '../../rooms/account-seat.ts'
 import { assignedSheet } from '../../rooms/assigned-sheets.ts'
 import type { Room, Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
@@ -35,7 +35,10 @@ type Input<Name extends keyof typeof sheetInputs> = z.output<(typeof sheetInputs
 const unlinkFirst = 'That campaign character already has a linked sheet. Unlink it first.'
 const seatGone = 'This player no longer plays that campaign character. Deny this request.'
 
-/** Lets a change that leaves the campaign alone be written all the same: with the very same room it would be taken back. */
+/**
+ * Lets a change that leaves the campaign alone be written all the same: with the very same room it would be taken back.
+ * The new revision tells every seat how many requests wait now.
+ */
 const unchanged = (room: Room): Room => ({ ...room })
 
 /** The seat of an account in a room that a change holds. */
@@ -48,6 +51,22 @@ export async function assignCharacter(
   account: Account,
   input: Input<'assign'>,
 ): Promise<{ pending?: true }> {
+  const asked = await service.db
+    .selectFrom('characterImport')
+    .innerJoin('room', 'room.code', 'characterImport.code')
+    .select('room.code')
+    .where('characterId', '=', input.id)
+    .where('status', '=', 'pending')
+    .where('room.code', '!=', input.code)
+    .where('room.closed', '=', 0)
+    .execute()
+  const answer = await assign(service, account, input)
+  // What was asked of them is withdrawn now. If one is too busy to hear of it, its next change tells.
+  await Promise.allSettled(asked.map(({ code }) => service.rooms.change(code, unchanged)))
+  return answer
+}
+
+async function assign(service: RoomService, account: Account, input: Input<'assign'>): Promise<{ pending?: true }> {
   const { db } = service
   const { id, code, requestKey } = input
   const character = await storedCharacter(db, account.id, id)
@@ -88,9 +107,9 @@ function assertFree({ revision, code }: StoredCharacter, known: number): void {
 /** Notes a player's wish; the DM decides. A character waits for one campaign at a time. */
 async function askDm(service: RoomService, { id: userId }: Account, input: Input<'assign'>): Promise<void> {
   const { id, code, purseId, requestKey } = input
-  const { room, seat } = await accountSeat(service, userId, code)
-  const { sheetRevision: targetRevision = 0 } = controlledCharacter(room.table, actorOf(room, seat), purseId)
-  await service.db.transaction().execute(async (transaction) => {
+  await service.rooms.change(code, async (room, transaction) => {
+    const seat = ownSeat(room, userId) ?? refuseCampaign()
+    const { sheetRevision: targetRevision = 0 } = controlledCharacter(room.table, actorOf(room, seat), purseId)
     const held = await lockedCharacter(transaction, userId, id)
     assertFree(held, input.revision)
     await assertUnlinked(transaction, room, purseId)
@@ -102,6 +121,7 @@ async function askDm(service: RoomService, { id: userId }: Account, input: Input
       // The same request may be under way twice.
       .onConflict((conflict) => conflict.columns(['characterId', 'requestKey']).doUpdateSet({ status: 'pending' }))
       .execute()
+    return unchanged(room)
   })
 }
 

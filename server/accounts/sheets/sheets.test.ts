@@ -132,6 +132,33 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     expect((await anaOf(seat)).ana).toMatchObject({ name: 'Mira', sheet: { hp: 1 } })
   })
 
+  test('the room tells at once who has something to decide, or an answer to read', async () => {
+    const { dm, kim, id, code, seat, player } = await sit()
+    const ben = await join(server, seat, 'ben', {}, await signUp(server, 'Ben'))
+    const told = async () => {
+      const answers = await Promise.all([seat, player, ben].map((each) => read(server, each)))
+      return [answers[0]?.revision ?? 0, answers.map(({ waitingImports }) => waitingImports)] as const
+    }
+    let [known, counts] = await told()
+    expect(counts).toEqual([0, 0, 0])
+    const hears = async (expected: number[]) => {
+      const [revision, now] = await told()
+      expect(now).toEqual(expected)
+      // A poll brings nothing while the revision stays.
+      expect(revision).toBeGreaterThan(known)
+      known = revision
+    }
+    await kim('sheets/assign', request({ id, code }))
+    await hears([1, 1, 0])
+    const [wish] = await waiting(dm, code)
+    await dm('sheets/review-import', { id: wish?.id ?? '', decision: 'denied' })
+    await hears([0, 0, 0])
+    await kim('sheets/assign', request({ id, code }))
+    await hears([1, 1, 0])
+    await kim('sheets/assign', request({ id, code: '' }))
+    await hears([0, 0, 0])
+  })
+
   test.each(['leave', 'close'])('whoever has to %s keeps the sheet as it was last', async (how) => {
     const { dm, kim, id, code, seat, player } = await sit()
     await kim('sheets/assign', request({ id, code }))
@@ -185,6 +212,7 @@ describe.each(testDatabases)('characters of accounts on %s', (database) => {
     expect(await typed()).toMatchObject({ total: 12, source: 'manual' })
     await dm('sheets/policy', { code, allowed: false })
     await expect(typed()).rejects.toThrow('The DM has disabled manual rolls for this campaign.')
+    expect(await read(server, player)).toMatchObject({ manualAllowed: false })
     expect(await server.call('rollCampaignCharacter', { ...player, purseId: 'ana', policy: true })).toEqual({
       manualAllowed: false,
     })

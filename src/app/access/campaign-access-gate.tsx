@@ -21,7 +21,10 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const path = useLocation({ select: ({ pathname }) => pathname })
   const kind = pageKindAt(path)
   const { access, mayProceed, isSeated, recheck, own } = useCampaignAccess()
-  const isHub = path.replace(/\/$/, '') === '/share'
+  const exact = path.replace(/\/$/, '')
+  const isHub = exact === '/share'
+  // What players keep with their account needs no campaign.
+  const isOwnSheet = exact === '/characters' && access?.library !== undefined
   const isLeaving = useWayOut(isSeated, isHub)
   const [dismissed, setDismissed] = useState(false)
   // A visit that begins on the website gets that page at once; until the next page, nothing else is needed.
@@ -30,7 +33,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   if (dismissed && access && !access.unchecked) setDismissed(false)
 
   if (firstPage === path) return publicPage
-  const passes = access && (kind !== 'campaign' || mayProceed || isHub || isLeaving)
+  const passes = access && (kind !== 'campaign' || mayProceed || isHub || isOwnSheet || isLeaving)
   if (!passes)
     return (
       <Suspense fallback={<CheckingLine />}>

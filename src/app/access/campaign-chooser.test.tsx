@@ -64,6 +64,15 @@ test('a device’s campaign from before the account can be claimed', async () =>
   expect((await readCampaign()).purses).toMatchObject([{ name: 'Old Ana' }])
 })
 
+test('whoever has an account finds the own characters without a campaign', async () => {
+  const history = await openGate()
+  await user.click(await screen.findByRole('link', { name: 'My character sheets' }))
+  await screen.findByText('The campaign')
+  expect([history.location.pathname, isGuestSession()]).toEqual(['/characters', true])
+  act(() => history.push('/party'))
+  await screen.findByRole('heading', { name: 'Choose your campaign' })
+})
+
 test('a device without a campaign says so, and opens a new one or a backup', async () => {
   await changeCampaign(() => campaign({ purses: [purse({ name: 'Travelled Ana' })] }))
   const backup = JSON.stringify(await lockSave(await exportDeviceCampaign(), password))

@@ -57,7 +57,10 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
         {/* Whoever has only played so far wants to go on playing. */}
         {isPlayer && <AccountLink className={buttonClass()} />}
         {deviceCampaign(isPlayer ? 'secondary' : 'primary')}
-        {!isPlayer && <AccountLink className={buttonClass('ghost')} />}
+        <p className="flex flex-wrap justify-center">
+          {!isPlayer && <AccountLink className={buttonClass('ghost')} />}
+          <CharactersLink className={buttonClass('ghost')} />
+        </p>
         {children}
       </GatePage>
     )
@@ -77,7 +80,10 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
             />
           ))}
         </ul>
-        <AccountLink className="link" />
+        <p className="flex flex-wrap gap-x-6">
+          <AccountLink className="link" />
+          <CharactersLink className="link" />
+        </p>
         <div className="gate-claim">{deviceCampaign('secondary')}</div>
         {children}
       </div>
@@ -89,6 +95,14 @@ function AccountLink({ className }: { className: string }) {
   return (
     <AppLink href="/account" className={className}>
       My account and saved campaigns
+    </AppLink>
+  )
+}
+
+function CharactersLink({ className }: { className: string }) {
+  return (
+    <AppLink href="/characters" className={className}>
+      My character sheets
     </AppLink>
   )
 }

@@ -88,6 +88,10 @@ export interface RoomResponse {
   viewOnly?: boolean
   testMode?: boolean
   encounterActive?: boolean
+  /** Whether totals of dice on the table may be typed in. */
+  manualAllowed?: boolean
+  /** How many characters of accounts wait for the DM to let them in; a player hears of the own ones. */
+  waitingImports?: number
   /** The number of the newest roll that this seat may see. */
   rollSeq?: number
   /** This seat's commands that wait for the end of its turn, as JSON. */

@@ -4,6 +4,7 @@ import { lazy, Suspense, useMemo, useRef, useState } from 'react'
 import { decidePayment } from '#encounters/journal/decide-payment.ts'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useWaitingImports } from '#ledger/use-room-state.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import {
   buildReviewQueue,
@@ -63,11 +64,11 @@ export function ReviewInbox() {
 function Inbox({ table }: { table: CampaignTable }) {
   const { ready } = useLedgerState()
   const { joined, code } = useRoomLink()
-  const imports = useCharacterImports(joined ? code : undefined)
-  // The card stays while the requests are read again.
-  const [waitingImports, setWaitingImports] = useState(0)
-  if (joined && !imports.isLoading && waitingImports !== imports.waiting.length)
-    setWaitingImports(imports.waiting.length)
+  const told = useWaitingImports()
+  const imports = useCharacterImports(joined ? code : undefined, told)
+  // The room's own number is there first, and when the requests themselves can't be read.
+  const waitingImports = (imports.error ? undefined : imports.waiting?.length) ?? told
+  const isLooking = joined && imports.waiting === undefined && imports.isLoading
   const queue = useMemo(
     () => (joined && waitingImports > 0 ? buildReviewQueue(table, waitingImports) : waitingReviews(table)),
     [table, joined, waitingImports],
@@ -103,7 +104,9 @@ function Inbox({ table }: { table: CampaignTable }) {
   return (
     <section ref={list} tabIndex={-1} className="review-inbox">
       <div className="review-head">
-        <h2 className="heading">{total > 0 ? `${total} waiting for you` : 'All caught up'}</h2>
+        <h2 className="heading">
+          {total > 0 ? `${total} waiting for you` : isLooking ? 'Looking for requests…' : 'All caught up'}
+        </h2>
         {(filter === 'all' || filter === 'payments') && (
           <BulkPaymentApproval
             rows={payments}
@@ -118,7 +121,7 @@ function Inbox({ table }: { table: CampaignTable }) {
           />
         )}
       </div>
-      {total === 0 && rows.length === 0 && (
+      {total === 0 && rows.length === 0 && !isLooking && (
         <EmptyState
           icon={<CheckCheck className="ico" />}
           title="All caught up"

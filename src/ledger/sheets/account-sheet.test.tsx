@@ -61,6 +61,20 @@ test('with a line that breaks again and again, every press counts once', async (
   expect((await accountRequest('sheets/detail', { id })).body.hp).toBe(42)
 })
 
+test('what a broken line kept back is saved as soon as there is a connection again', async () => {
+  const { id, shown, finished } = await openMira()
+  breaks = ['after']
+  act(() => shown.current.open?.changeHitPoints(-1))
+  await finished()
+  expect(shown.current.open?.error).toContain('can’t be reached')
+  // What the user writes meanwhile waits until they save it.
+  act(() => shown.current.open?.change({ notes: 'Owes' }))
+  act(() => void window.dispatchEvent(new Event('online')))
+  await waitFor(() => expect(shown.current.open).toMatchObject({ error: '', isSaving: false }))
+  expect(shown.current.open).toMatchObject({ isDirty: true, sheet: { hp: 49, notes: 'Owes' } })
+  expect((await accountRequest('sheets/detail', { id })).body).toMatchObject({ hp: 49, notes: '' })
+})
+
 test('however often its answer is lost, a roll stands once in the log', async () => {
   const { id } = await openMira()
   const rolls = ['first-press-of-it', 'second-press-of-it', 'third-press-of-it']

@@ -4,6 +4,7 @@ import type { CharacterSheet } from '#model/records/characters/character-sheet.t
 import { changedElsewhere, newItemId } from '#model/rules/characters/merge-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { createListeners } from '#platform/listeners.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 import { onCharacterSheetChange, notifyCharacterSheetChange } from '#rooms/account-service/character-sheet-change.ts'
 import { failureText } from '../run.ts'
 import { maySeatChange, openSheet } from './open-sheet.ts'
@@ -19,8 +20,6 @@ interface ReadSheet {
   detail?: SheetDetail
   fault: string
 }
-
-const readingInterval = 10_000
 
 function followSheet(id: string) {
   const { subscribe, notify } = createListeners()
@@ -95,18 +94,17 @@ export function useAccountSheet(id: string): AccountSheet {
     const refreshShown = () => {
       if (!document.hidden) void refresh()
     }
-    const leave = onCharacterSheetChange(refreshShown)
-    const timer = setInterval(refreshShown, readingInterval)
-    window.addEventListener('focus', refreshShown)
-    document.addEventListener('visibilitychange', refreshShown)
+    const stops = [onCharacterSheetChange(refreshShown), whileSeen(refreshShown)]
     return () => {
-      leave()
-      clearInterval(timer)
-      window.removeEventListener('focus', refreshShown)
-      document.removeEventListener('visibilitychange', refreshShown)
+      for (const stop of stops) stop()
     }
   }, [refresh])
   useEffect(() => void refresh(), [refresh])
+  const { retry } = sheet.keeper
+  useEffect(() => {
+    window.addEventListener('online', retry)
+    return () => window.removeEventListener('online', retry)
+  }, [retry])
   useEffect(() => (isBusy ? undefined : follow()), [isBusy, follow])
   return { detail, open, fault, reload: refresh }
 }

@@ -73,7 +73,6 @@ export function keepSheet(source: SheetSource) {
 
   /** Sends all that waits as one save. What the user does meanwhile is the next draft. */
   async function send(): Promise<void> {
-    if (unanswered) await deliver(unanswered)
     const now = read()
     must(
       now && (!source.isOfCampaign || campaignId === getActiveCampaignId()),
@@ -125,6 +124,7 @@ export function keepSheet(source: SheetSource) {
     show({ isSaving: true, error: '', notice: '' })
     globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
+      if (unanswered) await deliver(unanswered)
       while (isAsked || isTappedOnly()) {
         if (!isAsked) await pause(lastSent + gathering - Date.now())
         // Something else may have been changed meanwhile: that waits until the user saves it.
@@ -163,6 +163,10 @@ export function keepSheet(source: SheetSource) {
     save: (): Promise<void> => {
       isAsked = !isEmpty(kept.draft) || unanswered !== undefined
       return isAsked ? saveSoon() : saving
+    },
+    /** Sends a save again whose answer was lost, now that there may be a connection. */
+    retry: (): void => {
+      if (unanswered) void saveSoon()
     },
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     changeHitPoints: (by: 1 | -1): void => {

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import type { SheetList } from '#contract/accounts/sheets.ts'
 import { Refusal } from '#model/base/refusal.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { isPreviewing, subscribePlayerPreview } from '#storage/state/preview.ts'
 import { subscribeVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
@@ -27,13 +28,16 @@ export function useAccountSheets() {
     )
     return () => abort.abort()
   }, [isOpen, asked])
+  const error = isOpen ? (answer?.error ?? '') : ''
+  const reload = useCallback(() => read((count) => count + 1), [])
+  useEffect(() => (error ? whileSeen(reload) : undefined), [error, reload])
   const list = isOpen && answer?.list?.userId === accountId ? answer.list : undefined
   return {
     list,
     hasAccount: isOpen,
     isLoading: isOpen && answer?.asked !== asked,
-    error: isOpen ? (answer?.error ?? '') : '',
-    reload: useCallback(() => read((count) => count + 1), []),
+    error,
+    reload,
   }
 }
 

@@ -1,13 +1,13 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useCallback, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
-import { loadRoomClient } from '#rooms/resume-room.ts'
 import { getSnapshot, showNewest } from '../snapshot.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '../use-ledger.ts'
+import { useManualAllowed } from '../use-room-state.ts'
 import { isEditableFor, maySeatChange, openSheet } from './open-sheet.ts'
 import { keepSheet } from './sheet-keeper.ts'
 import { type OpenSheet, partySheetId } from './sheet-requests.ts'
@@ -60,7 +60,7 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   if (keeper !== kept) setKept(keeper)
   const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
   const isOwn = seat.role === 'dm' || seat.purseIds.includes(purseId)
-  const manualAllowed = useManualPermission(purseId, isOwn)
+  const manualAllowed = useManualPermission(isOwn)
   if (!stored) return undefined
   const { purse, sheet } = stored
   return openSheet(keeper, changes, {
@@ -75,35 +75,10 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
 
 /**
  * Whether totals of the player's own dice count. In a shared campaign only the room knows: the sheet lies on this device
- * and shows at once, and such totals stay closed until there is an answer.
+ * and shows at once, and such totals stay closed until the room has answered.
  */
-function useManualPermission(purseId: string, isOwn: boolean): boolean | undefined {
-  const { joined, code = '' } = useRoomLink()
-  const asked = `${code} ${purseId}`
-  const [answer, setAnswer] = useState<{ asked: string; isAllowed: boolean }>()
-  const isOpen = joined && isOwn
-  useEffect(() => {
-    if (!isOpen) return undefined
-    let isWanted = true
-    const ask = async () => {
-      try {
-        const { requestCampaignRoll } = await loadRoomClient()
-        const { manualAllowed } = await requestCampaignRoll({ purseId, policy: true })
-        if (isWanted) setAnswer({ asked, isAllowed: manualAllowed })
-      } catch {
-        // Asked again as soon as there is a network, or the user comes back.
-      }
-    }
-    const askAgain = () => void ask()
-    askAgain()
-    window.addEventListener('online', askAgain)
-    window.addEventListener('focus', askAgain)
-    return () => {
-      isWanted = false
-      window.removeEventListener('online', askAgain)
-      window.removeEventListener('focus', askAgain)
-    }
-  }, [isOpen, purseId, asked])
-  if (!joined || !isOwn) return isOwn
-  return answer?.asked === asked ? answer.isAllowed : undefined
+function useManualPermission(isOwn: boolean): boolean | undefined {
+  const { joined } = useRoomLink()
+  const isAllowed = useManualAllowed()
+  return joined && isOwn ? isAllowed : isOwn
 }

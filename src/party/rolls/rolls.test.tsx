@@ -77,7 +77,10 @@ test('a roll whose answer was lost is the same roll when it is asked for again, 
   expect(screen.getByRole('alert').textContent).toBe('The room could not be reached.')
   await press('Stealth +1')
   await press('Stealth +1')
+  expect(screen.queryByText('4')).not.toBeNull()
   await press('Stealth +1')
+  // Beside the failure, the total before would pass for the new one.
+  expect(screen.queryByText('4')).toBeNull()
   await userEvent.selectOptions(screen.getByLabelText('Stealth +1 mode'), 'advantage')
   await press('Stealth +1')
   const [lost, found, next, lostToo, other] = asked().map(({ requestKey }) => requestKey)

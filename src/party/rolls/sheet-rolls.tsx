@@ -8,13 +8,14 @@ import { publishRoll } from '#platform/roll-bus.ts'
 
 interface Results {
   /** What came of the last roll at each place of the sheet. */
-  byPlace: Readonly<Record<string, CharacterRoll>>
+  byPlace: Readonly<Record<string, CharacterRoll | undefined>>
   /** The place that was rolled last, which has the paper. */
   last: string
 }
 
 interface Shared extends Results {
-  keep: (place: string, roll: CharacterRoll) => void
+  /** Without a roll, the place is empty again. */
+  keep: (place: string, roll?: CharacterRoll) => void
 }
 
 const SheetRollsContext = createContext<Shared | null>(null)
@@ -22,8 +23,11 @@ const SheetRollsContext = createContext<Shared | null>(null)
 /** Lies around a sheet, so that all its rolls know which of them was the last; results outlive a change of tabs. */
 export function SheetRolls({ children }: { children: ReactNode }) {
   const [results, setResults] = useState<Results>({ byPlace: {}, last: '' })
-  const keep = (place: string, roll: CharacterRoll) =>
-    setResults(({ byPlace }) => ({ byPlace: { ...byPlace, [place]: roll }, last: place }))
+  const keep = (place: string, roll?: CharacterRoll) =>
+    setResults(({ byPlace, last }) => ({
+      byPlace: { ...byPlace, [place]: roll },
+      last: roll ? place : last === place ? '' : last,
+    }))
   return <SheetRollsContext value={{ ...results, keep }}>{children}</SheetRollsContext>
 }
 
@@ -56,6 +60,8 @@ export function useSheetRoll(open: OpenSheet, { place, ask, onDone }: SheetRoll)
       publishRoll(done)
       onDone(done)
     } catch (error) {
+      // The roll before would pass for this one.
+      shared.keep(place)
       setFault(failureText(error, 'Unable to complete the request.'))
     } finally {
       setRolling(false)

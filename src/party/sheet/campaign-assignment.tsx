@@ -20,6 +20,35 @@ const waitingText = 'Import submitted for DM review. Campaign stats, money and i
 const assignedText = 'Character assigned. Campaign inventory and currency are shown from the shared ledger.'
 const freedText = 'Character unassigned. Previous campaign rolls remain in that campaign’s log.'
 
+interface UnassignButtonProps extends Pick<CampaignAssignmentProps, 'detail' | 'device' | 'onChanged'> {}
+
+/** For a character whose campaign no longer has it: nothing else can be done with its sheet. */
+export function UnassignButton({ detail, device, onChanged }: UnassignButtonProps) {
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const requestKey = useRef(randomId())
+  const free = async () => {
+    setBusy(true)
+    setError('')
+    try {
+      await assignSheet({ detail, device, code: '', purseId: '', requestKey: requestKey.current })
+      toast.success(freedText)
+      onChanged()
+    } catch (failure) {
+      setError(failureText(failure, 'Unable to complete the request.'))
+    }
+    setBusy(false)
+  }
+  return (
+    <>
+      <Button variant="secondary" disabled={isBusy} onClick={() => void free()}>
+        Unassign character
+      </Button>
+      <ErrorLine>{error}</ErrorLine>
+    </>
+  )
+}
+
 interface CampaignAssignmentProps {
   detail: SheetDetail
   open: OpenSheet

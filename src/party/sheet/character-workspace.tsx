@@ -55,7 +55,7 @@ export function CharacterWorkspace() {
         characters={characters}
         chosen={chosen}
         isDm={isDm}
-        isOpen={isLibraryOpen}
+        isOpen={isLibraryOpen || characters.length === 0}
         onToggle={showLibrary}
         onChoose={change}
         onCreated={choose}
@@ -72,7 +72,16 @@ export function CharacterWorkspace() {
             eyebrow="YOUR ADVENTURER, EVERYWHERE"
             title="Character sheets"
             subtitle="Your sheet, funds and inventory — on phone or computer."
-            primary={<AccountLink />}
+            primary={
+              <span className="grid justify-items-end">
+                {hosted.length > 0 && (
+                  <AppLink href="#dm-roll-controls" className="link">
+                    All rolls
+                  </AppLink>
+                )}
+                <AccountLink />
+              </span>
+            }
           />
         ) : (
           <h1 className="read-aloud">Character sheets</h1>
@@ -91,7 +100,7 @@ export function CharacterWorkspace() {
         )}
         {isDm && choice}
         {ready && chosen && (
-          <div ref={sheet}>
+          <div ref={sheet} className="sheet-page">
             <PlaySheet
               key={chosen}
               id={chosen}
@@ -105,7 +114,7 @@ export function CharacterWorkspace() {
           </div>
         )}
         {characters?.length === 0 && !isLoading && (
-          <EmptyState title={isDm ? 'No characters yet.' : 'No character assigned on this device.'} />
+          <EmptyState title={isDm || hasAccount ? 'No characters yet.' : 'No character assigned on this device.'} />
         )}
         {!isDm && choice}
         {hosted.length > 0 && (

@@ -5,6 +5,7 @@ import { failureText } from '#ledger/run.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useManualAllowed } from '#ledger/use-room-state.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -107,6 +108,8 @@ function useRollPolicy(code: string) {
   const [readings, read] = useState(0)
   const [known, setKnown] = useState<{ code: string; policy?: CampaignRollPolicy; error: string }>()
   const [isBusy, setBusy] = useState(false)
+  // Another device of the DM may have changed it.
+  const told = useManualAllowed()
   useEffect(() => {
     const abort = new AbortController()
     SheetRouter('sheets/campaign', { code }, abort.signal).then(
@@ -114,7 +117,7 @@ function useRollPolicy(code: string) {
       (error: unknown) => !abort.signal.aborted && setKnown({ code, error: failureText(error, failed) }),
     )
     return () => abort.abort()
-  }, [code, readings])
+  }, [code, readings, told])
   const { policy, error = '' } = known?.code === code ? known : {}
 
   const allow = async (allowed: boolean) => {

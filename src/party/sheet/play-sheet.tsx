@@ -12,7 +12,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DiceTray } from '../rolls/dice-tray.tsx'
 import { SheetRolls } from '../rolls/sheet-rolls.tsx'
-import { CampaignAssignment } from './campaign-assignment.tsx'
+import { CampaignAssignment, UnassignButton } from './campaign-assignment.tsx'
 import type { EditSection } from './edit/edit-sections.ts'
 import { EditView } from './edit/edit-view.tsx'
 import { PlayView } from './play/play-view.tsx'
@@ -25,6 +25,8 @@ interface SheetViewProps {
   open: OpenSheet
   /** What is wrong with where the character plays; it can't roll then. */
   alert?: string
+  /** Mends that. */
+  alertAction?: ReactNode
   /** Where an account's character plays, and where it could. */
   assignment?: ReactNode
   crumbs?: ReactNode
@@ -35,7 +37,7 @@ const unsavedText = 'Unsaved changes — save before rolling'
 const importedText = 'Imported draft ready. Review each tab, then Save character. Restricted fields were preserved.'
 
 /** One character's sheet: what is played from at the table, and all its fields. */
-function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProps) {
+function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: SheetViewProps) {
   const { sheet, isEditable, isDirty, isSaving, error, notice, change, changeHitPoints, save } = open
   const [mode, setMode] = useState<SheetMode>('play')
   const [section, setSection] = useState<EditSection>('combat')
@@ -75,11 +77,11 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
     tray.current?.scrollIntoView({ behavior: isStill ? 'instant' : 'smooth', block: 'start' })
   }, [])
   useAddressed('dice')
-  const [rolls, setRolls] = useState({ count: 0, last: '' })
+  const [lastRoll, setLastRoll] = useState('')
   const rolling = {
     open,
     isDisabled: isDirty || isSaving || Boolean(alert),
-    onRoll: useCallback((last: string) => setRolls(({ count }) => ({ count: count + 1, last })), []),
+    onRoll: setLastRoll,
   }
   const diceTray = (
     <section ref={tray} id="dice" tabIndex={-1} aria-label="Dice tray" className="edit-group sheet-dice">
@@ -88,10 +90,7 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
     </section>
   )
   const keeper = open.purse ? open.holdings && 'campaign' : 'account'
-  const rollLog = useMemo(
-    () => <RollLog id={open.id} refresh={rolls.count} keeper={keeper} />,
-    [open.id, rolls.count, keeper],
-  )
+  const rollLog = useMemo(() => <RollLog id={open.id} keeper={keeper} />, [open.id, keeper])
 
   return (
     <SheetRolls>
@@ -132,8 +131,9 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
           />
         )}
         {alert && (
-          <div className="content">
+          <div className="content grid justify-items-start gap-3">
             <ErrorLine>{alert}</ErrorLine>
+            {alertAction}
           </div>
         )}
         <p role="status" className="sheet-notice">
@@ -143,7 +143,7 @@ function SheetView({ open, alert, assignment, crumbs, onLibrary }: SheetViewProp
         {mode === 'play' ? (
           <PlayView
             open={open}
-            lastRoll={rolls.last}
+            lastRoll={lastRoll}
             tray={diceTray}
             log={rollLog}
             onHitPoints={tap}
@@ -243,6 +243,7 @@ function AccountSheet({ id, campaigns = [], device, onChanged, ...rest }: PlaySh
         {...rest}
         open={open}
         alert={assignmentError && `${assignmentError} Unassign the character to continue standalone play.`}
+        alertAction={<UnassignButton detail={detail} device={device} onChanged={changed} />}
         assignment={
           !id.startsWith('campaign:') && (
             <CampaignAssignment detail={detail} open={open} campaigns={campaigns} device={device} onChanged={changed} />

@@ -2,6 +2,7 @@ import { useCallback, useMemo } from 'react'
 import type { SheetCampaign } from '#contract/accounts/sheets.ts'
 import type { DeviceSheetCampaign } from '#ledger/sheets/assign-sheet.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
+import { tellApart } from '#ledger/sheets/tell-apart.ts'
 import { useAccountSheets } from '#ledger/sheets/use-account-sheets.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -56,9 +57,14 @@ export function useSheetLibrary(): SheetLibrary {
       id: partySheetId(purse.id),
       name: purse.name,
       profileId: profileOf(purse),
+      place: 'this campaign',
     }))
     const elsewhere = sheets.filter(({ id }) => !here.some(({ profileId }) => profileId === id))
-    return [...here, ...elsewhere.map(({ id, body }) => ({ id, name: body.name }))]
+    const placeOf = (code: string) => list?.campaigns.find((campaign) => campaign.code === code)?.name ?? 'my account'
+    return tellApart([
+      ...here,
+      ...elsewhere.map(({ id, body, campaign_code }) => ({ id, name: body.name, place: placeOf(campaign_code) })),
+    ])
   }, [inCampaign, list, joined, code])
   const campaignId = getActiveCampaignId()
   const device =

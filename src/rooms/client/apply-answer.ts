@@ -205,6 +205,8 @@ function publishAnswer(
       viewOnly: remote.viewOnly === true,
       storageWarning: role === 'dm' && storageWarning ? storageWarning : null,
       campaignName: remote.campaignName ?? '',
+      manualAllowed: remote.manualAllowed,
+      waitingImports: remote.waitingImports ?? 0,
       pending: pending.length,
       staged: pending.filter(isStaged).length,
       ...syncStatus(pending.length, error),

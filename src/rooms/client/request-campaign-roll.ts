@@ -6,16 +6,15 @@ import { roomCredentials } from '../room-state-store.ts'
 import { askForRolls } from './ask-room.ts'
 
 type Asked =
-  | ({ purseId: string } & ({ policy: true } | RollRequest))
+  | ({ purseId: string } & RollRequest)
   /** Without a character, the whole campaign's. */
   | { purseId?: string; log: true; before?: number }
 
-/** Asks the room for a roll, for a log, or whether totals may be typed in. */
-export function requestCampaignRoll(request: { purseId: string; policy: true }): Promise<{ manualAllowed: boolean }>
+/** Asks the room for a roll, or for a log. */
 export function requestCampaignRoll(request: { purseId?: string; log: true; before?: number }): Promise<RollLogPage>
 export function requestCampaignRoll(request: { purseId: string } & RollRequest): Promise<CharacterRoll>
 export async function requestCampaignRoll(request: Asked): Promise<unknown> {
-  if (!('policy' in request || 'log' in request)) {
+  if (!('log' in request)) {
     assertNotPreviewing()
     must(
       !expectRoomSeat().pending.some((command) => command.kind === 'character' && command.purseId === request.purseId),

@@ -45,6 +45,8 @@ const answerSchema = z.object({
   viewOnly: flag,
   testMode: flag,
   encounterActive: flag,
+  manualAllowed: flag,
+  waitingImports: count.optional(),
   rollSeq: count.optional(),
   draft: z.string(),
   table: z.object({ listings: list, loans: list, sheets: list, notes: list, handouts: list.optional() }),

@@ -8,17 +8,15 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type LogOwner, useRollLog } from './use-roll-log.ts'
 import './rolls.css'
 
-/** Any other number in `refresh` reads the log again. */
 type RollLogProps = LogOwner & {
-  refresh?: number
   /** Where a character's rolls are kept, if not by the open campaign. */
   keeper?: 'account' | 'campaign' | undefined
 }
 
 /** What a character, or everybody in a shared campaign, has rolled, the latest first. */
-export function RollLog({ refresh = 0, keeper, ...owner }: RollLogProps) {
+export function RollLog({ keeper, ...owner }: RollLogProps) {
   const { joined } = useRoomLink()
-  const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(owner, refresh)
+  const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(owner)
   const isCampaign = owner.code !== undefined
   const isPrivate = keeper === 'account'
   const title = isCampaign ? 'Campaign roll log' : isPrivate ? 'Private roll log' : 'Character roll log'

@@ -3,6 +3,8 @@ import { failureText } from '#ledger/run.ts'
 import type { SheetRequests } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
 import type { RollLogPage } from '#model/records/characters/character-roll.ts'
+import { subscribeRolls } from '#platform/roll-bus.ts'
+import { whileSeen } from '#platform/while-seen.ts'
 
 /** Whose rolls: those of a character by its sheet, or of everybody in the shared campaign with this code. */
 export type LogOwner = { id: string; code?: undefined } | { id?: undefined; code: string }
@@ -14,11 +16,11 @@ interface ShownLog extends RollLogPage {
   fault: string
 }
 
-/** A log of rolls, page by page. It is read again from the newest one on whenever `refresh` changes. */
-export function useRollLog({ id, code }: LogOwner, refresh: number) {
+/** A log of rolls, page by page. What is rolled meanwhile, here or elsewhere, joins it. */
+export function useRollLog({ id, code }: LogOwner) {
   const [retries, setRetries] = useState(0)
   const owner = id ?? `campaign ${code}`
-  const reading = [owner, refresh, retries].join(' ')
+  const reading = [owner, retries].join(' ')
   const blank: ShownLog = { owner, reading: '', rolls: [], more: false, fault: '' }
   const [kept, setKept] = useState(blank)
   const log = kept.owner === owner ? kept : blank
@@ -35,12 +37,38 @@ export function useRollLog({ id, code }: LogOwner, refresh: number) {
     }
   }, [id, code, owner, reading])
 
+  useEffect(() => {
+    let isWanted = true
+    const readNews = async () => {
+      const { rolls, more = false, fault } = await readPage({ id, code })
+      // What fails is made up for by the next look.
+      if (!isWanted || !rolls) return
+      setKept((now) => {
+        if (now.reading !== reading) return now
+        const known = now.rolls[0]
+        if (!known) return { ...now, rolls, more, fault }
+        const end = rolls.findIndex(({ id: roll }) => roll === known.id)
+        // Between these and what is shown, others are missing.
+        if (end === -1) return { ...now, rolls, more, fault }
+        return end === 0 && !now.fault ? now : { ...now, fault, rolls: [...rolls.slice(0, end), ...now.rolls] }
+      })
+    }
+    const stops = [subscribeRolls(() => void readNews()), whileSeen(() => void readNews())]
+    return () => {
+      isWanted = false
+      for (const stop of stops) stop()
+    }
+  }, [id, code, reading])
+
   const loadOlder = async () => {
     setReadingOlder(reading)
-    const page = await readPage({ id, code }, log.rolls.at(-1)?.seq)
-    // Read again in the meantime, the list has no place for this page any more.
+    const before = log.rolls.at(-1)?.seq
+    const page = await readPage({ id, code }, before)
+    // Read anew in the meantime, the list may have no place for this page any more.
     setKept((now) =>
-      now.reading === reading ? { ...now, ...page, rolls: [...now.rolls, ...(page.rolls ?? [])] } : now,
+      now.owner === owner && now.rolls.at(-1)?.seq === before
+        ? { ...now, ...page, rolls: [...now.rolls, ...(page.rolls ?? [])] }
+        : now,
     )
     setReadingOlder((now) => (now === reading ? '' : now))
   }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type * as queueRules from '#model/rules/review/review-queue.ts'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useWaitingImports } from '#ledger/use-room-state.ts'
 
 type QueueRules = typeof queueRules
 
@@ -23,5 +24,7 @@ export function useReviewCount(enabled = true): number {
     })
     return () => clearTimeout(later)
   }, [isMissing])
-  return useLedgerValue((table) => (enabled && loaded ? loaded.reviewTotal(loaded.waitingReviews(table)) : 0)) ?? 0
+  const inCampaign = useLedgerValue((table) => (loaded ? loaded.reviewTotal(loaded.waitingReviews(table)) : 0)) ?? 0
+  const imports = useWaitingImports()
+  return enabled && loaded ? inCampaign + imports : 0
 }

@@ -21,6 +21,10 @@ export interface RoomState {
   storageWarning: { totalBytes: number; limit: number } | null
   campaignName: string
   encounterActive?: boolean
+  /** Whether totals of dice on the table may be typed in; only the room knows. */
+  manualAllowed: boolean | undefined
+  /** How many characters of accounts wait for the DM to let them in; a player hears of the own ones. */
+  waitingImports: number
   /** The room's revision that this device's copy shows. */
   revision: number
   seatId: string
@@ -71,6 +75,8 @@ const alone: RoomState = Object.freeze({
   viewOnly: false,
   storageWarning: null,
   campaignName: '',
+  manualAllowed: undefined,
+  waitingImports: 0,
   revision: 0,
   seatId: '',
   pending: 0,

@@ -1,4 +1,4 @@
-import { use } from 'react'
+import { use, useRef } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { countOf } from '#model/base/text.ts'
@@ -21,7 +21,11 @@ import './character-import-review.css'
 export function CharacterImportCard(props: ReviewCardProps) {
   const imports = use(CharacterImportsContext)
   return (
-    <ReviewDecisionCard {...props} label="Import">
+    <ReviewDecisionCard
+      {...props}
+      label="Import"
+      {...(props.decided && { what: imports?.decided.join(', ') || 'No character import waits any more' })}
+    >
       {imports && <CharacterImportReview imports={imports} />}
     </ReviewDecisionCard>
   )
@@ -34,7 +38,7 @@ export function CampaignImportReview({ code }: { code: string }) {
 
 /** What players ask to bring into the campaign, each beside what the campaign has now. */
 export function CharacterImportReview({ imports }: { imports: CharacterImports }) {
-  const { waiting, error, isLoading, isBusy, reload } = imports
+  const { waiting = [], error, isLoading, isBusy, reload } = imports
   return (
     <section className="import-review" aria-labelledby="import-review">
       <h3 className="subheading" id="import-review">
@@ -45,27 +49,46 @@ export function CharacterImportReview({ imports }: { imports: CharacterImports }
         edits still follow campaign permissions.
       </p>
       <ErrorLine>{error}</ErrorLine>
-      {isLoading && <p role="status">Loading import requests and current campaign characters…</p>}
+      {isLoading && waiting.length === 0 && (
+        <p role="status">Loading import requests and current campaign characters…</p>
+      )}
       {!isLoading && !error && waiting.length === 0 && <p>No pending character imports.</p>}
-      {waiting.map((request) => (
-        <ImportRequest key={request.id} request={request} imports={imports} />
+      {waiting.map((request, index) => (
+        <ImportRequest key={request.id} request={request} isNext={index === 0} imports={imports} />
       ))}
-      <Button variant="ghost" disabled={isBusy} onClick={reload}>
+      <Button variant="ghost" disabled={isBusy || isLoading} onClick={reload}>
         Refresh import requests
       </Button>
     </section>
   )
 }
 
-function ImportRequest({ request, imports }: { request: WaitingImport; imports: CharacterImports }) {
-  const { id, purse_id, body, target_revision } = request
+interface ImportRequestProps {
+  request: WaitingImport
+  /** The keys of the card around it decide this one. */
+  isNext: boolean
+  imports: CharacterImports
+}
+
+function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
+  const { purse_id, body, target_revision } = request
   const { targets, isBusy, decide } = imports
   const target = targets.get(purse_id)
   const current = typeof target === 'object' ? target : undefined
   const name = current?.body.name ?? purse_id
+  const fold = useRef<HTMLDetailsElement>(null)
+  const answer = (decision: 'approved' | 'denied') => {
+    // A key reaches the buttons of a closed fold, too: nobody decides what they haven't seen.
+    if (fold.current?.open === false) fold.current.open = true
+    else void decide(request, decision)
+  }
   const isOutdated = current !== undefined && target_revision !== undefined && current.revision !== target_revision
   return (
-    <Disclosure summary={`Import ${body.name} into ${name} · awaiting approval`} bodyClassName="import-request">
+    <Disclosure
+      ref={fold}
+      summary={`Import ${body.name} into ${name} · awaiting approval`}
+      bodyClassName="import-request"
+    >
       <p className="small hint">
         Campaign target: {name}. Campaign money and inventory remain unchanged; submitted account assets are excluded
         from approval.
@@ -81,7 +104,9 @@ function ImportRequest({ request, imports }: { request: WaitingImport; imports: 
       )}
       {current && <Comparison current={current} submitted={body} />}
       <p>
-        {body.classes} · Level {body.level} · HP {body.hp}/{body.maxHp} · AC {body.ac}
+        {[body.classes, `Level ${body.level}`, `HP ${body.hp}/${body.maxHp}`, `AC ${body.ac}`]
+          .filter(Boolean)
+          .join(' · ')}
       </p>
       <p className="small">
         {Object.entries(body.scores)
@@ -97,10 +122,19 @@ function ImportRequest({ request, imports }: { request: WaitingImport; imports: 
         <SheetValueView value={body} />
       </Disclosure>
       <div className="actions">
-        <Button disabled={isBusy || !current || isOutdated} onClick={() => void decide(id, 'approved')}>
+        <Button
+          disabled={isBusy || !current || isOutdated}
+          data-review-approve={isNext || undefined}
+          onClick={() => answer('approved')}
+        >
           Approve {body.name}
         </Button>
-        <Button variant="outline" disabled={isBusy} onClick={() => void decide(id, 'denied')}>
+        <Button
+          variant="outline"
+          disabled={isBusy}
+          data-review-deny={isNext || undefined}
+          onClick={() => answer('denied')}
+        >
           Deny {body.name}
         </Button>
       </div>

@@ -12,6 +12,7 @@ export type WaitingImport = Extract<CharacterImport, { status: 'pending' }>
 export type ImportTarget = SheetDetail | string
 
 interface ReadImports {
+  code: string
   asked: string
   waiting: readonly WaitingImport[]
   /** By purse. */
@@ -19,7 +20,10 @@ interface ReadImports {
   error: string
 }
 
-async function readImports(code: string, signal: AbortSignal): Promise<Omit<ReadImports, 'asked'>> {
+async function readImports(
+  code: string,
+  signal: AbortSignal,
+): Promise<Pick<ReadImports, 'waiting' | 'targets' | 'error'>> {
   const { requests } = await SheetRouter('sheets/imports', { code }, signal)
   const waiting = requests.filter((request) => request.status === 'pending')
   const readTarget = async (purseId: string): Promise<[string, ImportTarget]> => {
@@ -33,30 +37,39 @@ async function readImports(code: string, signal: AbortSignal): Promise<Omit<Read
   return { waiting, targets: new Map(await Promise.all([...purseIds].map(readTarget))), error: '' }
 }
 
-/** The characters that players ask to bring into a shared campaign; without a code, nothing is asked. */
-export function useCharacterImports(code: string | undefined) {
+/**
+ * The characters that players ask to bring into a shared campaign; without a code, nothing is asked. They are read again
+ * whenever `news` is another one.
+ */
+export function useCharacterImports(code: string | undefined, news = 0) {
   const [readings, read] = useState(0)
-  const asked = `${code} ${readings}`
-  const [known, setKnown] = useState<ReadImports>()
+  const asked = [code, news, readings].join(' ')
+  const [kept, setKnown] = useState<ReadImports>()
   const [isBusy, setBusy] = useState(false)
+  const [decided, setDecided] = useState<readonly string[]>([])
   useEffect(() => {
     if (!code) return undefined
     const abort = new AbortController()
-    const keep = (next: Omit<ReadImports, 'asked'>) => !abort.signal.aborted && setKnown({ asked, ...next })
-    readImports(code, abort.signal).then(keep, (error: unknown) =>
-      keep({ waiting: [], targets: new Map(), error: failureText(error, failed) }),
-    )
+    const keep = (next: Partial<ReadImports>) => {
+      if (abort.signal.aborted) return
+      setKnown((last) => ({ waiting: [], targets: new Map(), error: '', ...ofRoom(last, code), ...next, code, asked }))
+    }
+    readImports(code, abort.signal).then(keep, (error: unknown) => keep({ error: failureText(error, failed) }))
     return () => abort.abort()
   }, [code, asked])
-  const isLoading = known?.asked !== asked
+  // What is being looked through stays open while news are read.
+  const known = ofRoom(kept, code)
+  const isLoading = code !== undefined && known?.asked !== asked
   const reload = useCallback(() => read((count) => count + 1), [])
 
-  const decide = async (id: string, decision: 'approved' | 'denied') => {
+  const decide = async ({ id, body: { name } }: WaitingImport, decision: 'approved' | 'denied') => {
     const show = (error: string) => setKnown((now) => now && { ...now, error })
     setBusy(true)
     show('')
     try {
       await SheetRouter('sheets/review-import', { id, decision })
+      setDecided((last) => [...last, `${name} ${decision}`])
+      setKnown((now) => now && { ...now, waiting: now.waiting.filter((request) => request.id !== id) })
       reload()
       notifyCharacterSheetChange()
     } catch (error) {
@@ -65,14 +78,21 @@ export function useCharacterImports(code: string | undefined) {
     setBusy(false)
   }
   return {
-    waiting: isLoading ? [] : known.waiting,
+    /** Undefined until they were read once. */
+    waiting: known?.waiting,
     targets: known?.targets ?? new Map<string, ImportTarget>(),
-    error: isLoading ? '' : known.error,
+    error: known?.error ?? '',
     isLoading,
     isBusy,
+    /** What was answered here, in words. */
+    decided,
     reload,
     decide,
   }
+}
+
+function ofRoom(known: ReadImports | undefined, code: string | undefined): ReadImports | undefined {
+  return known?.code === code ? known : undefined
 }
 
 export type CharacterImports = ReturnType<typeof useCharacterImports>
