@@ -33,7 +33,8 @@ const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; 
 
 /** What players may do; all else is the DM's. */
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
-const onMaps = 'map-token-move map-token-claim map-token-follow map-template'
+const onMaps =
+  'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
 const forPlayers = `${moneyForPlayers} loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw ${onMaps}`
 
 /** What others own, in copper and in pieces: no player takes from it. */
@@ -51,6 +52,9 @@ function expectRestorable(text: string): void {
   expect(table && checkBackupReferences(table, { books: [], articles: [] })).toEqual([])
 }
 
+/** Two players, so that one's wish to leave is the other's to vote on. */
+const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
+
 const applied = new Set<string>()
 
 test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
@@ -61,14 +65,18 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     if (text) expectRestorable(text)
     try {
-      const actor = chance.below(3) ? dm : player('ana', 'fund')
+      const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
       // Players mostly ask for what is theirs, or they would only be refused.
       const purses = table.purses.filter(
         ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
       )
       const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
       const { kind } = command
-      const after = applyCommand(table, actor, command, { source: 'local', random: () => 1 + chance.below(100) })
+      const after = applyCommand(table, actor, command, {
+        source: 'local',
+        random: () => 1 + chance.below(100),
+        playerSeats: players,
+      })
       const lines = newLines(table, after)
       expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
       expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')

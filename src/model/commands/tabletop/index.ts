@@ -1,6 +1,7 @@
 import { mapTokenClaim } from './claim-token.ts'
 import { mapTokenFollow } from './follow-view.ts'
 import { mapFog } from './fog.ts'
+import { mapMoveRequest, mapMoveRequestReview, mapMoveRequestWithdraw } from './move-requests.ts'
 import { mapGridSnap, mapTokenMove } from './move-tokens.ts'
 import { mapRender, mapTabletop, tabletopSession } from './scene-settings.ts'
 import { mapTemplate } from './template.ts'
@@ -16,4 +17,7 @@ export const tabletopCommands = [
   mapTokenClaim,
   mapTokenFollow,
   mapGridSnap,
+  mapMoveRequest,
+  mapMoveRequestWithdraw,
+  mapMoveRequestReview,
 ] as const

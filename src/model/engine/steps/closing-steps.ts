@@ -3,6 +3,7 @@ import { endLostAttunements } from './end-lost-attunements.ts'
 import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
 import { keepPoolSound } from './keep-pool-sound.ts'
 import { openCityExchanges } from './open-city-exchanges.ts'
+import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
 import { stepsAfterEdits } from './steps-after-edits.ts'
 
 /** They close every command, in this order: what one writes, the next may have to cover. */
@@ -13,4 +14,5 @@ export const closingSteps: readonly ClosingStep[] = [
   redactNewRecords,
   openCityExchanges,
   ...stepsAfterEdits,
+  reconcileZoneRequests,
 ]

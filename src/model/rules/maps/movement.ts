@@ -68,6 +68,11 @@ export function isPlayersToMove(table: CampaignTable, map: MapRecord, token: Map
   return token.controllerPurseIds?.some((id) => free.includes(id) && isVisible(id)) ?? false
 }
 
+/** Whether a player may ask the DM for a token's move: where such moves need the DM's word, and else would be free. */
+export function approvalMoveAllowed(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+  return actor.role === 'player' && mapMovementMode(map) === 'approval' && isPlayersToMove(table, map, token, actor)
+}
+
 /** The fight that is played on a map now. */
 export function activeCombatOnMap({ journal }: CampaignTable, mapId: string): CombatPresentation | undefined {
   const { combat } = readWorld(journal.world)

@@ -1,12 +1,15 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { groupColours, mainGroupColour } from '../../records/party/party-group.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { partyLayoutFingerprint } from '../../rules/party/group-members.ts'
 import { activeGroupId, activeGroups, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
+import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import type { Chance } from './chance.ts'
-import type { CommandMaker } from './command-maker.ts'
+import { type CommandMaker, forPlayers } from './command-maker.ts'
 import { ownPlaces } from './place-commands.ts'
 import { someCharacters } from './some-characters.ts'
 
@@ -20,6 +23,30 @@ const freeColour = (table: CampaignTable, chance: Chance) => {
   const taken = new Set([mainGroupColour, ...activeGroups(table).map(({ colour }) => colour)])
   return chance.pick(groupColours.filter((colour) => !taken.has(colour)))
 }
+
+const openZoneRequest = ({ journal }: CampaignTable) =>
+  journal.world?.zoneRequests?.findLast(({ status }) => status === 'open')?.id
+
+/** A character would like to go where the others aren't; mostly where it can ask for that. */
+const someLeave = forPlayers((table, chance) => {
+  const purse = findById(table.purses, chance.below(3) ? 'ana' : 'ben') ?? { id: 'ana', name: 'Ana' }
+  const maps = readWorld(table.journal.world).maps.filter(({ visible }) => visible)
+  const from = maps.find(({ tokens = [] }) => tokens.some(({ entityId }) => entityId === purse.id))
+  const away = maps.filter((map) => {
+    const check = checkZoneTravel(table, purse, map.id, from?.id)
+    return (check.kind === 'split' || check.kind === 'join') && !check.rule.allow && check.rule.rule !== 'block'
+  })
+  const to = chance.pick(away.length > 0 && chance.below(5) ? away : maps)
+  return {
+    kind: 'zone-request',
+    requestId: `leave-${chance.below(1_000_000)}`,
+    purseId: purse.id,
+    fromMapId: from?.id ?? null,
+    toMapId: to?.id,
+    grid: canonicalJson(to?.grid ?? null),
+    at: { column: chance.below(12), row: chance.below(12) },
+  }
+})
 
 /** The party splits, changes its groups and meets again. */
 export const randomGroupCommands: readonly CommandMaker[] = [
@@ -78,5 +105,19 @@ export const randomGroupCommands: readonly CommandMaker[] = [
     requestId: journal.world?.groupRequests?.findLast(({ status }) => status === 'pending')?.id,
     approve: chance.below(2) === 0,
     reason: { text: 'Not yet', showToPlayer: true },
+  }),
+  someLeave,
+  forPlayers((table, chance) => ({
+    kind: 'zone-vote',
+    requestId: openZoneRequest(table),
+    vote: chance.below(3) ? 'yes' : 'no',
+  })),
+  someLeave,
+  (table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) }),
+  someLeave,
+  (table, chance) => ({
+    kind: 'zone-request-resolve',
+    requestId: openZoneRequest(table),
+    action: chance.pick(['approve', 'reject', 'decline', 'settle']),
   }),
 ]

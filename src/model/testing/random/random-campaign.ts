@@ -3,12 +3,15 @@ import type { Zone } from '../../records/party/zone.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
+import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, holding, purse, shop, stockLine } from '../campaign.ts'
 
 const token = (id: string, column: number, fields: object): MapToken =>
   mapTokenSchema.parse({ id, label: id, column, row: 3, visibility: 'party', ...fields })
+
+const entrance = { id: 'to-cave', x: 0, y: 0, targetMapId: 'cave', label: 'Cave', visibility: 'party' } as const
 
 const field: MapRecord = {
   id: 'field',
@@ -26,9 +29,13 @@ const field: MapRecord = {
     token('rat', 9, { kind: 'other', sizeClass: 'tiny', offsetX: 0.25, offsetY: 0.25 }),
   ],
   tabletop: tabletopSettingsSchema.parse({ movement: 'auto', playerTemplates: true }),
+  connected: { links: [entrance], placements: [] },
 }
 
-const tower: MapRecord = { ...field, id: 'tower', name: 'Tower', tokens: [], tabletop: undefined }
+const tower: MapRecord = { ...field, id: 'tower', name: 'Tower', tokens: [], tabletop: undefined, connected: undefined }
+
+/** Next to the field, but another place: whoever goes there leaves the party. */
+const cave: MapRecord = { ...tower, id: 'cave', name: 'Cave', type: 'dungeon' }
 
 /** Both maps show one place, so that characters go from one to the other. */
 const camp: Zone = {
@@ -76,7 +83,14 @@ export function randomCampaign(): CampaignTable {
       stockLine({ id: 'nail', name: 'Nail', shopId: 'smith', copper: 3, quantity: 500 }),
       stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
     ],
-    journal: { world: { ...emptyWorld(), maps: [field, tower], zones: [camp] } },
+    journal: {
+      world: {
+        ...emptyWorld(),
+        maps: [field, tower, cave],
+        zones: [camp],
+        tabletop: tabletopSessionSchema.parse({ followView: true }),
+      },
+    },
     listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
   })
 }

@@ -1,5 +1,7 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Journal } from '../../records/journal/journal.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
@@ -8,7 +10,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { consolidateFog } from '../../rules/maps/consolidate-fog.ts'
 import { tokenFootprint } from '../../records/world/token-size.ts'
 import type { Chance } from './chance.ts'
-import type { CommandMaker } from './command-maker.ts'
+import { type CommandMaker, forPlayers } from './command-maker.ts'
 import { someFogShape } from './fog-shapes.ts'
 
 /** Maps without secrets: what the DM uncovers there tells nobody anything. */
@@ -59,6 +61,18 @@ const wall = {
   blocksSight: true,
   blocksMovement: true,
 } as const
+
+const pendingStep = ({ world }: Journal) => world?.moveRequests?.findLast(({ status }) => status === 'pending')?.id
+
+/** Somebody asks for a move, mostly where one has to. */
+const someStep = forPlayers((table, chance) => {
+  const asked = playedMaps.filter(
+    (id) => findById(readWorld(table.journal.world).maps, id)?.tabletop?.movement === 'approval',
+  )
+  const { mapId, map, grid } = someMap(table, chance, asked.length > 0 ? asked : playedMaps)
+  const [move] = someMoves(map, 1, chance)
+  return { kind: 'map-move-request', requestId: `step-${chance.below(1_000_000)}`, mapId, grid, ...move }
+})
 
 /** The group plays on its maps. */
 export const randomTabletopCommands: readonly CommandMaker[] = [
@@ -143,4 +157,12 @@ export const randomTabletopCommands: readonly CommandMaker[] = [
       at: { column: chance.below(12), row: chance.below(12) },
     }
   },
+  someStep,
+  ({ journal }) => ({ kind: 'map-move-request-withdraw', requestId: pendingStep(journal) }),
+  someStep,
+  ({ journal }, chance) => ({
+    kind: 'map-move-request-review',
+    requestId: pendingStep(journal),
+    approve: chance.below(3) > 0,
+  }),
 ]

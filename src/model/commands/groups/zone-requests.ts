@@ -1,0 +1,215 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { cutText } from '../../base/text.ts'
+import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { id } from '../../records/fields.ts'
+import type { ZoneRequest } from '../../records/party/zone-request.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { squarePositionSchema } from '../../records/world/square-position.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
+import { mapOpenToActor } from '../../rules/maps/movement.ts'
+import { tokenAtFingerprint } from '../../rules/maps/token-squares.ts'
+import { groupMembers } from '../../rules/party/group-members.ts'
+import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
+import { zoneVoteOutcome } from '../../rules/world/zone-votes.ts'
+import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { isFoughtAt, isGroupChange, shownCharacter } from '../tabletop/leaving-places.ts'
+import { applyZoneMove } from './apply-zone-move.ts'
+import { draftWorld } from './draft-group.ts'
+
+const mostRequests = 2000
+
+/** A player asks to go where the party isn't. */
+export const zoneRequest = defineCommand({
+  kind: 'zone-request',
+  anyTurn: 'players',
+  schema: z.strictObject({
+    requestId: id,
+    purseId: id,
+    fromMapId: id.nullable(),
+    toMapId: id,
+    /** What the player saw; the move itself looks again. */
+    grid: z.string().max(1000),
+    at: squarePositionSchema,
+  }),
+  run(context, { requestId, purseId, fromMapId, toMapId, at: { column, row } }) {
+    const { before, actor, now, options } = context
+    must(actor.role === 'player', 'The DM moves characters directly; requests are for players.')
+    must(actor.purseIds.includes(purseId), "You can only move your own character's token.")
+    const purse = shownCharacter(before, purseId)
+    const map = openMapOf(context, toMapId)
+    if (fromMapId !== null) openMapOf(context, fromMapId)
+    must(
+      tabletopSessionOf(readWorld(before.journal.world)).followView,
+      "The DM hasn't turned on tokens following your map view.",
+    )
+    const check = checkZoneTravel(before, purse, toMapId, fromMapId)
+    if (!isGroupChange(check) || check.rule.allow || check.rule.rule === 'block')
+      return refuse("This move can't be requested now. Refresh and try again.")
+    const { from, to, rule } = check
+    must(!isFoughtAt(before, from) && !isFoughtAt(before, to), 'Finish the encounter before leaving.')
+    const known = before.journal.world?.zoneRequests ?? []
+    must(!findById(known, requestId), 'This request was already sent.')
+
+    for (const earlier of known)
+      if (earlier.purseId === purseId && earlier.status === 'open')
+        decide(context, earlier.id, { status: 'withdrawn', reason: 'Replaced by a newer request.' })
+    const groupId = groupOf(before, purseId)
+    const isVote = rule.rule === 'vote'
+    const { sessionId } = currentSessionStamp(before.journal)
+    const request: ZoneRequest = {
+      id: requestId,
+      purseId,
+      seatId: actor.id,
+      fromMapId,
+      toMapId,
+      at: { column, row },
+      fromZone: from,
+      toZone: to,
+      mode: isVote ? 'vote' : 'session-end',
+      status: 'open',
+      createdAt: now,
+      groupId,
+      tokenAt: tokenAtFingerprint(before, purseId, fromMapId),
+      ...(sessionId && { sessionId }),
+      ...(isVote && {
+        majority: rule.majority,
+        ...(rule.minutes > 0 && { deadline: now + rule.minutes * 60_000 }),
+        votes: [{ seatId: actor.id, vote: 'yes' as const }, ...votersOf(context, groupId)],
+      }),
+    }
+    makeRoom(context)
+    const world = draftWorld(context)
+    world.zoneRequests ??= []
+    world.zoneRequests.push(request)
+    context.writeEvent({
+      purseId,
+      summary: isVote
+        ? `${purse.name} asked the party to go to ${map.name}.`
+        : `${purse.name} will go to ${map.name} when the session ends, if the DM agrees.`,
+    })
+    // A player's copy doesn't know who else is at the table.
+    if (isVote && !options.preview) closeZoneVote(context, request)
+    return undefined
+  },
+})
+
+/** The seats that have a word in it: those who play somebody of the group. */
+function votersOf({ before, actor, options }: CommandContext, groupId: string) {
+  const members = new Set(groupMembers(before, groupId).map((purse) => purse.id))
+  return (options.playerSeats ?? [])
+    .filter(({ id: seatId, purseIds }) => seatId !== actor.id && purseIds.some((purseId) => members.has(purseId)))
+    .map(({ id: seatId }) => ({ seatId, vote: null }))
+    .slice(0, 19)
+}
+
+function openMapOf({ before, actor }: CommandContext, mapId: string): MapRecord {
+  const map = findById(readWorld(before.journal.world).maps, mapId)
+  return map && mapOpenToActor(before, map, actor) ? map : refuse('This map is unavailable.')
+}
+
+export const zoneRequestWithdraw = defineCommand({
+  kind: 'zone-request-withdraw',
+  anyTurn: 'players',
+  schema: z.strictObject({ requestId: id }),
+  run(context, { requestId }) {
+    const { actor } = context
+    const { purseId } = openRequest(context, requestId)
+    must(
+      actor.role === 'dm' || actor.purseIds.includes(purseId),
+      'Only the player who asked (or the DM) can withdraw this request.',
+    )
+    decide(context, requestId, { status: 'withdrawn' })
+    context.writeEvent({ summary: 'A party-split request was withdrawn.', purseId })
+  },
+})
+
+export const zoneVote = defineCommand({
+  kind: 'zone-vote',
+  anyTurn: 'players',
+  schema: z.strictObject({ requestId: id, vote: z.enum(['yes', 'no']) }),
+  run(context, { requestId, vote }) {
+    const { before, actor, now, options } = context
+    const request = openRequest(context, requestId)
+    must(request.mode === 'vote', "This request isn't a vote.")
+    const { votes = [], tally, deadline, seatId, purseId } = request
+    // A player's copy has a count in place of the votes.
+    if (options.preview && tally) return change(context, requestId, { tally: { ...tally, mine: vote } })
+    const members = new Set(groupMembers(before, groupOf(before, purseId)).map((purse) => purse.id))
+    const isVoter =
+      actor.role === 'player' &&
+      actor.id !== seatId &&
+      votes.some((entry) => entry.seatId === actor.id) &&
+      actor.purseIds.some((own) => members.has(own))
+    must(isVoter, "You don't have a vote on this request.")
+    if (deadline !== undefined && now >= deadline) return closeZoneVote(context, request)
+    const cast = votes.map((entry) => (entry.seatId === actor.id ? { ...entry, vote } : entry))
+    change(context, requestId, { votes: cast })
+    return closeZoneVote(context, { ...request, votes: cast })
+  },
+})
+
+/** The DM decides a request, or anybody ends a vote that is over. */
+export const zoneRequestResolve = defineCommand({
+  kind: 'zone-request-resolve',
+  anyTurn: 'players',
+  schema: z.strictObject({ requestId: id, action: z.enum(['approve', 'reject', 'decline', 'settle']) }),
+  run(context, { requestId, action }) {
+    const { before, actor, now } = context
+    const request = openRequest(context, requestId)
+    if (action === 'settle') {
+      must(request.mode === 'vote' && zoneVoteOutcome(request, now) !== 'open', 'The vote is still open.')
+      return closeZoneVote(context, request)
+    }
+    must(actor.role === 'dm', 'Only the DM can approve or reject this request.')
+    if (action === 'approve') return decide(context, requestId, applyZoneMove(context, request))
+    decide(context, requestId, { status: action === 'reject' ? 'rejected' : 'declined' })
+    const name = findById(before.purses, request.purseId)?.name ?? 'a character'
+    return context.writeEvent({ summary: `The DM kept ${name} with the party.`, purseId: request.purseId })
+  },
+})
+
+/** Ends a vote that is decided: the character goes, or stays with the party. */
+function closeZoneVote(context: CommandContext, request: ZoneRequest): void {
+  const { before, now } = context
+  const outcome = zoneVoteOutcome(request, now)
+  if (outcome === 'open') return
+  if (outcome === 'pass') return decide(context, request.id, applyZoneMove(context, request, true))
+  const others = (request.votes ?? []).filter(({ seatId }) => seatId !== request.seatId)
+  const [yes, no] = ['yes', 'no'].map((vote) => others.filter((entry) => entry.vote === vote).length)
+  const name = findById(before.purses, request.purseId)?.name ?? 'The character'
+  const why = yes === no ? (yes === 0 ? 'nobody else voted' : 'the vote tied') : "the vote didn't pass"
+  const reason = cutText(`${name} stays with the party: ${why}.`, 300)
+  decide(context, request.id, { status: 'failed', reason })
+  context.writeEvent({ summary: reason, purseId: request.purseId })
+}
+
+const groupOf = (table: CampaignTable, purseId: string) => activeGroupId(table, purseGroupId(table, purseId))
+
+function openRequest({ before }: CommandContext, requestId: string): ZoneRequest {
+  const request = findById(before.journal.world?.zoneRequests ?? [], requestId)
+  if (!request) return refuse('This request no longer exists.')
+  must(request.status === 'open', 'This request is already decided.')
+  return request
+}
+
+function change(context: CommandContext, requestId: string, fields: Partial<ZoneRequest>): void {
+  const request = draftWorld(context).zoneRequests?.find(({ id: known }) => known === requestId)
+  if (request) Object.assign(request, fields)
+}
+
+function decide(context: CommandContext, requestId: string, outcome: Pick<ZoneRequest, 'status' | 'reason'>): void {
+  change(context, requestId, { ...outcome, decidedAt: context.now })
+}
+
+/** The oldest decided one goes when there is no more room. */
+function makeRoom(context: CommandContext): void {
+  const requests = context.before.journal.world?.zoneRequests ?? []
+  const oldest = requests.findIndex(({ status }) => status !== 'open')
+  if (requests.length >= mostRequests && oldest >= 0) draftWorld(context).zoneRequests?.splice(oldest, 1)
+}

@@ -1,0 +1,144 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { Actor } from '../../records/actor.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import type { MoveRequest } from '../../records/world/move-request.ts'
+import { isGridSeen } from '../../records/world/player-grid-form.ts'
+import { squarePositionSchema } from '../../records/world/square-position.ts'
+import { tokenInsideGrid } from '../../records/world/token-inside-grid.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { approvalMoveAllowed, assertPlayersTurn } from '../../rules/maps/movement.ts'
+import { playerSightTest } from '../../rules/maps/sight.ts'
+import { moveTokenTo, squarePosition, tokenActingPurse } from '../../rules/maps/token-squares.ts'
+import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { draftWorld } from '../groups/draft-group.ts'
+import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
+import { assertMayStand, isAt } from './token-places.ts'
+
+const mostRequests = 5000
+
+/** A player asks to move a token where the DM wants to be asked. */
+export const mapMoveRequest = defineCommand({
+  kind: 'map-move-request',
+  anyTurn: 'players',
+  schema: z.strictObject({
+    requestId: id,
+    mapId: id,
+    grid: z.string().max(1000),
+    tokenId: id,
+    before: squarePositionSchema,
+    after: squarePositionSchema,
+  }),
+  run(context, { requestId, mapId, grid: seen, tokenId, before: from, after: to }) {
+    const { before, actor, options, now } = context
+    const map = openMap(context, mapId)
+    const grid = map.grid ?? refuse('Configure a combat grid before moving tokens.')
+    must(isGridSeen(seen, grid), 'The combat grid changed. Refresh before moving tokens.')
+    must(actor.role === 'player', 'The DM moves tokens directly.')
+    const token = findById(map.tokens ?? [], tokenId)
+    if (!token || !isAt(token, from)) return refuse('This token moved or changed. Refresh before asking.')
+    must(approvalMoveAllowed(before, map, token, actor), "You can't move this token on this map.")
+    const moved = moveTokenTo(token, to)
+    assertMayStand(map, grid, moved)
+    must(sightOn(context, map)(tokenImagePoint(grid, moved)), 'Choose a visible square.')
+    assertPlayersTurn(before, map, [moved], actor, options)
+    const requests = before.journal.world?.moveRequests ?? []
+    must(!findById(requests, requestId), 'This request was already sent.')
+
+    for (const earlier of requests)
+      if (earlier.status === 'pending' && earlier.mapId === mapId && earlier.tokenId === tokenId)
+        decide(context, earlier.id, { status: 'withdrawn', reason: 'Replaced by a newer move.' })
+    makeRoom(context)
+    const purseId = tokenActingPurse(token, actor) ?? refuse("You can't move this token on this map.")
+    const world = draftWorld(context)
+    world.moveRequests ??= []
+    world.moveRequests.push({
+      id: requestId,
+      mapId,
+      purseId,
+      tokenId,
+      before: squarePosition(token),
+      after: squarePosition(to),
+      status: 'pending',
+      createdAt: now,
+    })
+    return writeMapEvent(context, map, `${token.label}: move waiting for the DM`, purseId)
+  },
+})
+
+export const mapMoveRequestWithdraw = defineCommand({
+  kind: 'map-move-request-withdraw',
+  anyTurn: 'players',
+  schema: z.strictObject({ requestId: id }),
+  run(context, { requestId }) {
+    const { actor } = context
+    const { purseId } = pendingRequest(context, requestId)
+    must(
+      actor.role === 'dm' || actor.purseIds.includes(purseId),
+      'Only the player who asked (or the DM) can withdraw this move.',
+    )
+    decide(context, requestId, { status: 'withdrawn' })
+  },
+})
+
+export const mapMoveRequestReview = defineCommand({
+  kind: 'map-move-request-review',
+  schema: z.strictObject({ requestId: id, approve: z.boolean(), reason: trimmed(0, 300).optional() }),
+  run(context, { requestId, approve, reason }) {
+    const { before, actor } = context
+    must(actor.role === 'dm', 'Only the DM can approve or deny moves.')
+    const request = pendingRequest(context, requestId)
+    const map = findById(readWorld(before.journal.world).maps, request.mapId)
+    const token = findById(map?.tokens ?? [], request.tokenId)
+    const end = (status: MoveRequest['status'], sentence: string) => {
+      decide(context, requestId, { status, reason: sentence })
+      const event = { summary: sentence, purseId: request.purseId }
+      if (map) writeMapEvent(context, map, event.summary, event.purseId)
+      else context.writeEvent(event)
+    }
+    if (!approve) return end('denied', reason || `${token?.label ?? 'The token'} stays where it is.`)
+    if (!map?.grid || !token) return end('cancelled', 'The token is no longer on this map.')
+    if (!isAt(token, request.before)) return end('cancelled', `${token.label} moved since; the request was cancelled.`)
+    const moved = moveTokenTo(token, request.after)
+    if (!tokenInsideGrid(map.grid, moved)) return end('cancelled', 'The grid changed; the request was cancelled.')
+    const asker: Actor = { id: 'asker', name: '', role: 'player', purseIds: [request.purseId] }
+    if (!approvalMoveAllowed(before, map, token, asker))
+      return end('cancelled', 'Player movement on this map changed; the request was cancelled.')
+    must(
+      playerSightTest(before, map, asker)(tokenImagePoint(map.grid, moved)),
+      `The destination isn't visible to ${token.label} any more. Deny the move, or reveal it first.`,
+    )
+    assertPlayersTurn(before, map, [moved], asker, context.options)
+    placeToken(context, map, moved)
+    decide(context, requestId, { status: 'approved' })
+    return writeMapEvent(context, map, `${token.label} moved (approved by the DM)`, request.purseId)
+  },
+})
+
+function placeToken(context: CommandContext, map: MapRecord, moved: MapToken): void {
+  draftMap(context, map.id).tokens = map.tokens?.map((token) => (token.id === moved.id ? moved : token))
+}
+
+function pendingRequest({ before }: CommandContext, requestId: string): MoveRequest {
+  const request = findById(before.journal.world?.moveRequests ?? [], requestId)
+  if (!request) return refuse('This request no longer exists.')
+  must(request.status === 'pending', 'This request is already decided.')
+  return request
+}
+
+function decide(context: CommandContext, requestId: string, outcome: Pick<MoveRequest, 'status' | 'reason'>): void {
+  const request = draftWorld(context).moveRequests?.find(({ id: known }) => known === requestId)
+  if (request) Object.assign(request, outcome, { decidedAt: context.now })
+}
+
+/** The oldest decided one goes when there is no more room. */
+function makeRoom(context: CommandContext): void {
+  const requests = context.before.journal.world?.moveRequests ?? []
+  const oldest = requests.findIndex(({ status }) => status !== 'pending')
+  if (requests.length >= mostRequests && oldest >= 0) draftWorld(context).moveRequests?.splice(oldest, 1)
+}
