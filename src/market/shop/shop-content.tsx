@@ -8,6 +8,7 @@ import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { homePath } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ShopCounter } from './shop-counter.tsx'
 import { ShopHead, type ShopMode } from './shop-head.tsx'
@@ -30,7 +31,7 @@ interface ShopContentProps {
 /** A shop as the whole of a screen, or as a panel beside a map. */
 export function ShopContent(props: ShopContentProps) {
   const { shopId, onRemoved, mapStrip = true, sellHoldingId, slots } = props
-  const { Editor, MapStrip } = slots
+  const { Editor } = slots
   const { ready, fault } = useLedgerState()
   const shop = useLedgerValue(({ shops }) => findById(shops, shopId))
   const seat = useSeat()
@@ -63,7 +64,7 @@ export function ShopContent(props: ShopContentProps) {
         Share={slots.Share}
       />
       <div className="content">
-        {mapStrip && MapStrip && <MapStrip shop={shop} />}
+        {mapStrip && <MapRecordStrip reference={{ kind: 'shop', id: shopId }} hideUnplacedForPlayers />}
         {Editor && isDm && mode === 'edit' ? (
           <Suspense fallback={<p role="status">Loading…</p>}>
             <Editor shop={shop} onDirty={setDirty} onRemoved={onRemoved ?? (() => navigateTo(router, '/market'))} />

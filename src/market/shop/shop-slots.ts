@@ -12,8 +12,6 @@ export interface ShopEditorProps {
 export interface ShopSlots {
   /** Shares the prices: an action in the head. */
   Share?: ComponentType<{ shop: Shop }>
-  /** The maps that show the shop. */
-  MapStrip?: ComponentType<{ shop: Shop }>
   /** What the shop does for whoever pays, besides selling goods. */
   services?: readonly ComponentType<{ shop: Shop; payerId: string }>[]
   /** The DM's other view of the shop. */

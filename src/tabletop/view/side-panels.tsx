@@ -8,7 +8,7 @@ import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
-import { PlaceCard } from './place-card.tsx'
+import { PlaceCard } from '../place/place-card.tsx'
 import type { Panels } from './use-panels.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import { viewSettings } from './view-settings.tsx'
@@ -93,7 +93,19 @@ export function SidePanels(all: SidePanelsProps) {
           {sketches.active ? sketches.controls : tools.contextControls}
         </ToolOptions>
       )}
-      {panels.records.length > 0 && <PlaceCard records={panels.records} table={table} seat={seat} onClose={close} />}
+      {panels.records.length > 0 && !props.placeBar && (
+        <PlaceCard
+          records={panels.records}
+          map={map}
+          maps={props.maps}
+          table={table}
+          seat={seat}
+          selectMap={props.selectMap}
+          onShow={actions.showRecord}
+          onClose={close}
+        />
+      )}
+      {props.placeBar}
     </>
   )
 }

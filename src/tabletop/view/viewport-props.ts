@@ -65,6 +65,8 @@ export interface MapViewportProps {
   point: MapPoint | undefined
   onPlace: (point: MapPoint) => void
   stopPlacing: () => void
+  /** While the DM pins a record to its exact spot. */
+  placeBar: ReactNode
   setup: MapSetup | undefined
   /** While the view is chosen with which another map opens behind an entrance. */
   entryPick: { label: string; use: (view: MapCamera) => void; cancel: () => void } | undefined

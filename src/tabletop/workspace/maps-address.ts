@@ -3,7 +3,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { parseRecordReference, type RecordReference } from '#model/records/world/record-reference.ts'
-import { recordSpots } from '#model/rules/maps/record-spots.ts'
+import { findPlacedRecord } from '#model/rules/maps/placed-records.ts'
+import { bestMapForRecord, recordSpots } from '#model/rules/maps/record-spots.ts'
 import { questMapMarkers } from '#model/rules/quests/quest-map.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
@@ -14,6 +15,14 @@ export interface MapsAddress {
   record?: string | undefined
   /** The id of a quest that some map shows. */
   quest?: string | undefined
+  /** A record that the DM is to pin to the map. */
+  place?: string | undefined
+}
+
+/** The record that an address asks the DM to pin. */
+export function recordToPin(table: CampaignTable, { role }: Seat, { place }: MapsAddress): RecordReference | undefined {
+  const reference = role === 'dm' ? parseRecordReference(place ?? '') : undefined
+  return reference && findPlacedRecord(table, reference) ? reference : undefined
 }
 
 /** What an address comes to for whoever opens it. */
@@ -25,13 +34,14 @@ type Asked =
  * Addresses are old, sent by others or typed: whatever one names may not be there. A map may still come, such as one that
  * the DM is about to share.
  */
-export function askedBy(
-  table: CampaignTable,
-  maps: readonly MapRecord[],
-  seat: Seat,
-  { map: mapId, record, quest }: MapsAddress,
-): Asked {
+export function askedBy(table: CampaignTable, maps: readonly MapRecord[], seat: Seat, address: MapsAddress): Asked {
+  const { map: mapId, record, quest, place } = address
   const named = findById(maps, mapId ?? '')
+  if (place && seat.role === 'dm') {
+    const reference = recordToPin(table, seat, address)
+    const best = named ?? (reference && bestMapForRecord(table, reference, maps))
+    return { mapId: best?.id ?? mapId, isLost: !reference }
+  }
   if (record) {
     const reference = parseRecordReference(record)
     const spots = reference ? recordSpots(table, reference, seat, maps) : []

@@ -1,8 +1,10 @@
+import { useNavigate } from '@tanstack/react-router'
 import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { type RecordReference, recordReferenceKey } from '#model/records/world/record-reference.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapEntities, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
 import { activeCombatOnMap } from '#model/rules/maps/movement.ts'
@@ -14,13 +16,15 @@ import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx
 import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { PlacePinBar } from '../place/place-pin-bar.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
-import type { MapsAddress } from './maps-address.ts'
+import { type MapsAddress, recordToPin } from './maps-address.ts'
 import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
@@ -64,7 +68,7 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
   return (
     <>
       {map ? (
-        <OpenMap {...{ table, seat, scope, maps, map, shown, placing, thisMap }} edit={edit} />
+        <OpenMap {...{ table, seat, scope, address, maps, map, shown, placing, thisMap }} edit={edit} />
       ) : (
         <EmptyMapsWorkspace
           dm={isDm}
@@ -87,7 +91,7 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
   )
 }
 
-interface OpenMapProps extends Omit<MapsWorkspaceProps, 'address'> {
+interface OpenMapProps extends MapsWorkspaceProps {
   maps: readonly MapRecord[]
   map: MapRecord
   shown: ReturnType<typeof useShownMap>
@@ -96,7 +100,7 @@ interface OpenMapProps extends Omit<MapsWorkspaceProps, 'address'> {
   edit: ((map?: MapRecord) => void) | undefined
 }
 
-function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
+function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
   const isDm = seat.role === 'dm'
   const { select } = shown
   const tiles = useTileMode(table, map)
@@ -106,6 +110,14 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
   const groupPins = isPartySplit(table) ? partyMemberPoints(table, map) : []
   const showsParty = party !== undefined || groupPins.length > 0
   const parent = parentMapOf(maps, map)
+  const navigate = useNavigate()
+  const pinned = recordToPin(table, seat, address)
+  /** The bar's own draft is saved, or given up, by now. */
+  const leavePin = (shownNow?: RecordReference) => {
+    placing.stop()
+    const record = shownNow && recordReferenceKey(shownNow)
+    void navigate({ to: '/maps', search: { map: map.id, ...(record && { record }) }, ignoreBlocker: true })
+  }
   const isPlacingRecord = placing.kind === 'record' && !placing.tool
   return (
     <MapViewport
@@ -159,7 +171,20 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
       party={party}
       groupPins={groupPins}
       // Tokens are placed on squares that are seen.
-      placementKind={placing.kind === 'token' && !tiles.isOn ? undefined : placing.kind}
+      placementKind={pinned ? 'place' : placing.kind === 'token' && !tiles.isOn ? undefined : placing.kind}
+      placeBar={
+        pinned && (
+          <PlacePinBar
+            key={recordReferenceKey(pinned)}
+            map={map}
+            table={table}
+            reference={pinned}
+            point={placing.point}
+            done={() => leavePin(pinned)}
+            cancel={() => runWithContextGuard(() => leavePin())}
+          />
+        )
+      }
       point={placing.point}
       onPlace={placing.setPoint}
       stopPlacing={placing.stop}

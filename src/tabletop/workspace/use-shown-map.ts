@@ -53,9 +53,9 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
     setKind(undefined)
   }
 
-  const { map: mapId, record, quest } = address
-  const hasAim = Boolean(mapId || record || quest)
-  const aim = JSON.stringify([mapId, record, quest])
+  const { map: mapId, record, quest, place } = address
+  const hasAim = Boolean(mapId || record || quest || place)
+  const aim = JSON.stringify([mapId, record, quest, place])
   const [lastAim, setLastAim] = useState('')
   if (aim !== lastAim) {
     setLastAim(aim)

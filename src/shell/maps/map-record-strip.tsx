@@ -1,0 +1,98 @@
+import { MapPin } from 'lucide-react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { RecordReference } from '#model/records/world/record-reference.ts'
+import {
+  accessibleMaps,
+  bestMapForRecord,
+  classifySpots,
+  mapRecordLink,
+  type RecordSpot,
+  recordSpots,
+  type RecordSpotSummary,
+} from '#model/rules/maps/record-spots.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import './map-record-strip.css'
+
+interface MapRecordStripProps {
+  reference: RecordReference
+  /** Players needn't read that something is on no map. */
+  hideUnplacedForPlayers?: boolean
+}
+
+/** Where a record is on the maps, with the way there; the DM can pin it to its spot. */
+export function MapRecordStrip({ reference, hideUnplacedForPlayers = false }: MapRecordStripProps) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const found = useLedgerValue((table) => {
+    const spots = recordSpots(table, reference, seat)
+    const target =
+      spots.find(({ exact }) => exact)?.map ??
+      spots[0]?.map ??
+      (isDm ? bestMapForRecord(table, reference, accessibleMaps(table, seat)) : undefined)
+    return { spots, target }
+  })
+  if (!found) return null
+  const { spots, target } = found
+  const [first] = spots
+  if (!first && !isDm && hideUnplacedForPlayers) return null
+  const summary = classifySpots(spots)
+  const placing = spots.some(({ exact }) => exact) ? 'Move pin' : first ? 'Place exactly' : 'Place on map'
+  return (
+    <div role="group" aria-label="Map" className="map-strip">
+      <MapPin className="ico" aria-hidden />
+      <p>
+        <strong>{titleOf(summary, isDm)}</strong> <span className="small hint">{detailOf(summary, isDm)}</span>
+      </p>
+      {first && (
+        <AppLink href={mapRecordLink(first.map.id, reference)} className="link">
+          Show on map
+        </AppLink>
+      )}
+      {isDm && target && (
+        <AppLink href={mapRecordLink(target.id, reference, 'place')} className="link">
+          {placing}
+        </AppLink>
+      )}
+      {summary.kind === 'several' && (
+        <Disclosure summary="Choose a map" variant="inline">
+          <ul>
+            {spots.map(({ map, exact }) => (
+              <li key={map.id}>
+                <AppLink href={mapRecordLink(map.id, reference)} className="link">
+                  {map.name} · {exact ? 'exact pin' : 'approximate'}
+                </AppLink>
+              </li>
+            ))}
+          </ul>
+        </Disclosure>
+      )}
+    </div>
+  )
+}
+
+function titleOf({ kind, spots }: RecordSpotSummary, isDm: boolean): string {
+  switch (kind) {
+    case 'none':
+      return isDm ? 'Not placed' : 'No map location'
+    case 'several':
+      return `On ${spots.length} maps`
+    case 'dm-only':
+      return 'Placed · DM only'
+    case 'approximate':
+      return isDm ? 'Approximate' : 'On the map'
+    case 'placed':
+      return isDm ? 'Placed' : 'On the map'
+  }
+}
+
+const spotText = ({ map, exact, dmOnly }: RecordSpot) =>
+  `${map.name} (${exact ? 'exact' : 'approximate'}${dmOnly ? ', DM only' : ''})`
+
+function detailOf({ kind, spots }: RecordSpotSummary, isDm: boolean): string {
+  const name = spots[0]?.map.name ?? ''
+  if (kind === 'none') return isDm ? 'Not on any map yet.' : ''
+  if (kind === 'several') return spots.map(spotText).join(' · ')
+  if (kind === 'dm-only') return `${name} · players can't see this pin`
+  return kind === 'approximate' ? `${name} · shown at its location` : name
+}

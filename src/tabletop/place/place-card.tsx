@@ -1,0 +1,193 @@
+import { Link2 } from 'lucide-react'
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { locationChain } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { MapCamera } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { type RecordReference, recordReferenceKey, sameRecordReference } from '#model/records/world/record-reference.ts'
+import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import { mapsForLocation } from '#model/rules/maps/place-maps.ts'
+import { pinSaveCommand, portraitPinKinds } from '#model/rules/maps/record-pin.ts'
+import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
+import { copyText } from '#platform/copy-text.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { recordHrefs } from '#shell/palette/record-entries.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
+import type { Seat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { SidePanel } from '../frame/side-panel.tsx'
+import { placeStatus } from './place-status.ts'
+import './place.css'
+
+interface PlaceCardProps {
+  records: readonly MapPlaceRecord[]
+  map: MapRecord
+  /** Those that the seat may open. */
+  maps: readonly MapRecord[]
+  table: CampaignTable
+  seat: Seat
+  selectMap: (mapId: string, view?: MapCamera) => void
+  /** Shows one of several. */
+  onShow: (record: MapPlaceRecord) => void
+  onClose: () => void
+}
+
+/** What somebody pressed on the map: what it is, how it stands with it, and the way to its own screen. */
+export function PlaceCard(props: PlaceCardProps) {
+  const { records, onClose } = props
+  const [only, ...others] = records
+  const title = only && others.length === 0 ? only.label : `${records.length} places here`
+  return (
+    <SidePanel id="map-place" title={title} closeLabel="Close details" onClose={onClose} className="map-place">
+      {only && others.length === 0 ? <OnePlace {...props} record={only} /> : <Places {...props} />}
+    </SidePanel>
+  )
+}
+
+function OnePlace({ record, ...props }: PlaceCardProps & { record: MapPlaceRecord }) {
+  const { table, map, seat } = props
+  const { reference, kind, description } = record
+  const market = readMarket(table.journal.market)
+  const place = reference && recordLocationId(table, reference)
+  const trail = locationChain(market, place)
+    .map(({ name }) => name)
+    .join(' › ')
+  const pin = reference && map.connected?.placements.find((each) => sameRecordReference(each.record, reference))
+  const status = reference ? placeStatus(table, reference, seat, pin) : []
+  return (
+    <>
+      <p className="small hint">{[trail, kind].filter(Boolean).join(' · ')}</p>
+      {status.length > 0 && (
+        <ul className="map-place-status">
+          {status.map((fact) => (
+            <li key={fact}>{fact}</li>
+          ))}
+        </ul>
+      )}
+      {description && <p className="say">{description}</p>}
+      <PlaceLinks {...props} record={record} />
+      {reference && <CopyLink key={recordReferenceKey(reference)} map={map} reference={reference} />}
+      {reference && seat.role === 'dm' && <PinActions map={map} reference={reference} />}
+    </>
+  )
+}
+
+/** The ways on from a record. */
+function PlaceLinks({
+  record: { reference, label, targetMapId, entry },
+  table,
+  seat,
+  map,
+  maps,
+  selectMap,
+}: PlaceCardProps & { record: MapPlaceRecord }) {
+  const href = reference && recordHrefs(table, seat).get(recordReferenceKey(reference))
+  const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
+  return (
+    <div className="map-place-links">
+      {href && (
+        <AppLink href={href} className="link">
+          Open {label} <span className="arrow">→</span>
+        </AppLink>
+      )}
+      {targetMapId !== undefined && (
+        <Button variant="secondary" onClick={() => selectMap(targetMapId, entry)}>
+          Open map
+        </Button>
+      )}
+      {inside
+        .filter(({ id }) => id !== map.id)
+        .map(({ id, name }) => (
+          <Button key={id} variant="secondary" onClick={() => selectMap(id)}>
+            Open {name}
+          </Button>
+        ))}
+    </div>
+  )
+}
+
+function CopyLink({ map, reference }: { map: MapRecord; reference: RecordReference }) {
+  const [told, tell] = useState('')
+  const address = new URL(mapRecordLink(map.id, reference), window.location.href).href
+  const copy = async () => {
+    try {
+      await copyText(address)
+      tell('Link copied. It opens only for people who may see this place.')
+    } catch {
+      tell(`Copy this link: ${address}`)
+    }
+  }
+  return (
+    <div className="map-place-copy">
+      <IconButton label="Copy link to this place" title="Copy link to this place" onClick={() => void copy()}>
+        <Link2 className="ico" aria-hidden />
+      </IconButton>
+      <p role="status" className="small hint">
+        {told}
+      </p>
+    </div>
+  )
+}
+
+/** Where the DM has the record stand on this map, and who sees it there. */
+function PinActions({ map, reference }: { map: MapRecord; reference: RecordReference }) {
+  const pin = map.connected?.placements.find(({ record }) => sameRecordReference(record, reference))
+  const placing = mapRecordLink(map.id, reference, 'place')
+  if (!pin)
+    return reference.kind === 'location' ? null : (
+      <AppLink href={placing} className="link">
+        Place exactly on {map.name}
+      </AppLink>
+    )
+  const isShown = pin.visibility === 'party'
+  const isPortrait = pin.style === 'portrait'
+  const change = (changes: Parameters<typeof pinSaveCommand>[2]) => pinSaveCommand(map, reference, changes, randomId)
+  return (
+    <section aria-label="DM · this pin" className="map-place-pin">
+      <h3 className="caps hint">DM · this pin</h3>
+      <div className="map-panel-actions">
+        <WorldActionButton input={change({ visibility: isShown ? 'dm' : 'party' })}>
+          {isShown ? 'Make pin DM only' : 'Let the party see this pin'}
+        </WorldActionButton>
+        {portraitPinKinds.includes(reference.kind) && (
+          <WorldActionButton input={change({ style: isPortrait ? undefined : 'portrait' })}>
+            {isPortrait ? 'Use icon pin' : 'Use portrait pin'}
+          </WorldActionButton>
+        )}
+        <WorldActionButton input={change(null)}>Remove exact pin</WorldActionButton>
+      </div>
+      <AppLink href={placing} className="link">
+        Move pin
+      </AppLink>
+      <p className="small hint">
+        {isShown ? 'Party can see this pin.' : 'Only you can see this pin.'} Moving a pin only changes where it is
+        drawn. Removing it puts the record back at its location&rsquo;s anchor. Neither changes where it belongs.
+      </p>
+    </section>
+  )
+}
+
+function Places(props: PlaceCardProps) {
+  const { records, onShow } = props
+  return (
+    <ul className="map-place-records">
+      {records.map((record) => (
+        <li key={`${record.kind}:${record.id}`}>
+          <strong>{record.label}</strong>
+          <span className="small hint">{record.kind}</span>
+          {record.description && <p className="small">{record.description}</p>}
+          {record.reference ? (
+            <Button variant="secondary" onClick={() => onShow(record)}>
+              Open in map
+            </Button>
+          ) : (
+            <PlaceLinks {...props} record={record} />
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,46 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { joinNames } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { RecordPlacement } from '#model/records/world/connected-map.ts'
+import type { RecordReference } from '#model/records/world/record-reference.ts'
+import { recordAccessible } from '#model/rules/maps/record-access.ts'
+import { recordLocationId } from '#model/rules/maps/record-spots.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { groupAtLocation } from '#model/rules/party/reach.ts'
+import { settlementLabel, settlementProfileAt } from '#model/rules/settlements/settlement-profile.ts'
+import type { Seat } from '#storage/device/seat.ts'
+
+/** What is to know of a record at one glance. */
+export function placeStatus(
+  table: CampaignTable,
+  reference: RecordReference,
+  seat: Seat,
+  pin: RecordPlacement | undefined,
+): string[] {
+  const { kind, id } = reference
+  const isDm = seat.role === 'dm'
+  const shop = kind === 'shop' ? findById(table.shops, id) : undefined
+  const settlement = kind === 'location' ? settlementProfileAt(table.journal, id) : undefined
+  const town = settlement?.inherited ? `${settlement.location.name}: ` : ''
+  const facts = [
+    shop && (shop.closed ? 'Closed' : 'Open'),
+    settlement && town + settlementLabel(settlement),
+    kind !== 'location' && presentText(table, reference, seat),
+    !recordAccessible(table, reference, seat) && 'Viewing only',
+    isDm && pin?.visibility === 'dm' && 'DM only pin',
+    isDm && !pin && kind !== 'location' && 'Shown at its location',
+  ]
+  return facts.filter((fact) => typeof fact === 'string')
+}
+
+/** Who of the party is there, as far as the viewer knows. */
+function presentText(table: CampaignTable, reference: RecordReference, seat: Seat): string | undefined {
+  const locationId = recordLocationId(table, reference)
+  const here = actorGroupIds(table, seat).filter((groupId) => groupAtLocation(table, locationId, [groupId]))
+  if (here.length === 0) return undefined
+  if (!isPartySplit(table)) return 'The party is here'
+  const names = here.map((groupId) => groupBadge(table, groupId).name)
+  return `${joinNames(names)} ${names.length === 1 ? 'is' : 'are'} here`
+}
