@@ -1,0 +1,159 @@
+import { Check, ChevronLeft, ChevronRight } from 'lucide-react'
+import { DropdownMenu } from 'radix-ui'
+import { clsx } from 'clsx'
+import { useContext, useState } from 'react'
+import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
+import type { ScreenPoint } from '../camera/camera.ts'
+import { type ActionEntry, type ActionGroup, type ActionMenu, isIdle } from './action-menu.ts'
+import './actions.css'
+
+interface MapContextMenuProps {
+  menu: ActionMenu
+  /** Where it opens, in the window. */
+  at: ScreenPoint
+  /** On phones it rises from the lower edge. */
+  sheet: boolean
+  /** The entry whose submenu opens at once. */
+  open?: string | undefined
+  /** Told whether something was chosen: the focus then belongs to what was done. */
+  onClose: (isChosen: boolean) => void
+}
+
+/** Everything that can be done at one spot, or with the chosen tokens. */
+export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMenuProps) {
+  const container = useContext(PortalContainerContext)
+  const [inside, setInside] = useState(open)
+  const [isChosen, setChosen] = useState(false)
+  const parent = sheet ? menu.groups.flatMap(({ entries }) => entries).find(({ id }) => id === inside) : undefined
+  const act = (entry: ActionEntry) => {
+    setChosen(true)
+    // The menu is gone first: what is done may open something of its own.
+    setTimeout(() => entry.run?.())
+  }
+  const list = { sheet, act, enter: setInside }
+  return (
+    <DropdownMenu.Root open modal={false} onOpenChange={() => onClose(isChosen)}>
+      <DropdownMenu.Trigger asChild>
+        <span className="map-acts-anchor" style={{ left: at.x, top: at.y }} aria-hidden />
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal container={container}>
+        <DropdownMenu.Content
+          className={clsx('map-acts', sheet && 'map-acts--sheet')}
+          align="start"
+          sideOffset={0}
+          collisionPadding={8}
+          aria-label={parent?.label ?? menu.title}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+        >
+          <header>
+            <p className="subheading">{parent?.label ?? menu.title}</p>
+            {!parent && <p className="small hint">{menu.subtitle}</p>}
+          </header>
+          {parent ? (
+            <>
+              <DropdownMenu.Item
+                className="map-act"
+                onSelect={(event) => {
+                  event.preventDefault()
+                  setInside(undefined)
+                }}
+              >
+                <ChevronLeft className="ico" aria-hidden />
+                Back
+              </DropdownMenu.Item>
+              <Groups groups={parent.submenu ?? []} {...list} />
+            </>
+          ) : (
+            <Groups groups={menu.groups} {...list} />
+          )}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  )
+}
+
+interface GroupsProps {
+  groups: readonly ActionGroup[]
+  sheet: boolean
+  act: (entry: ActionEntry) => void
+  enter: (id: string) => void
+}
+
+function Groups({ groups, ...list }: GroupsProps) {
+  return groups
+    .filter(({ entries }) => entries.length > 0)
+    .map(({ label, entries }, place) => (
+      <DropdownMenu.Group key={label ?? place} className="map-acts-group" aria-label={label}>
+        {label && (
+          <p className="caps hint" aria-hidden>
+            {label}
+          </p>
+        )}
+        {entries.map((entry) => (
+          <Entry key={entry.id} entry={entry} {...list} />
+        ))}
+      </DropdownMenu.Group>
+    ))
+}
+
+function Entry({ entry, sheet, act, enter }: Omit<GroupsProps, 'groups'> & { entry: ActionEntry }) {
+  const { id, label, checked, submenu, danger, keys } = entry
+  const look = { className: clsx('map-act', danger && 'map-act--danger'), disabled: isIdle(entry) }
+  if (checked !== undefined)
+    return (
+      <DropdownMenu.CheckboxItem
+        {...look}
+        checked={checked}
+        onSelect={(event) => {
+          event.preventDefault()
+          entry.run?.()
+        }}
+      >
+        <DropdownMenu.ItemIndicator>
+          <Check className="ico" aria-hidden />
+        </DropdownMenu.ItemIndicator>
+        <span className="map-act-name">{label}</span>
+      </DropdownMenu.CheckboxItem>
+    )
+  if (!submenu)
+    return (
+      <DropdownMenu.Item {...look} aria-keyshortcuts={keys} onSelect={() => act(entry)}>
+        <EntryWords entry={entry} />
+      </DropdownMenu.Item>
+    )
+  if (sheet)
+    return (
+      <DropdownMenu.Item
+        {...look}
+        aria-haspopup="menu"
+        onSelect={(event) => {
+          event.preventDefault()
+          enter(id)
+        }}
+      >
+        <EntryWords entry={entry} />
+      </DropdownMenu.Item>
+    )
+  return (
+    <DropdownMenu.Sub>
+      <DropdownMenu.SubTrigger {...look}>
+        <EntryWords entry={entry} />
+      </DropdownMenu.SubTrigger>
+      <DropdownMenu.SubContent className="map-acts" sideOffset={6} alignOffset={-8} collisionPadding={8}>
+        <Groups groups={submenu} sheet={sheet} act={act} enter={enter} />
+      </DropdownMenu.SubContent>
+    </DropdownMenu.Sub>
+  )
+}
+
+function EntryWords({ entry: { icon: Icon, label, hint, shortcut, submenu } }: { entry: ActionEntry }) {
+  return (
+    <>
+      <Icon className="ico" aria-hidden />
+      <span className="map-act-name">{label}</span>
+      {hint && <small>{hint}</small>}
+      {shortcut && <kbd aria-hidden data-keys={shortcut} />}
+      {submenu && <ChevronRight className="ico" aria-hidden />}
+    </>
+  )
+}
