@@ -1,6 +1,6 @@
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { AreaList } from './area-tool.tsx'
-import { FogActions, FogSteps } from './fog-settings.tsx'
+import { FogActions } from './fog-settings.tsx'
 import { LightList } from './light-tool.tsx'
 import type { ToolDesk } from './scene-tool.ts'
 import { WallList } from './wall-tool.tsx'
@@ -10,12 +10,7 @@ export function Exploration({ desk }: { desk: ToolDesk }) {
   return (
     <>
       <FoldSection title="Exploration & lighting" defaultOpen>
-        <div className="map-tool-settings">
-          <div className="map-panel-actions">
-            <FogSteps desk={desk} />
-          </div>
-          <FogActions desk={desk} />
-        </div>
+        <FogActions desk={desk} hasSteps />
       </FoldSection>
       <WallList desk={desk} />
       <LightList desk={desk} />

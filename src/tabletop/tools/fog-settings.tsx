@@ -71,31 +71,31 @@ export function PolygonSettings({ desk }: { desk: ToolDesk }) {
   )
 }
 
-export function FogSteps({ desk }: { desk: ToolDesk }) {
+const steps = [
+  { action: 'undo', label: 'Undo fog', keys: 'Ctrl+Z', icon: Undo2 },
+  { action: 'redo', label: 'Redo fog', keys: 'Ctrl+Shift+Z', icon: Redo2 },
+] as const
+
+/** The way back and forth again, as icons beside a tool. */
+function FogSteps({ desk, isNamed = false }: { desk: ToolDesk; isNamed?: boolean }) {
   const { isLocked, scene } = desk
-  return (
-    <>
-      <IconButton
-        label="Undo fog"
-        title="Undo fog · Ctrl+Z"
-        disabled={isLocked || scene.fogUndo.length === 0}
-        onClick={() => sendFog(desk, { action: 'undo' })}
-      >
-        <Undo2 className="ico" aria-hidden />
+  return steps.map(({ action, label, keys, icon: Icon }) => {
+    const isPossible = !isLocked && (action === 'undo' ? scene.fogUndo : scene.fogRedo).length > 0
+    const press = { disabled: !isPossible, title: `${label} · ${keys}`, onClick: () => void sendFog(desk, { action }) }
+    return isNamed ? (
+      <Button key={action} variant="secondary" {...press}>
+        {label}
+      </Button>
+    ) : (
+      <IconButton key={action} label={label} {...press}>
+        <Icon className="ico" aria-hidden />
       </IconButton>
-      <IconButton
-        label="Redo fog"
-        title="Redo fog · Ctrl+Shift+Z"
-        disabled={isLocked || scene.fogRedo.length === 0}
-        onClick={() => sendFog(desk, { action: 'redo' })}
-      >
-        <Redo2 className="ico" aria-hidden />
-      </IconButton>
-    </>
-  )
+    )
+  })
 }
 
-export function FogActions({ desk }: { desk: ToolDesk }) {
+/** What changes the whole map's fog. */
+export function FogActions({ desk, hasSteps = false }: { desk: ToolDesk; hasSteps?: boolean }) {
   const { isLocked, scene } = desk
   const action = (label: string, wanted: FogChange['action']) => (
     <Button variant="secondary" disabled={isLocked} onClick={() => sendFog(desk, { action: wanted })}>
@@ -103,15 +103,16 @@ export function FogActions({ desk }: { desk: ToolDesk }) {
     </Button>
   )
   return (
-    <>
+    <div className="map-tool-settings">
       <div className="map-panel-actions">
+        {hasSteps && <FogSteps desk={desk} isNamed />}
         {action('Reveal all', 'reveal-all')}
         {action('Conceal all', 'conceal-all')}
         {scene.fog.enabled ? action('Disable manual fog', 'disable') : action('Enable manual fog', 'enable')}
       </div>
       <FogStorage scene={scene} />
       <Consolidation desk={desk} />
-    </>
+    </div>
   )
 }
 
@@ -145,6 +146,7 @@ function Consolidation({ desk }: { desk: ToolDesk }) {
     return (
       <Button
         variant="secondary"
+        className="justify-self-start"
         disabled={isLocked || fog.shapes.length === 0}
         onClick={() => setProposal({ ...consolidateFog(fog), of: fog })}
       >

@@ -1,18 +1,21 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { useLayoutEffect, useRef } from 'react'
 import { useStored } from '#platform/store.ts'
+import { PictureDrawing } from '../camera/picture-drawing.tsx'
 import { appendPoint } from './brush-stroke.ts'
 import { Drawn, wayOf } from './drawn-line.tsx'
 import { paintPolygon, paintShapes, paintStroke, strokeAt } from './fog-changes.ts'
 import { BrushSettings, FogSettings, PolygonSettings } from './fog-settings.tsx'
-import { addCorner, pointTool, spanTool } from './pointed-tools.ts'
+import { addCorner, noDraft, pointTool, spanTool } from './pointed-tools.ts'
 import { isDmTool, type SceneTool, type ToolDesk, type ToolDraft } from './scene-tool.ts'
 
 export const fogBrush: SceneTool = {
   label: 'Fog brush',
   isFor: isDmTool,
   changesMap: true,
+  hovers: true,
   press(desk, start) {
     desk.stroke.write(strokeAt(desk, start))
     return {
@@ -27,6 +30,7 @@ export const fogBrush: SceneTool = {
         const painted = now.stroke.read()
         if (painted) paintStroke(now, painted)
         now.stroke.write(undefined)
+        now.draft.write(noDraft)
       },
     }
   },
@@ -36,6 +40,7 @@ export const fogBrush: SceneTool = {
     return true
   },
   Settings: BrushSettings,
+  Overlay: BrushRing,
 }
 
 export const fogRectangle: SceneTool = {
@@ -67,6 +72,33 @@ export const fogPolygon: SceneTool = {
   },
   Settings: PolygonSettings,
   Overlay: outlined((draft) => (draft.points.length > 0 ? wayOf(draft) : [])),
+}
+
+/** As large as the brush; it goes with the pointer by itself. */
+function BrushRing({ desk: { camera, draft, choices } }: { desk: ToolDesk }) {
+  const ring = useRef<SVGGElement>(null)
+  const { radius } = useStored(choices)
+  useLayoutEffect(() => {
+    const follow = () => {
+      const { hover } = draft.read()
+      const { fitted } = camera.read()
+      ring.current?.setAttribute('visibility', hover ? 'visible' : 'hidden')
+      if (hover)
+        ring.current?.setAttribute('transform', `translate(${hover.x * fitted.width} ${hover.y * fitted.height})`)
+    }
+    follow()
+    return draft.subscribe(follow)
+  }, [camera, draft])
+  return (
+    <PictureDrawing camera={camera}>
+      {({ width, height }) => (
+        <g ref={ring}>
+          <ellipse className="map-line map-line--under" rx={radius * width} ry={radius * height} />
+          <ellipse className="map-line" rx={radius * width} ry={radius * height} />
+        </g>
+      )}
+    </PictureDrawing>
+  )
 }
 
 /** The outline of the area that is being drawn. */

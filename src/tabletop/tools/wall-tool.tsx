@@ -4,8 +4,7 @@ import { distance } from '#model/rules/maps/geometry.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { shownSize } from '../camera/camera.ts'
 import { DrawnLine } from './drawn-line.tsx'
 import { spanTool } from './pointed-tools.ts'
@@ -14,14 +13,12 @@ import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
 
-const kinds = {
-  wall: 'Wall',
-  door: 'Door',
-  window: 'Window',
-  'secret-door': 'Secret door',
-} satisfies Record<MapWall['kind'], string>
-
-const kindNames = Object.keys(kinds) as MapWall['kind'][]
+const kinds = [
+  { value: 'wall', label: 'Wall' },
+  { value: 'door', label: 'Door' },
+  { value: 'window', label: 'Window' },
+  { value: 'secret-door', label: 'Secret door' },
+] as const
 
 const leastLength = 0.001
 
@@ -73,20 +70,8 @@ function WallSettings({ desk }: { desk: ToolDesk }) {
   const [{ wall, blocksMovement }, choose] = useChoices(desk.choices)
   return (
     <div className="map-tool-settings">
-      <FormField label="Segment" hint="Drag a segment. A tap on a door opens or closes it.">
-        <Select
-          value={wall}
-          onChange={({ currentTarget }) =>
-            choose({ wall: kindNames.find((kind) => kind === currentTarget.value) ?? 'wall' })
-          }
-        >
-          {kindNames.map((kind) => (
-            <option key={kind} value={kind}>
-              {kinds[kind]}
-            </option>
-          ))}
-        </Select>
-      </FormField>
+      <SegmentedControl label="Segment" options={kinds} value={wall} onChange={(kind) => choose({ wall: kind })} />
+      <p className="small hint">Drag a segment. A tap on a door opens or closes it.</p>
       <CheckboxRow
         label="Also block token movement"
         checked={blocksMovement}
@@ -108,7 +93,7 @@ export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean })
       {(wall) => (
         <>
           <span>
-            {kinds[wall.kind]} · {wall.open ? 'open' : 'closed'}
+            {kinds.find(({ value }) => value === wall.kind)?.label} · {wall.open ? 'open' : 'closed'}
           </span>
           <Button variant="secondary" disabled={isLocked} onClick={() => toggleWall(desk, wall)}>
             {wall.open ? 'Close' : 'Open'}
