@@ -138,5 +138,5 @@ test.each<[SceneToolId, boolean, boolean]>([
   ['template', true, true],
 ])('a player with %s, on a map that allows areas: %s', async (tool, playerTemplates, allowed) => {
   const { tools } = await openTools({ map: { tabletop: { playerTemplates } }, player: true })
-  act(() => void expect(tools().activateTool(tool)).toBe(allowed))
+  act(() => expect(tools().activateTool(tool)).toBe(allowed))
 })
