@@ -1,11 +1,13 @@
 /** The keys of a map, in their order. A tool that joins adds itself here. */
 const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = [
   { keys: 'V / S', action: 'Pan, Select / move' },
-  { keys: 'M', action: 'Measure' },
+  { keys: 'M / T', action: 'Measure, Area template' },
   { keys: 'D', action: 'Draw & notes' },
   { keys: 'L', action: 'Layers' },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
+  { keys: '⇧F ⇧W ⇧I', action: 'Fog brush, Walls & doors, Lights', dm: true },
   { keys: '⇧T ⇧G', action: 'Combat token, Grid & scale', dm: true },
+  { keys: 'Ctrl/⌘+Z, Ctrl/⌘+⇧Z', action: 'Undo or redo fog while a fog tool is armed', dm: true },
   { keys: 'Backspace', action: 'Back to the parent map (Alt+↑ from the controls)' },
   { keys: '/', action: 'Search maps, places and people' },
   { keys: 'H', action: 'Hide or show the interface' },

@@ -1,5 +1,20 @@
-import { Anchor, CircleUserRound, DoorOpen, Flag, Grid3x3, type LucideIcon, MapPinned, MapPinPlus } from 'lucide-react'
+import {
+  Anchor,
+  BrickWall,
+  CircleUserRound,
+  DoorOpen,
+  Flag,
+  Grid3x3,
+  Lightbulb,
+  type LucideIcon,
+  MapPinned,
+  MapPinPlus,
+  Paintbrush,
+  Pentagon,
+  SquareDashed,
+} from 'lucide-react'
 import type { MapSetup, PlacementKind, SetupTool } from '../view/viewport-props.ts'
+import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { RailTool } from './map-rail.tsx'
 
 interface SetupToolEntry {
@@ -36,17 +51,46 @@ export const setupTools: readonly SetupToolEntry[] = [
   { tool: 'grid', label: 'Grid & scale', letter: 'G', group: 'Combat', icon: Grid3x3, opensPanel: true },
 ]
 
+interface RevealToolEntry {
+  tool: SceneToolId
+  label: string
+  /** Pressed with Shift. */
+  letter?: string
+  icon: LucideIcon
+}
+
+/** The DM's tools for what players see, in their order. */
+export const revealTools: readonly RevealToolEntry[] = [
+  { tool: 'fog-brush', label: 'Fog brush', letter: 'F', icon: Paintbrush },
+  { tool: 'fog-rectangle', label: 'Fog rectangle', icon: SquareDashed },
+  { tool: 'fog-polygon', label: 'Fog polygon', icon: Pentagon },
+  { tool: 'wall', label: 'Walls & doors', letter: 'W', icon: BrickWall },
+  { tool: 'light', label: 'Lights', letter: 'I', icon: Lightbulb },
+]
+
+interface SetupRailInput extends Pick<MapSetup, 'tool' | 'arm'> {
+  tools: Pick<SceneTools, 'tool'>
+  selectTool: (tool: SceneToolId) => void
+}
+
 /** The same as they stand on the rail. */
-export function setupRailTools({ tool: armed, arm }: Pick<MapSetup, 'tool' | 'arm'>): RailTool[] {
-  return setupTools.map(({ tool, label, name, letter, group, icon, opensPanel }) => ({
+export function setupRailTools({ tool: armed, arm, tools, selectTool }: SetupRailInput): RailTool[] {
+  const shifted = (letter?: string) => letter && { shortcut: `⇧${letter}`, keys: `Shift+${letter}` }
+  const setup = setupTools.map(({ tool, letter, opensPanel, ...shown }) => ({
+    ...shown,
+    ...shifted(letter),
     id: tool,
-    group,
-    label,
-    name,
-    shortcut: `⇧${letter}`,
-    keys: `Shift+${letter}`,
-    icon,
     [opensPanel ? 'expanded' : 'pressed']: tool === armed,
     onClick: () => arm(tool),
   }))
+  const reveal = revealTools.map(({ tool, letter, ...shown }) => ({
+    ...shown,
+    ...shifted(letter),
+    id: tool,
+    group: 'Reveal',
+    pressed: armed === undefined && tool === tools.tool,
+    onClick: () => selectTool(tool),
+  }))
+  const isPlacing = ({ group }: RailTool) => group === 'Place'
+  return [...setup.filter(isPlacing), ...reveal, ...setup.filter((tool) => !isPlacing(tool))]
 }

@@ -25,6 +25,8 @@ export interface PersonalSketches {
   down: (point: MapPoint) => void
   move: (point: MapPoint) => void
   up: (point: MapPoint) => void
+  /** Forgets the line that is being drawn. */
+  drop: () => void
   cancel: () => void
 }
 
@@ -100,6 +102,7 @@ export function usePersonalSketches(
       const points = thinStroke(drawn, tolerance)
       if (points.length > 1) add({ points })
     },
+    drop: () => stroke.write(noPoints),
     cancel() {
       stroke.write(noPoints)
       setActive(false)

@@ -1,34 +1,20 @@
-import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { pathFeet } from '#model/rules/maps/geometry.ts'
 import { scaleDistance } from '#model/rules/maps/measure.ts'
 import { useStored } from '#platform/store.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
+import { DrawnLine, wayOf } from './drawn-line.tsx'
+import { addCorner, pointTool } from './pointed-tools.ts'
 import type { SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'
-
-const mostWaypoints = 200
-
-function addWaypoint({ draft }: ToolDesk, point: MapPoint): void {
-  const { points } = draft.read()
-  if (points.length < mostWaypoints) draft.write({ points: [...points, point], hover: point })
-}
 
 export const measureTool: SceneTool = {
   label: 'Measure',
   hovers: true,
-  press: () => ({ release: addWaypoint }),
-  key(desk, { key }, centre) {
-    if (key !== 'Enter' || !centre) return false
-    addWaypoint(desk, centre)
-    return true
-  },
+  ...pointTool(addCorner),
   Settings: MeasureSettings,
-  Overlay: MeasuredWay,
+  Overlay: DrawnLine,
 }
-
-const wayOf = ({ points, hover }: ToolDraft) => (hover ? [...points, hover] : points)
 
 /** The length of the way that is being measured, with its unit. */
 export function measuredText(map: MapRecord, draft: ToolDraft): string {
@@ -61,23 +47,5 @@ function MeasureSettings({ desk: { map, draft } }: { desk: ToolDesk }) {
       </Button>
       {!map.grid && !map.scale && <p className="help">Configure a grid or set the map&rsquo;s scale bar to measure.</p>}
     </div>
-  )
-}
-
-function MeasuredWay({ desk: { camera, draft } }: { desk: ToolDesk }) {
-  const way = wayOf(useStored(draft))
-  if (way.length < 2) return null
-  return (
-    <PictureDrawing camera={camera}>
-      {(picture) => {
-        const points = linePoints(way, picture)
-        return (
-          <>
-            <polyline className="map-line map-line--under" points={points} />
-            <polyline className="map-line" points={points} />
-          </>
-        )
-      }}
-    </PictureDrawing>
   )
 }

@@ -7,7 +7,10 @@ import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
+import type { BrushStroke } from './brush-stroke.ts'
+import type { SceneChanges } from './scene-changes.ts'
 import type { SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
+import type { ToolChoices } from './tool-choices.ts'
 
 /** What is being drawn: the points so far, and where the pointer is. */
 export interface ToolDraft {
@@ -25,6 +28,8 @@ export interface ToolDesk {
   isBusy: boolean
   /** Something is on its way. */
   isSending: boolean
+  /** Others play, or nobody does: nothing can be changed. */
+  isLocked: boolean
   /** Moves the selected tokens by as many squares more as soon as what is on its way is done. */
   stepLater: (dx: number, dy: number) => void
 
@@ -37,7 +42,18 @@ export interface ToolDesk {
   claimed: string
   endClaim: () => void
 
+  choices: Store<ToolChoices>
+  /** How the map is played on, with what is on its way. */
+  scene: SceneChanges['scene']
+  /** Changes that at once; the next change needs not wait. */
+  change: SceneChanges['change']
+  /** Says what can't be done. */
+  refuse: (text: string) => void
+
   draft: Store<ToolDraft>
+  stroke: Store<BrushStroke | undefined>
+  /** The wall or light whose row in a list is looked at. */
+  pointed: Store<string>
   moves: Store<readonly TokenMove[]>
   selectionBox: Store<SelectionBox | undefined>
   /** Sends what is built; what refuses to be built is told like any other refusal. */
@@ -50,11 +66,15 @@ export interface Press {
   release: (desk: ToolDesk, point: MapPoint, isMoved: boolean) => void
 }
 
+export const isDmTool = ({ seat }: ToolDesk) => seat.role === 'dm'
+
 /** A tool joins with one of these in `tool-table.ts`. */
 export interface SceneTool {
   label: string
   /** Whether a seat may take it up; without it, everybody may. */
   isFor?: (desk: ToolDesk) => boolean
+  /** It is put to use only while this seat may change something. */
+  changesMap?: boolean
   /** What a press begins. Without anything, the press moves the map. */
   press?: (
     desk: ToolDesk,

@@ -2,11 +2,22 @@ import type { KeyboardEvent, ReactNode } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import type { SquarePosition } from '#model/records/world/square-position.ts'
 import type { TabletopSession } from '#model/records/world/tabletop-session.ts'
+import type { TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import type { Store } from '#platform/store.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { BrushStroke } from './brush-stroke.ts'
 
-/** What a press on the map does. Tools for fog, walls, lights and areas join here and in the table of tools. */
-export type SceneToolId = 'select' | 'pan' | 'measure'
+/** What a press on the map does. */
+export type SceneToolId =
+  | 'select'
+  | 'pan'
+  | 'measure'
+  | 'fog-brush'
+  | 'fog-rectangle'
+  | 'fog-polygon'
+  | 'wall'
+  | 'light'
+  | 'template'
 
 export interface TokenMove {
   readonly tokenId: string
@@ -43,6 +54,8 @@ export interface SceneTools {
   keyboard: (event: KeyboardEvent, centre?: MapPoint) => boolean
   /** Selects a token from a list, or by keyboard. */
   choose: (tokenId: string, additive?: boolean) => void
+  /** Forgets the press that goes on: a second finger came, or the system took the pointer. */
+  dropPress: () => void
   /** Drops every draft and goes back to selecting. */
   cancel: () => void
 
@@ -61,6 +74,19 @@ export interface SceneTools {
   feedback: ReactNode
   /** Lines drawn over the map, for the `PictureLayer`. */
   overlay: ReactNode
+  /** What opens the map's doors, for the `StandingLayer`. */
+  doors: ReactNode
+  /** Fog, walls, lights and areas of the whole map, for the DM's settings. */
+  exploration: ReactNode
+
+  /** How the map is played on, with every change that is on its way. */
+  scene: TabletopSettings
+  /** What the fog brush is painting. */
+  stroke: Pick<Store<BrushStroke | undefined>, 'read' | 'subscribe'>
+  /** Goes a step back in the fog, or forth again; false without a fog tool in hand. */
+  stepFog: (action: 'undo' | 'redo') => boolean
+  /** This seat may lay areas on the map. */
+  placesAreas: boolean
 
   /** Sends the view to the players. */
   shareCamera: (view: MapCamera) => void
@@ -68,6 +94,8 @@ export interface SceneTools {
   saveInitialView: (view: MapCamera) => void
   menu: {
     measureFrom: (point: MapPoint) => void
+    revealAround: (point: MapPoint) => void
+    addLightAt: (point: MapPoint) => void
     selectOnly: (tokenIds: readonly string[]) => void
     claimAt: (purseId: string, point: MapPoint) => void
   }

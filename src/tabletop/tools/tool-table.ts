@@ -1,10 +1,20 @@
+import { areaTool } from './area-tool.tsx'
+import { fogBrush, fogPolygon, fogRectangle } from './fog-tools.tsx'
+import { lightTool } from './light-tool.tsx'
 import { measureTool } from './measure-tool.tsx'
 import type { SceneTool } from './scene-tool.ts'
 import type { SceneToolId } from './scene-tools.ts'
 import { panTool, selectTool } from './select-tool.ts'
+import { wallTool } from './wall-tool.tsx'
 
 export const toolTable: Readonly<Record<SceneToolId, SceneTool>> = {
   select: selectTool,
   pan: panTool,
   measure: measureTool,
+  'fog-brush': fogBrush,
+  'fog-rectangle': fogRectangle,
+  'fog-polygon': fogPolygon,
+  wall: wallTool,
+  light: lightTool,
+  template: areaTool,
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -7,16 +7,26 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { distance } from '#model/rules/maps/geometry.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { type Store, useOwnStore } from '#platform/store.ts'
+import { type Store, useOwnStore, useStored } from '#platform/store.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { guardContextChange } from '#shell/drafts/context-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
+import { mayPlaceAreas } from './area-tool.tsx'
+import type { BrushStroke } from './brush-stroke.ts'
+import { DoorHandles } from './door-handles.tsx'
+import { Exploration } from './exploration.tsx'
+import { revealAround, sendFog } from './fog-changes.ts'
+import { addLightAt } from './light-tool.tsx'
 import { measuredText } from './measure-tool.tsx'
+import { noDraft } from './pointed-tools.ts'
+import { useSceneChanges } from './scene-changes.ts'
+import { SceneDrawing } from './scene-drawing.tsx'
 import type { Press, ToolDesk, ToolDraft } from './scene-tool.ts'
 import type { SceneToolId, SceneTools, SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import { claimAt } from './select-tool.ts'
 import { sendMoves, steppedMoves } from './token-moves.ts'
+import { firstChoices } from './tool-choices.ts'
 import { ToolFeedback } from './tool-feedback.tsx'
 import { ToolOverlay } from './tool-overlay.tsx'
 import { toolTable } from './tool-table.ts'
@@ -36,36 +46,45 @@ const stillness = 0.004
 const refusalMs = 4000
 
 const silence = { notice: '', error: '' }
-const noDraft: ToolDraft = { points: [] }
 const noMoves: readonly TokenMove[] = []
 const noTokens: readonly string[] = []
 
 export function useSceneTools(input: SceneToolsInput): SceneTools {
   const { map, table, camera, selectedToken, onTokenSelect, turnStatus: turn } = input
   const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const room = useRoomLink()
   const { send, ...form } = useCommandForm({
     done: 'Map updated.',
     failed: 'The map action was rejected. Your draft is retained.',
   })
   // Players move their tokens on anybody's turn: in a fight, its order decides.
-  const isWaiting = room.joined && !room.mine && seat.role === 'dm'
-  const isBusy = form.isBusy || room.viewOnly === true || isWaiting
+  const isWaiting = room.joined && !room.mine && isDm
+  const isLocked = room.viewOnly === true || isWaiting
+  const isBusy = form.isBusy || isLocked
+  const changes = useSceneChanges(map)
+  const { scene } = changes
+  const refusal = useStored(changes.error)
 
   const [toolId, setTool] = useState<SceneToolId>('select')
   const [selected, setSelected] = useState(noTokens)
   const [selectMode, setSelectMode] = useState(false)
   const [claimed, setClaimed] = useState('')
   const [notTurn, refuseTurn] = useShortly('')
+  const choices = useOwnStore(() => firstChoices)
   const draft = useOwnStore<ToolDraft>(() => noDraft)
+  const stroke = useOwnStore<BrushStroke | undefined>(() => undefined)
+  const pointed = useOwnStore(() => '')
   const moves = useOwnStore(() => noMoves)
   const selectionBox = useOwnStore<SelectionBox | undefined>(() => undefined)
-  const press = useRef<{ start: MapPoint; isMoved: boolean; press: Press }>(undefined)
+  const press = useRef<{ start: MapPoint; isMoved: boolean; press: Press; before: ToolDraft }>(undefined)
 
   const tool = toolTable[toolId]
+  const isUsable = !(tool.changesMap && isLocked)
   const [toldOn, setToldOn] = useState('')
   const act: ToolDesk['act'] = (command, onSuccess) => {
     if (isBusy) return
+    changes.error.write('')
     setToldOn(map.id)
     void send(
       () => (typeof command === 'function' ? command() : command),
@@ -85,6 +104,17 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     camera,
     isBusy,
     isSending: form.isBusy,
+    isLocked,
+    choices,
+    scene,
+    change(next) {
+      // What became of the last action is no news any more.
+      setToldOn('')
+      return changes.change(next)
+    },
+    refuse: changes.error.write,
+    stroke,
+    pointed,
     stepLater: (dx, dy) => {
       const { current } = waiting
       waiting.current = { dx: current.dx + dx, dy: current.dy + dy }
@@ -108,12 +138,13 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     if (!form.isBusy) goOn()
   }, [form.isBusy])
 
-  const dropDrafts = () => {
+  const dropDrafts = useCallback(() => {
     press.current = undefined
     draft.write(noDraft)
+    stroke.write(undefined)
     moves.write(noMoves)
     selectionBox.write(undefined)
-  }
+  }, [draft, stroke, moves, selectionBox])
   const cancel = () => {
     dropDrafts()
     setTool('select')
@@ -141,15 +172,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     if (!selectedToken) setSelected(noTokens)
     else if (isOtherMap || !selected.includes(selectedToken)) setSelected([selectedToken])
   }
-  useEffect(
-    () => () => {
-      press.current = undefined
-      draft.write(noDraft)
-      moves.write(noMoves)
-      selectionBox.write(undefined)
-    },
-    [map.id, draft, moves, selectionBox],
-  )
+  useEffect(() => dropDrafts, [map.id, dropDrafts])
 
   const keyboard = (event: KeyboardEvent, centre?: MapPoint): boolean => {
     const { key, ctrlKey, metaKey, target, currentTarget } = event
@@ -160,14 +183,14 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       return false
     }
     const isOnMap = target === currentTarget
-    if (isOnMap && seat.role === 'dm' && (ctrlKey || metaKey) && key.toLowerCase() === 'a') {
+    if (isOnMap && isDm && (ctrlKey || metaKey) && key.toLowerCase() === 'a') {
       event.preventDefault()
       select((map.tokens ?? []).map(({ id }) => id))
       return true
     }
     // A token has no use for arrow keys of its own: whoever chose it by keyboard goes on from there.
     const isOnToken = target instanceof HTMLElement && target.dataset.mapToken !== undefined && key.startsWith('Arrow')
-    if (!(isOnMap || isOnToken) || !tool.key?.(desk, event, centre)) return false
+    if (!(isOnMap || isOnToken) || !isUsable || !tool.key?.(desk, event, centre)) return false
     event.preventDefault()
     return true
   }
@@ -179,9 +202,11 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     toolLabel: tool.label,
     activateTool,
     pointerDown(point, tokenId, additive = false) {
-      const begun = tool.press?.(desk, point, { tokenId, additive: additive || (selectMode && tokenId !== undefined) })
-      press.current = begun && { start: point, isMoved: false, press: begun }
-      return begun !== undefined
+      const before = draft.read()
+      const begun =
+        isUsable && tool.press?.(desk, point, { tokenId, additive: additive || (selectMode && tokenId !== undefined) })
+      press.current = begun ? { start: point, isMoved: false, press: begun, before } : undefined
+      return press.current !== undefined
     },
     pointerMove(point) {
       if (tool.hovers) draft.write({ ...draft.read(), hover: point })
@@ -206,6 +231,12 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       const rest = selected.filter((id) => id !== tokenId)
       return rest.length < selected.length ? select(rest) : select([...selected, tokenId], tokenId)
     },
+    dropPress() {
+      const { before = noDraft } = press.current ?? {}
+      dropDrafts()
+      // What was drawn by earlier presses stays.
+      draft.write(before)
+    },
     cancel,
 
     selected,
@@ -215,8 +246,23 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     notTurn,
 
     contextControls: Settings && <Settings desk={desk} />,
-    feedback: <ToolFeedback {...(toldOn === map.id ? form : silence)} />,
-    overlay: <ToolOverlay moves={moves}>{Overlay && <Overlay desk={desk} />}</ToolOverlay>,
+    feedback: <ToolFeedback {...(refusal ? { notice: '', error: refusal } : toldOn === map.id ? form : silence)} />,
+    overlay: (
+      <ToolOverlay moves={moves}>
+        <SceneDrawing {...{ scene, camera, pointed, isDm }} grid={map.grid} tool={toolId} />
+        {Overlay && <Overlay desk={desk} />}
+      </ToolOverlay>
+    ),
+    doors: isDm && <DoorHandles desk={desk} />,
+    exploration: isDm && <Exploration desk={desk} />,
+
+    scene,
+    stroke,
+    stepFog(action) {
+      const isPossible = (action === 'undo' ? scene.fogUndo : scene.fogRedo).length > 0 && !isLocked
+      return isDm && toolId.startsWith('fog-') && (!isPossible || sendFog(desk, { action }))
+    },
+    placesAreas: mayPlaceAreas({ seat, scene }),
 
     shareCamera: (view) =>
       act({
@@ -235,6 +281,8 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       measureFrom(point) {
         if (activateTool('measure')) draft.write({ points: [point], hover: point })
       },
+      revealAround: (point) => revealAround(desk, point),
+      addLightAt: (point) => addLightAt(desk, point),
       selectOnly: (tokenIds) => select(tokenIds),
       claimAt: (purseId, point) => claimAt(desk, purseId, point),
     },

@@ -1,13 +1,16 @@
 import type { SceneToolId } from '../tools/scene-tools.ts'
-import { setupTools } from '../frame/setup-tools.ts'
+import { revealTools, setupTools } from '../frame/setup-tools.ts'
 import type { SetupTool } from './viewport-props.ts'
 
 /** What keys can do on the maps. Each says whether it applied; a key that didn't stays with the browser. */
 export interface MapKeyActions {
   selectTool: (tool: SceneToolId) => boolean
+  stepFog: (action: 'undo' | 'redo') => boolean
   sketch: () => boolean
   toggleLayers: () => boolean
   arm: (tool: SetupTool) => boolean
+  /** Takes up one of the DM's tools for fog, walls and lights. */
+  reveal: (tool: SceneToolId) => boolean
   goParent: () => boolean
   search: () => boolean
   toggleInterface: () => boolean
@@ -25,6 +28,8 @@ interface MapKey {
   key: string
   shift?: boolean
   alt?: boolean
+  /** With Ctrl, or ⌘ on a Mac. */
+  ctrl?: boolean
   /** Only with the map itself in focus: elsewhere, the page or a control uses it. */
   onMap?: boolean
   run: (actions: MapKeyActions) => boolean
@@ -37,8 +42,14 @@ const mapKeys: readonly MapKey[] = [
   { key: 'v', run: ({ selectTool }) => selectTool('pan') },
   { key: 's', run: ({ selectTool }) => selectTool('select') },
   { key: 'm', run: ({ selectTool }) => selectTool('measure') },
+  { key: 't', run: ({ selectTool }) => selectTool('template') },
   { key: 'd', run: ({ sketch }) => sketch() },
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
+  { key: 'z', ctrl: true, run: ({ stepFog }) => stepFog('undo') },
+  { key: 'z', ctrl: true, shift: true, run: ({ stepFog }) => stepFog('redo') },
+  ...revealTools.flatMap(({ letter, tool }) =>
+    letter ? { key: letter.toLowerCase(), shift: true, run: ({ reveal }: MapKeyActions) => reveal(tool) } : [],
+  ),
   ...setupTools.map(({ letter, tool }) => ({
     key: letter.toLowerCase(),
     shift: true,
@@ -65,13 +76,14 @@ type KeyPress = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | '
 
 /** Does what a key stands for; says whether it stood for anything. */
 export function pressMapKey(press: KeyPress, isOnMap: boolean, actions: MapKeyActions): boolean {
-  if (press.ctrlKey || press.metaKey) return false
+  const isCtrl = press.ctrlKey || press.metaKey
   const key = press.key.toLowerCase()
   const isLetter = /^[a-z]$/.test(key)
   const found = mapKeys.find(
     (entry) =>
       entry.key === key &&
       (entry.alt ?? false) === press.altKey &&
+      (entry.ctrl ?? false) === isCtrl &&
       // Signs such as + and / need Shift on some keyboards. H works with it, too.
       (!isLetter || key === 'h' || (entry.shift ?? false) === press.shiftKey) &&
       (isOnMap || !entry.onMap),

@@ -2,7 +2,6 @@ import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
 import { MapArtwork } from '#maps/map-artwork.tsx'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { PictureLayer, Standing, StandingLayer } from '../camera/map-layers.tsx'
@@ -40,7 +39,8 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
 /** The map itself: its picture with all that is drawn on it, and what stands on it. */
 export function MapSurface(props: MapSurfaceProps) {
   const { map, table, groupPins, isDm, camera, isPlaced, ratio, tools, sketches, shown, selected } = props
-  const { fog } = mapTabletopSettings(map)
+  const { fog } = tools.scene
+  const showsFog = isDm && (fog.enabled || tools.tool === 'fog-brush')
   const taker: PressTaker = {
     down(point, tokenId, additive) {
       if (!sketches.active) return !props.isPlacing && tools.pointerDown(point, tokenId, additive)
@@ -58,9 +58,9 @@ export function MapSurface(props: MapSurfaceProps) {
       if (sketches.active) sketches.up(point)
       else tools.pointerUp(point)
     },
-    cancel() {
-      if (sketches.active) sketches.cancel()
-      else tools.cancel()
+    drop() {
+      if (sketches.active) sketches.drop()
+      else tools.dropPress()
     },
   }
   const { handlers, hasMoved } = useMapPointer({ camera, taker, onTap: props.onTap })
@@ -103,12 +103,15 @@ export function MapSurface(props: MapSurfaceProps) {
       <div className="map-layers" data-placed={isPlaced || undefined}>
         <PictureLayer camera={camera}>
           <MapArtwork map={map} onRatio={props.onRatio} controlsInWorkspace />
-          {isDm && fog.enabled && ratio !== undefined && <FogShade fog={fog} ratio={ratio} camera={camera} />}
+          {showsFog && ratio !== undefined && (
+            <FogShade fog={fog} stroke={tools.stroke} ratio={ratio} camera={camera} />
+          )}
           {props.gridShown && map.grid && <GridSquares grid={map.grid} camera={camera} />}
           {sketches.overlay}
           {tools.overlay}
         </PictureLayer>
         <StandingLayer camera={camera}>
+          {tools.doors}
           {groups.map((group) => (
             <RecordIcons
               key={group.key}

@@ -99,7 +99,13 @@ export function MapViewport(props: MapViewportProps) {
         />
       }
       play={<PlayRail tools={playTools({ ...hands, actions, isArmed: setup?.tool !== undefined })} />}
-      setup={setup && <SetupBar tools={setupRailTools({ tool: setup.tool, arm: actions.arm })} />}
+      setup={
+        setup && (
+          <SetupBar
+            tools={setupRailTools({ tool: setup.tool, arm: actions.arm, tools, selectTool: actions.selectTool })}
+          />
+        )
+      }
     >
       <MapSurface
         {...{ map, table, groupPins, tileMode, point, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}

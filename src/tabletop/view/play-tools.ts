@@ -1,4 +1,4 @@
-import { Hand, Layers, MousePointer2, Pencil, Ruler } from 'lucide-react'
+import { Cone, Hand, Layers, MousePointer2, Pencil, Ruler } from 'lucide-react'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
@@ -27,6 +27,7 @@ export function playTools({ tools, sketches, panels, actions, isArmed }: PlayToo
     { ...scene('pan', 'V'), group: 'Move', label: 'Pan', icon: Hand },
     { ...scene('select', 'S'), group: 'Move', label: 'Select / move', icon: MousePointer2 },
     { ...scene('measure', 'M'), group: 'Play', label: 'Measure', icon: Ruler },
+    ...(tools.placesAreas ? [{ ...scene('template', 'T'), group: 'Play', label: 'Area template', icon: Cone }] : []),
     {
       id: 'sketch',
       group: 'Play',

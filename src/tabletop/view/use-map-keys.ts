@@ -32,10 +32,12 @@ const elsewhere =
 export function useMapKeys({ props, camera, tools, sketches, panels, bar, actions }: MapKeysInput) {
   const { setup, parentMap, goParent, placementKind } = props
   const keys: MapKeyActions = {
-    selectTool: (tool) => did(() => actions.selectTool(tool)),
+    selectTool: (tool) => (tool !== 'template' || tools.placesAreas) && did(() => actions.selectTool(tool)),
+    stepFog: tools.stepFog,
     sketch: () => did(actions.startSketching),
     toggleLayers: () => did(() => panels.toggle('layers')),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
+    reveal: (tool) => setup !== undefined && did(() => actions.selectTool(tool)),
     goParent: () => parentMap !== undefined && did(() => runWithContextGuard(goParent)),
     search: () =>
       did(() => {

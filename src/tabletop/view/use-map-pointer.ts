@@ -10,7 +10,8 @@ export interface PressTaker {
   /** A mouse goes over the map without a press. */
   hover: (point: MapPoint) => void
   up: (point: MapPoint) => void
-  cancel: () => void
+  /** The press counts for nothing. */
+  drop: () => void
 }
 
 interface MapPointerProps {
@@ -22,6 +23,8 @@ interface MapPointerProps {
 
 /** A press that goes no farther than this is a tap. */
 const tapReach = 6
+/** Two fingers never come at once: so far may the first one go until the second turns its press into a pinch. */
+const pinchReach = 24
 
 export const tokenAt = (target: EventTarget | null) =>
   (target instanceof Element && target.closest<HTMLElement>('[data-map-token]')?.dataset.mapToken) || undefined
@@ -36,7 +39,12 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   const panning = useRef(new Map<number, ScreenPoint>())
   const taken = useRef<number>(undefined)
   const start = useRef<ScreenPoint>({ x: 0, y: 0 })
+  /** Where the pointer is whose press was taken. */
+  const last = useRef<ScreenPoint>({ x: 0, y: 0 })
   const hasMoved = useRef(false)
+
+  const isNear = (place: ScreenPoint, reach: number) =>
+    Math.hypot(place.x - start.current.x, place.y - start.current.y) <= reach
 
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return
@@ -49,10 +57,16 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
     ) {
       hasMoved.current = false
       taken.current = event.pointerId
+      start.current = last.current = at(event)
       event.currentTarget.setPointerCapture(event.pointerId)
       return
     }
-    if (taken.current !== undefined) return
+    if (taken.current !== undefined) {
+      if (event.pointerType !== 'touch' || !isNear(last.current, pinchReach)) return
+      taker.drop()
+      panning.current.set(taken.current, last.current)
+      taken.current = undefined
+    }
     // The button keeps the pointer, so that its click still comes.
     const button = event.target instanceof Element ? event.target.closest('button') : null
     const holder = button && event.currentTarget.contains(button) ? button : event.currentTarget
@@ -67,27 +81,28 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   const onPointerMove = (event: PointerEvent<HTMLElement>) => {
     if (taken.current === event.pointerId) {
       hasMoved.current = true
+      last.current = at(event)
       taker.move(camera.toMapPoint(event.clientX, event.clientY))
       return
     }
-    const last = panning.current.get(event.pointerId)
-    if (!last) {
+    const before = panning.current.get(event.pointerId)
+    if (!before) {
       if (event.pointerType === 'mouse') taker.hover(camera.toMapPoint(event.clientX, event.clientY))
       return
     }
     const next = at(event)
-    if (Math.hypot(next.x - start.current.x, next.y - start.current.y) > tapReach) hasMoved.current = true
-    const before = Array.from(panning.current.values())
+    if (!isNear(next, tapReach)) hasMoved.current = true
+    const places = Array.from(panning.current.values())
     panning.current.set(event.pointerId, next)
-    if (before.length === 1) return camera.panBy(next.x - last.x, next.y - last.y)
+    if (places.length === 1) return camera.panBy(next.x - before.x, next.y - before.y)
     const after = Array.from(panning.current.values())
-    const ratio = spread(after) / Math.max(1, spread(before))
+    const ratio = spread(after) / Math.max(1, spread(places))
     const { left = 0, top = 0 } = camera.element?.getBoundingClientRect() ?? {}
     const middle = (points: readonly ScreenPoint[]) => ({
       x: sum(points, ({ x }) => x) / points.length - left,
       y: sum(points, ({ y }) => y) / points.length - top,
     })
-    return camera.move(pinch(camera.read().camera, ratio, middle(before), middle(after)))
+    return camera.move(pinch(camera.read().camera, ratio, middle(places), middle(after)))
   }
 
   const onPointerUp = (event: PointerEvent<HTMLElement>) => {
@@ -106,7 +121,7 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
     panning.current.delete(event.pointerId)
     if (taken.current !== event.pointerId) return
     taken.current = undefined
-    taker.cancel()
+    taker.drop()
   }
 
   return {

@@ -8,7 +8,7 @@ import type { MapViewportProps } from './viewport-props.ts'
 
 interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
   isDm: boolean
-  tools: Pick<SceneTools, 'busy' | 'shareCamera' | 'saveInitialView'>
+  tools: Pick<SceneTools, 'busy' | 'shareCamera' | 'saveInitialView' | 'exploration'>
   currentView: () => Parameters<SceneTools['shareCamera']>[0]
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -44,6 +44,7 @@ export function viewSettings(props: ViewSettingsProps): MapSettingsGroup[] {
     },
     { id: 'places', title: 'Places & party', content: settings.places },
     { id: 'players', title: 'Players & display', content: settings.players },
+    ...(isDm ? [{ id: 'exploration', title: 'Exploration', content: tools.exploration }] : []),
     {
       id: 'combat',
       title: 'Combat',

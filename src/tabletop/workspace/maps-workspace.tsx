@@ -26,6 +26,7 @@ import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
 import { type MapsAddress, recordToPin } from './maps-address.ts'
 import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
+import { MovementNotice, ScenePermissions } from './scene-permissions.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
 import { useShownMap } from './use-shown-map.ts'
@@ -148,8 +149,10 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
         places: <PlacesPanel {...{ map, table, seat, placing, showsParty }} selectMap={select} />,
         players: (
           <>
+            {isDm && <MovementNotice map={map} />}
             <SyncStatusBanner compact />
             <MapSessionBar map={map} />
+            {isDm && <ScenePermissions key={map.id} map={map} table={table} />}
           </>
         ),
         connected: isDm && (

@@ -1,3 +1,4 @@
+import { remembered } from '../../base/remembered.ts'
 import type { FogShape, FogState } from '../../records/world/fog.ts'
 import { type Box, boxAround, sideOf } from './geometry.ts'
 import { cornersOf, mergeRectilinear, type Outline } from './merge-rectilinear.ts'
@@ -21,7 +22,7 @@ const wholeMap: Box = { x0: 0, y0: 0, x1: 1, y1: 1 }
  * Fewer shapes that reveal the same. The DM's device and the server compute it each for themselves, and must come to the
  * same shapes. However long it would take, it stops: then more shapes are left than need be.
  */
-export function consolidateFog(fog: FogState): FogConsolidation {
+export const consolidateFog = remembered((fog: FogState): FogConsolidation => {
   const budget: Budget = { left: 6_000_000 }
   const shapes = fog.shapes.map((shape) => new PaintedShape(shape, budget))
   let { base } = fog
@@ -43,7 +44,7 @@ export function consolidateFog(fog: FogState): FogConsolidation {
     removed: before - left,
     merged: left - after,
   }
-}
+})
 
 const mostLooks = 1500
 const deepest = 9

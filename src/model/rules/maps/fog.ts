@@ -121,7 +121,20 @@ export function rebaseFogOnSave(settings: TabletopSettings, base: FogState): Tab
   }
 }
 
-/** How much room the exploration takes in the campaign, in bytes. */
+const bytesOf = remembered((value: object) => utf8Length(JSON.stringify(value)))
+
+/** The bytes of a list, with a comma between its items. */
+const listBytes = <T>(items: readonly T[], measure: (item: T) => number) =>
+  items.reduce((sum, item) => sum + measure(item), Math.max(0, items.length - 1))
+
+/** Shapes are measured once each: after a stroke, all others are the same as before. */
+const entryBytes = (entry: FogHistoryEntry) =>
+  'kind' in entry
+    ? bytesOf({ ...entry, add: [] }) + listBytes(entry.add, bytesOf)
+    : bytesOf({ ...entry, shapes: [] }) + listBytes(entry.shapes, bytesOf)
+
+/** How much room the exploration takes in the campaign, in bytes of JSON. */
 export function fogHistoryBytes({ fog, fogUndo, fogRedo }: TabletopSettings): number {
-  return utf8Length(JSON.stringify({ fog, fogUndo, fogRedo }))
+  const frame = bytesOf({ fog: 0, fogUndo: [], fogRedo: [] }) - 1
+  return frame + entryBytes(fog) + listBytes(fogUndo, entryBytes) + listBytes(fogRedo, entryBytes)
 }

@@ -1,0 +1,70 @@
+import { type FogShape, maxFogShapes } from '#model/records/world/fog.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { changeFog, type FogChange } from '#model/rules/maps/change-fog.ts'
+import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { type BrushStroke, strokeRuns } from './brush-stroke.ts'
+import { noDraft } from './pointed-tools.ts'
+import type { ToolDesk } from './scene-tool.ts'
+
+export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange, onRefused?: () => void): boolean {
+  return change({
+    apply: (settings) => changeFog(settings, wanted),
+    command: (map) => ({ kind: 'map-fog', mapId: map.id, before: mapTabletopSettings(map).fog, ...wanted }),
+    onRefused,
+  })
+}
+
+/** Paints one area; a long stroke has several shapes. False when the map has no room for it. */
+export function paintShapes(
+  desk: ToolDesk,
+  [shape, ...continued]: readonly FogShape[],
+  onRefused?: () => void,
+): boolean {
+  const { length } = desk.scene.fog.shapes
+  const needed = continued.length + 1
+  if (length + needed > maxFogShapes) {
+    const own = continued.length > 0 ? ` and this stroke needs ${needed}` : ''
+    desk.refuse(
+      `This map already has ${length} of ${maxFogShapes} fog shapes${own}. This stroke was not saved and your fog is unchanged. Consolidate fog in Exploration & lighting may free shapes; Reveal all or Conceal all starts a fresh fog layer.`,
+    )
+    return false
+  }
+  return sendFog(desk, { action: 'shape', shape, ...(continued.length > 0 && { continued }) }, onRefused)
+}
+
+export function strokeAt({ choices }: ToolDesk, point: MapPoint): BrushStroke {
+  const { reveal, radius } = choices.read()
+  return { reveal, radius, points: [point], thinned: 0 }
+}
+
+export function paintStroke(desk: ToolDesk, stroke: BrushStroke): void {
+  const { reveal, radius } = stroke
+  const shapes = strokeRuns(stroke).map((points) => ({
+    id: randomId(),
+    kind: 'brush' as const,
+    reveal,
+    radius,
+    points,
+  }))
+  paintShapes(desk, shapes)
+}
+
+export function paintPolygon(desk: ToolDesk): void {
+  const { points } = desk.draft.read()
+  const { reveal } = desk.choices.read()
+  const shape: FogShape = { id: randomId(), kind: 'polygon', reveal, points: points.map(roundStrokePoint) }
+  if (paintShapes(desk, [shape], () => desk.draft.write({ points }))) desk.draft.write(noDraft)
+}
+
+/** Lets players see what lies around a point. */
+export function revealAround(desk: ToolDesk, point: MapPoint): void {
+  if (desk.seat.role !== 'dm') return
+  const { length } = desk.scene.fog.shapes
+  if (length < maxFogShapes) paintStroke(desk, { ...strokeAt(desk, point), reveal: true })
+  else
+    desk.refuse(
+      `This map already has ${length} of ${maxFogShapes} fog shapes. Consolidate fog in Exploration & lighting first.`,
+    )
+}

@@ -1,0 +1,142 @@
+import { act, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { FogShape } from '#model/records/world/fog.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { TabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { Chance } from '#model/testing/random/chance.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { openTools, type Scene, square } from '../testing/open-tools.tsx'
+import type { SceneToolId } from './scene-tools.ts'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const [a, b, c] = [square(1, 1), square(4, 3), square(2, 6)]
+const wall = { id: 'w', a, b, kind: 'door', open: false, blocksSight: true, blocksMovement: false }
+const metres = { tabletop: { unitsPerFoot: 0.3, unitLabel: 'm' } }
+
+test.each<[string, SceneToolId, MapPoint[][], Partial<TabletopSettings> | object, Scene['map']?]>([
+  [
+    'the brush leaves a line',
+    'fog-brush',
+    [[a, { x: 0.3, y: 0.25 }, b]],
+    { fog: { enabled: true, base: 'concealed', shapes: [{ kind: 'brush', radius: 0.03, points: [a, b] }] } },
+  ],
+  ['a tap with the brush leaves a dot', 'fog-brush', [[a]], { fog: { shapes: [{ kind: 'brush', points: [a] }] } }],
+  ['a rectangle goes from corner to corner', 'fog-rectangle', [[a, c, b]], { fog: { shapes: [{ a, b }] } }],
+  ['a wall joins two points', 'wall', [[a, b]], { walls: [{ a, b, kind: 'wall', blocksSight: true }] }],
+  ['a tap builds no wall', 'wall', [[a]], { walls: [] }],
+  [
+    'a tap on a door opens it',
+    'wall',
+    [[{ x: 0.3, y: 0.25 }]],
+    { walls: [{ ...wall, open: true }] },
+    { tabletop: { walls: [wall] } },
+  ],
+  ['a light reaches as far as the map tells', 'light', [[a]], { lights: [{ at: a, radiusFeet: 100 }] }, metres],
+  ['an area lies where it was put', 'template', [[a], [b]], { templates: [{ origin: a }, { origin: b, angle: 90 }] }],
+])('%s', async (_, tool, ways, after, map) => {
+  const { tools, drag, settings } = await openTools({ map })
+  act(() => void tools().activateTool(tool))
+  for (const way of ways) expect(await drag(undefined, way)).toBe(true)
+  expect(tools().scene).toMatchObject(after)
+  await waitFor(async () => expect(await settings()).toMatchObject(after))
+})
+
+test('a polygon is done when the DM says so, and by keyboard too', async () => {
+  const { tools, drag, press, settings, view } = await openTools({})
+  act(() => void tools().activateTool('fog-polygon'))
+  for (const corner of [a, b]) await drag(undefined, [corner])
+  // A second finger takes back only its own press.
+  act(() => void tools().pointerDown(c))
+  act(() => tools().dropPress())
+  expect(view.getByRole('button', { name: 'Apply polygon (2 points)' })).toHaveProperty('disabled', true)
+  await press('Enter')
+  await press('Enter', { ctrlKey: true })
+  const shapes = [{ kind: 'polygon', reveal: true, points: [a, b, { x: 0.55, y: 0.55 }] }]
+  await waitFor(async () => expect((await settings()).fog).toMatchObject({ shapes }))
+})
+
+test('nothing is drawn anew while the brush moves', async () => {
+  const { tools, drag, count } = await openTools({})
+  act(() => void tools().activateTool('fog-brush'))
+  await drag(undefined, [a])
+  act(() => void tools().pointerDown(a))
+  const before = count()
+  for (let step = 0; step < 30; step += 1) act(() => void tools().pointerMove({ x: 0.2 + step / 100, y: 0.4 }))
+  expect(count()).toBe(before)
+  expect(tools().stroke.read()?.points).toHaveLength(31)
+})
+
+test('strokes, steps back and forth that wait for nothing are all stored in their order', async () => {
+  const { tools, settings } = await openTools({})
+  act(() => void tools().activateTool('fog-brush'))
+  const chance = new Chance(11)
+  let [shown, past, undone]: [MapPoint[], MapPoint[][], MapPoint[][]] = [[], [], []]
+  for (let step = 0; step < 60; step += 1) {
+    const action = chance.pick(['paint', 'paint', 'undo', 'undo', 'redo'] as const)
+    if (action === 'paint') {
+      const point = { x: chance.below(100) / 100, y: step / 100 }
+      act(() => void tools().pointerDown(point))
+      act(() => void tools().pointerUp(point))
+      past = [...past, shown].slice(-20)
+      undone = []
+      shown = [...shown, point]
+    } else if (action) {
+      act(() => void tools().stepFog(action))
+      const [from, to] = action === 'undo' ? [past, undone] : [undone, past]
+      const next = from.pop()
+      if (next) {
+        to.push(shown)
+        shown = next
+      }
+    }
+    const seen = tools().scene.fog.shapes.flatMap((shape) => (shape.kind === 'brush' ? shape.points : []))
+    expect(seen).toEqual(shown)
+    if (chance.below(6) === 0) await act(() => new Promise((done) => setTimeout(done, chance.below(20))))
+  }
+  await waitFor(async () =>
+    expect((await settings()).fog.shapes.map((shape) => shape.kind === 'brush' && shape.points)).toEqual(
+      shown.map((point) => [point]),
+    ),
+  )
+  expect(tools().scene.fog.shapes).toHaveLength(shown.length)
+})
+
+test('a stroke comes to a map that another window changed meanwhile', async () => {
+  const { tools, drag, settings } = await openTools({})
+  act(() => void tools().activateTool('fog-brush'))
+  const dot = (id: string): FogShape => ({ id, kind: 'brush', reveal: true, radius: 0.1, points: [c] })
+  // This window hasn't heard of it.
+  await changeCampaign((table) => {
+    const world = readWorld(table.journal.world)
+    const fog = { enabled: true, base: 'concealed' as const, shapes: [dot('theirs')] }
+    const maps = world.maps.map((map) => ({ ...map, tabletop: { ...tools().scene, fog } }))
+    return { ...table, journal: { ...table.journal, world: { ...emptyWorld(), ...world, maps } } }
+  })
+  await drag(undefined, [a])
+  await waitFor(async () => expect((await settings()).fog.shapes).toMatchObject([{ id: 'theirs' }, { points: [a] }]))
+})
+
+test('a full map refuses a stroke in words and keeps its fog', async () => {
+  const shapes = Array.from({ length: 500 }, (_, id) => ({ id: `${id}`, kind: 'rectangle', reveal: true, a, b }))
+  const { tools, drag, view } = await openTools({ map: { tabletop: { fog: { enabled: true, shapes } } } })
+  act(() => void tools().activateTool('fog-brush'))
+  await drag(undefined, [a, b])
+  view.getByText(/^This map already has 500 of 500 fog shapes\. This stroke was not saved/)
+  expect(tools().scene.fog.shapes).toHaveLength(500)
+})
+
+test.each<[SceneToolId, boolean, boolean]>([
+  ['fog-brush', true, false],
+  ['wall', true, false],
+  ['light', true, false],
+  ['template', false, false],
+  ['template', true, true],
+])('a player with %s, on a map that allows areas: %s', async (tool, playerTemplates, allowed) => {
+  const { tools } = await openTools({ map: { tabletop: { playerTemplates } }, player: true })
+  act(() => expect(tools().activateTool(tool)).toBe(allowed))
+})

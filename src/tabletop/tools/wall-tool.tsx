@@ -1,0 +1,108 @@
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapWall } from '#model/records/world/tabletop-settings.ts'
+import { distance } from '#model/rules/maps/geometry.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { shownSize } from '../camera/camera.ts'
+import { DrawnLine } from './drawn-line.tsx'
+import { spanTool } from './pointed-tools.ts'
+import { settingsChange } from './scene-changes.ts'
+import { SceneList } from './scene-list.tsx'
+import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
+import { useChoices } from './tool-choices.ts'
+
+const kinds = [
+  { value: 'wall', label: 'Wall' },
+  { value: 'door', label: 'Door' },
+  { value: 'window', label: 'Window' },
+  { value: 'secret-door', label: 'Secret door' },
+] as const
+
+const leastLength = 0.001
+
+export const wallTool: SceneTool = {
+  label: 'Wall / door',
+  isFor: isDmTool,
+  changesMap: true,
+  ...spanTool((desk, a, b) => {
+    if (distance(b.x - a.x, b.y - a.y) > leastLength) return addWall(desk, a, b)
+    const door = doorAt(desk, b)
+    return door && toggleWall(desk, door)
+  }),
+  Settings: WallSettings,
+  Overlay: DrawnLine,
+}
+
+function addWall({ choices, change }: ToolDesk, a: MapPoint, b: MapPoint): void {
+  const { wall: kind, blocksMovement } = choices.read()
+  const wall: MapWall = { id: randomId(), a, b, kind, open: false, blocksSight: kind !== 'window', blocksMovement }
+  change(settingsChange((settings) => ({ ...settings, walls: [...settings.walls, wall] })))
+}
+
+export function toggleWall({ change }: Pick<ToolDesk, 'change'>, { id, open }: MapWall): void {
+  change(
+    settingsChange((settings) => ({
+      ...settings,
+      walls: settings.walls.map((wall) => (wall.id === id ? { ...wall, open: !open } : wall)),
+    })),
+  )
+}
+
+export const isDoor = ({ kind }: MapWall) => kind === 'door' || kind === 'secret-door'
+
+export const middleOf = ({ a, b }: Pick<MapWall, 'a' | 'b'>): MapPoint => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
+
+/** In pixels: as far as a finger strays. */
+const reach = 22
+
+/** With this tool in hand, a door's own button gives way to what is being drawn: a tap opens it all the same. */
+function doorAt({ scene, camera }: ToolDesk, point: MapPoint): MapWall | undefined {
+  const { width, height } = shownSize(camera.read())
+  return scene.walls.find((wall) => {
+    const { x, y } = middleOf(wall)
+    return isDoor(wall) && distance((x - point.x) * width, (y - point.y) * height) <= reach
+  })
+}
+
+function WallSettings({ desk }: { desk: ToolDesk }) {
+  const [{ wall, blocksMovement }, choose] = useChoices(desk.choices)
+  return (
+    <div className="map-tool-settings">
+      <SegmentedControl label="Segment" options={kinds} value={wall} onChange={(kind) => choose({ wall: kind })} />
+      <p className="small hint">Drag a segment. A tap on a door opens or closes it.</p>
+      <CheckboxRow
+        label="Also block token movement"
+        checked={blocksMovement}
+        onChange={(next) => choose({ blocksMovement: next })}
+      />
+      <WallList desk={desk} isOpen />
+    </div>
+  )
+}
+
+/** Doors come first: they are what changes while everybody plays. */
+export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }) {
+  const { scene, change, isLocked, pointed } = desk
+  const walls = scene.walls.toSorted((a, b) => Number(isDoor(b)) - Number(isDoor(a)))
+  const remove = (id: string) =>
+    change(settingsChange((settings) => ({ ...settings, walls: settings.walls.filter((each) => each.id !== id) })))
+  return (
+    <SceneList title="Walls & doors" items={walls} pointed={pointed} isOpen={isOpen}>
+      {(wall) => (
+        <>
+          <span>
+            {kinds.find(({ value }) => value === wall.kind)?.label} · {wall.open ? 'open' : 'closed'}
+          </span>
+          <Button variant="secondary" disabled={isLocked} onClick={() => toggleWall(desk, wall)}>
+            {wall.open ? 'Close' : 'Open'}
+          </Button>
+          <Button variant="ghost" disabled={isLocked} onClick={() => remove(wall.id)}>
+            Remove segment
+          </Button>
+        </>
+      )}
+    </SceneList>
+  )
+}

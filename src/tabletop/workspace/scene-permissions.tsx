@@ -1,0 +1,177 @@
+import { sameParts } from '#model/base/same-parts.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { legacyMovementOff, mapMovementMode } from '#model/rules/maps/movement.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+const movements = {
+  auto: 'Automatic: free, taking turns in combat',
+  off: 'Off: the DM moves tokens',
+  approval: "Ask the DM: players' moves wait for your approval",
+}
+
+const visions = {
+  off: 'Off · manual exploration',
+  party: 'Shared party vision',
+  individual: 'Individual assigned-character vision',
+}
+
+/** What the form is about; walls, fog and the rest change beside it. */
+const permissionsOf = (map: MapRecord) => {
+  const settings = mapTabletopSettings(map)
+  const { playerTemplates, snap, vision, ambientLight, unitLabel, unitsPerFoot } = settings
+  return {
+    movement: mapMovementMode(map),
+    lockedPurseIds: settings.lockedPurseIds ?? [],
+    gridHidden: settings.gridHidden ?? false,
+    playerTemplates,
+    snap,
+    vision,
+    ambientLight,
+    unitLabel,
+    unitsPerFoot,
+  }
+}
+
+type Permissions = ReturnType<typeof permissionsOf>
+
+/** A field that nobody edited here follows the stored one. */
+function merged(base: Permissions, mine: Permissions, theirs: Permissions): Permissions {
+  const edited = Object.entries(mine).filter(([name, value]) => !sameParts(value, base[name as keyof Permissions]))
+  return { ...theirs, ...Object.fromEntries(edited) }
+}
+
+interface ScenePermissionsProps {
+  map: MapRecord
+  table: CampaignTable
+}
+
+/** What players may do on a map, and what they see there. */
+export function ScenePermissions({ map, table }: ScenePermissionsProps) {
+  const stored = permissionsOf(map)
+  const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: merged })
+  const set = (changed: Partial<Permissions>) => setDraft((last) => ({ ...last, ...changed }))
+  const { lockedPurseIds } = draft
+  const submit = () => {
+    const { gridHidden, ...chosen } = draft
+    const settings: TabletopSettings = {
+      ...mapTabletopSettings(map),
+      ...chosen,
+      playerMovement: chosen.movement !== 'off',
+      gridHidden: gridHidden || undefined,
+    }
+    return { kind: 'map-tabletop' as const, mapId: map.id, before: map.tabletop ?? null, settings }
+  }
+  return (
+    <FoldSection title="Scene permissions & vision">
+      <WorldActionForm label="Save scene settings" dirty={isDirty} submit={submit} onDone={() => settle(draft)}>
+        <FormField label="Player movement">
+          <Choice choices={movements} value={draft.movement} onChange={(movement) => set({ movement })} />
+        </FormField>
+        <fieldset>
+          <legend className="label">Characters who can&rsquo;t move on this map</legend>
+          {table.purses
+            .filter(({ kind }) => kind === 'character')
+            .map(({ id, name }) => (
+              <CheckboxRow
+                key={id}
+                label={name}
+                checked={lockedPurseIds.includes(id)}
+                onChange={(isHeld) =>
+                  set({ lockedPurseIds: [...lockedPurseIds.filter((each) => each !== id), ...(isHeld ? [id] : [])] })
+                }
+              />
+            ))}
+        </fieldset>
+        <CheckboxRow
+          label="Allow player area templates"
+          checked={draft.playerTemplates}
+          onChange={(playerTemplates) => set({ playerTemplates })}
+        />
+        <CheckboxRow label="Snap movement to grid cells" checked={draft.snap} onChange={(snap) => set({ snap })} />
+        <CheckboxRow
+          label="Hide grid lines from everyone"
+          checked={draft.gridHidden}
+          onChange={(gridHidden) => set({ gridHidden })}
+        />
+        <FormField label="Automatic vision">
+          <Choice choices={visions} value={draft.vision} onChange={(vision) => set({ vision })} />
+        </FormField>
+        <CheckboxRow
+          label="Ambient light"
+          checked={draft.ambientLight}
+          onChange={(ambientLight) => set({ ambientLight })}
+        />
+        <FormField label="Display units">
+          <TextInput
+            required
+            maxLength={20}
+            value={draft.unitLabel}
+            onChange={({ currentTarget }) => set({ unitLabel: currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Display units per foot">
+          <NumberInput
+            required
+            min={0.000001}
+            max={1_000_000}
+            step="any"
+            value={draft.unitsPerFoot}
+            onChange={(unitsPerFoot) => set({ unitsPerFoot })}
+          />
+        </FormField>
+        <Button variant="secondary" className="justify-self-start" onClick={() => setDraft(stored)}>
+          Reload current scene settings
+        </Button>
+      </WorldActionForm>
+    </FoldSection>
+  )
+}
+
+interface ChoiceProps<Value extends string> {
+  choices: Readonly<Record<Value, string>>
+  value: Value
+  onChange: (value: Value) => void
+}
+
+function Choice<Value extends string>({ choices, value, onChange }: ChoiceProps<Value>) {
+  const values = Object.keys(choices) as Value[]
+  return (
+    <Select
+      value={value}
+      onChange={({ currentTarget }) => onChange(values.find((each) => each === currentTarget.value) ?? value)}
+    >
+      {values.map((each) => (
+        <option key={each} value={each}>
+          {choices[each]}
+        </option>
+      ))}
+    </Select>
+  )
+}
+
+/** Maps of earlier days let nobody but the DM move tokens: one press changes that. */
+export function MovementNotice({ map }: { map: MapRecord }) {
+  if (!legacyMovementOff(map)) return null
+  const settings: TabletopSettings = { ...mapTabletopSettings(map), movement: 'auto', playerMovement: true }
+  return (
+    <div className="banner">
+      <p>
+        <strong>New: let players move their own tokens</strong> — freely outside combat, and only on their turn while
+        combat is active here. Player movement is off on this map.
+      </p>
+      <WorldActionButton input={{ kind: 'map-tabletop', mapId: map.id, before: map.tabletop ?? null, settings }}>
+        Turn on Automatic
+      </WorldActionButton>
+    </div>
+  )
+}
