@@ -1,0 +1,30 @@
+import { clamp } from '../../base/clamp.ts'
+import type { MapGrid } from '../../records/world/map-grid.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { tokenFootprint } from '../../records/world/token-size.ts'
+import { tokenBox, tokenCentre } from './tokens.ts'
+
+/** A token that takes another number of squares, on or about where it stood. */
+export function resizeToken(
+  token: MapToken,
+  { sizeClass, footprint }: Pick<MapToken, 'sizeClass' | 'footprint'>,
+  { columns, rows }: Pick<MapGrid, 'columns' | 'rows'>,
+): MapToken {
+  const { sizeClass: _, footprint: _f, anchor: _a, offsetX: _x, offsetY: _y, ...rest } = token
+  const resized = { ...rest, ...(sizeClass && { sizeClass }), ...(footprint !== undefined && { footprint }) }
+  const squares = tokenFootprint(resized)
+  if (squares < 1) {
+    const { x, y } = tokenCentre(token)
+    const square = { column: clamp(Math.floor(x), 0, columns - 1), row: clamp(Math.floor(y), 0, rows - 1) }
+    return { ...resized, ...square, offsetX: -0.25, offsetY: -0.25 }
+  }
+  const { left, top } = tokenBox(token)
+  const along = (start: number, count: number) => clamp(Math.floor(start + 1e-9), 0, Math.max(0, count - squares))
+  const isSized = squares > 1 || sizeClass !== undefined || footprint !== undefined
+  return {
+    ...resized,
+    ...(isSized && { anchor: 'corner' }),
+    column: along(left, columns),
+    row: along(top, rows),
+  }
+}
