@@ -16,6 +16,8 @@ export interface ActionEntry {
   keys?: string | undefined
   /** More about it, or why it can't be done. */
   hint?: string | undefined
+  /** Told on the wheel alone, where what the menu shows beside it can't be seen. */
+  note?: string | undefined
   disabled?: boolean | undefined
   danger?: boolean | undefined
   /** With true or false, it is a choice that can be ticked; the menu stays open. */

@@ -22,7 +22,11 @@ const back: ActionEntry = { id: 'back', icon: ChevronLeft, label: 'Back', run: (
 
 /** "Oldwater - Lower market" is known by its end; a long name by its first word. */
 function withShortName(entry: ActionEntry): ActionEntry {
-  const end = entry.label.split(/\s[-–—]\s/).at(-1)?.trim() ?? entry.label
+  const end =
+    entry.label
+      .split(/\s[-–—]\s/)
+      .at(-1)
+      ?.trim() ?? entry.label
   return { ...entry, short: end.length > 12 ? end.split(' ')[0] : end }
 }
 
@@ -44,7 +48,8 @@ export function ActionWheel({ wheel, entries, hot, label, hub, pick, onClose }: 
   const hotSlice = useStored(hot)
   const close = useEffectEvent(onClose)
   useEffect(() => registerBackLayer({ element: () => ring.current, close: () => close() }), [])
-  useLayoutEffect(() => ring.current?.querySelector<HTMLElement>('button:not(:disabled)')?.focus(), [entries.length])
+  // Arrow keys go on from here to the first slice.
+  useLayoutEffect(() => ring.current?.focus({ preventScroll: true }), [entries.length])
 
   const press = (event: KeyboardEvent) => {
     const steps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }
@@ -66,7 +71,14 @@ export function ActionWheel({ wheel, entries, hot, label, hub, pick, onClose }: 
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- Escape closes it, too
     <div className="map-wheel" onClick={tap} onContextMenu={(event) => event.preventDefault()}>
-      <div ref={ring} style={{ left: wheel.x, top: wheel.y }} onKeyDown={press} role="menu" tabIndex={-1} aria-label={label}>
+      <div
+        ref={ring}
+        style={{ left: wheel.x, top: wheel.y }}
+        onKeyDown={press}
+        role="menu"
+        tabIndex={-1}
+        aria-label={label}
+      >
         <svg aria-hidden viewBox="-140 -140 280 280">
           <circle r={radius + 6} className="map-wheel-under" />
           {anchor && <Tie to={{ x: anchor.x - wheel.x, y: anchor.y - wheel.y }} />}
@@ -109,7 +121,7 @@ export function ActionWheel({ wheel, entries, hot, label, hub, pick, onClose }: 
         {named && (
           <p role="status" className="map-wheel-pill" data-tone="paper" style={{ bottom: radius + 20 }}>
             <strong>{named.label.replace('…', '')}</strong>
-            {named.hint && ` · ${named.hint}`}
+            {[named.hint, named.note].filter(Boolean).map((more) => ` · ${more}`)}
           </p>
         )}
       </div>

@@ -11,13 +11,15 @@ interface SidePanelProps {
   /** Closes it; the focus belongs to the map then. */
   onClose: () => void
   className?: string | undefined
+  /** Beside the way to close it. */
+  actions?: ReactNode
   /** Stays in sight while the rest scrolls. */
   footer?: ReactNode
   children: ReactNode
 }
 
 /** Board that lies on the map and grows from the rail. On a phone it takes the lower half. */
-export function SidePanel({ id, title, closeLabel, onClose, className, footer, children }: SidePanelProps) {
+export function SidePanel({ id, title, closeLabel, onClose, className, actions, footer, children }: SidePanelProps) {
   const titleId = useId()
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes it from within
@@ -33,6 +35,7 @@ export function SidePanel({ id, title, closeLabel, onClose, className, footer, c
         <h2 id={titleId} className="subheading">
           {title}
         </h2>
+        {actions}
         <IconButton label={closeLabel} title={closeLabel} onClick={onClose}>
           <X className="ico" aria-hidden />
         </IconButton>

@@ -40,8 +40,26 @@ export function PlaceCard(props: PlaceCardProps) {
   const { records, onClose } = props
   const [only, ...others] = records
   const title = only && others.length === 0 ? only.label : `${records.length} places here`
+  const reference = others.length === 0 ? only?.reference : undefined
+  const { told, copy } = useCopyLink(props.map, reference)
   return (
-    <SidePanel id="map-place" title={title} closeLabel="Close details" onClose={onClose} className="map-place">
+    <SidePanel
+      id="map-place"
+      title={title}
+      closeLabel="Close details"
+      onClose={onClose}
+      className="map-place"
+      actions={
+        reference && (
+          <IconButton label="Copy link to this place" title="Copy link to this place" onClick={copy}>
+            <Link2 className="ico" aria-hidden />
+          </IconButton>
+        )
+      }
+    >
+      <p role="status" className="small hint">
+        {told}
+      </p>
       {only && others.length === 0 ? <OnePlace {...props} record={only} /> : <Places {...props} />}
     </SidePanel>
   )
@@ -69,7 +87,6 @@ function OnePlace({ record, ...props }: PlaceCardProps & { record: MapPlaceRecor
       )}
       {description && <p className="say">{description}</p>}
       <PlaceLinks {...props} record={record} />
-      {reference && <CopyLink key={recordReferenceKey(reference)} map={map} reference={reference} />}
       {reference && seat.role === 'dm' && <PinActions map={map} reference={reference} />}
     </>
   )
@@ -109,10 +126,12 @@ function PlaceLinks({
   )
 }
 
-function CopyLink({ map, reference }: { map: MapRecord; reference: RecordReference }) {
-  const [told, tell] = useState('')
-  const address = new URL(mapRecordLink(map.id, reference), window.location.href).href
+/** Copies the way to a place, and says so for as long as it is the one that is shown. */
+function useCopyLink(map: MapRecord, reference: RecordReference | undefined) {
+  const address = reference ? new URL(mapRecordLink(map.id, reference), window.location.href).href : ''
+  const [copied, setCopied] = useState({ address: '', text: '' })
   const copy = async () => {
+    const tell = (text: string) => setCopied({ address, text })
     try {
       await copyText(address)
       tell('Link copied. It opens only for people who may see this place.')
@@ -120,16 +139,7 @@ function CopyLink({ map, reference }: { map: MapRecord; reference: RecordReferen
       tell(`Copy this link: ${address}`)
     }
   }
-  return (
-    <div className="map-place-copy">
-      <IconButton label="Copy link to this place" title="Copy link to this place" onClick={() => void copy()}>
-        <Link2 className="ico" aria-hidden />
-      </IconButton>
-      <p role="status" className="small hint">
-        {told}
-      </p>
-    </div>
-  )
+  return { told: copied.address === address ? copied.text : '', copy: () => void copy() }
 }
 
 /** Where the DM has the record stand on this map, and who sees it there. */

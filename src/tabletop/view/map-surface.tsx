@@ -3,6 +3,7 @@ import { MapArtwork } from '#maps/map-artwork.tsx'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { PictureLayer, Standing, StandingLayer } from '../camera/map-layers.tsx'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -13,7 +14,7 @@ import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
 import { groupRecordsByPoint, type RecordIcon, RecordIcons } from './record-icons.tsx'
-import { type PressTaker, useMapPointer, useMapWheel } from './use-map-pointer.ts'
+import { type HoldTaker, type PressTaker, tokenAt, useMapPointer, useMapWheel } from './use-map-pointer.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'groupPins' | 'tileMode' | 'point'> {
@@ -34,6 +35,9 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   onPressIcon: (icon: RecordIcon) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => void
+  /** What a resting finger opens, and a right click. */
+  hold: HoldTaker
+  onMenu: (at: ScreenPoint, tokenId: string | undefined) => void
 }
 
 /** The map itself: its picture with all that is drawn on it, and what stands on it. */
@@ -63,7 +67,7 @@ export function MapSurface(props: MapSurfaceProps) {
       else tools.dropPress()
     },
   }
-  const { handlers, hasMoved } = useMapPointer({ camera, taker, onTap: props.onTap })
+  const { handlers, hasMoved, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
   useMapWheel(camera)
 
   const tokens = useMemo(
@@ -92,7 +96,11 @@ export function MapSurface(props: MapSurfaceProps) {
       data-tool={sketches.active ? 'sketch' : tools.tool}
       onKeyDown={props.onKeyDown}
       onFocus={({ target }) => camera.reveal(target)}
-      onContextMenu={(event) => event.preventDefault()}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        // Touch browsers send this for a finger that rests, too.
+        if (!wasTouched()) props.onMenu({ x: event.clientX, y: event.clientY }, tokenAt(event.target))
+      }}
       {...handlers}
     >
       {!isPlaced && (

@@ -9,6 +9,7 @@ import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
+import { useMapMenus } from '../actions/use-map-menus.tsx'
 import { MapLens } from '../frame/map-lens.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
 import { MapTitleBar } from '../frame/map-title-bar.tsx'
@@ -53,7 +54,9 @@ export function MapViewport(props: MapViewportProps) {
   const bar = useTitleBar(map.id)
   const hands = { props, camera, tools, sketches, panels }
   const actions = useViewActions(hands)
-  const pressKey = useMapKeys({ ...hands, bar, actions })
+  const isBusy = sketches.active || placementKind !== undefined
+  const menus = useMapMenus({ props, seat, camera, tools, actions, isBusy })
+  const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
   // A form of the settings waits, hidden, for a point of the map: whoever works by keyboard goes on there.
   const isFormWaiting = panels.open === 'settings' && actions.isPicking
   useEffect(() => {
@@ -127,11 +130,14 @@ export function MapViewport(props: MapViewportProps) {
           if (event.detail === 0) tools.choose(pressed.id, event.shiftKey)
         }}
         onKeyDown={pressKey}
+        hold={menus.hold}
+        onMenu={menus.openMenu}
       />
       <p role="status" className="sr-only">
-        {announcement}
+        {menus.announcement || announcement}
       </p>
       <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares }} />
+      {menus.element}
       <ToolNamesHint />
       <div className="map-foot">
         <div className="map-foot-lines">

@@ -1,10 +1,12 @@
 import { type KeyboardEvent, useEffect, useEffectEvent } from 'react'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { TitleBarControl } from '../frame/use-title-bar.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
+import { tokenAt } from './use-map-pointer.ts'
 import type { Panels } from './use-panels.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -17,6 +19,7 @@ interface MapKeysInput {
   panels: Panels
   bar: TitleBarControl
   actions: ViewActions
+  openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
 }
 
 const did = (action: () => void): boolean => {
@@ -29,7 +32,7 @@ const elsewhere =
   'input, textarea, select, [contenteditable], [aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]'
 
 /** Listens to the keys of the whole page, and gives the listener for those that are pressed on the map. */
-export function useMapKeys({ props, camera, tools, sketches, panels, bar, actions }: MapKeysInput) {
+export function useMapKeys({ props, camera, tools, sketches, panels, bar, actions, openMenu }: MapKeysInput) {
   const { setup, parentMap, goParent, placementKind } = props
   const keys: MapKeyActions = {
     selectTool: (tool) => (tool !== 'template' || tools.placesAreas) && did(() => actions.selectTool(tool)),
@@ -72,6 +75,14 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     return () => document.removeEventListener('keydown', listen)
   }, [])
   return (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) {
+      event.preventDefault()
+      const tokenId = tokenAt(event.target)
+      const target = tokenId && event.target instanceof Element ? event.target : event.currentTarget
+      const { left, top, width, height } = target.getBoundingClientRect()
+      openMenu({ x: left + width / 2, y: top + height / 2 }, tokenId)
+      return
+    }
     if (event.key !== 'Escape' && tools.keyboard(event, camera.centre())) return
     if (pressMapKey(event, event.target === event.currentTarget, keys)) event.preventDefault()
   }

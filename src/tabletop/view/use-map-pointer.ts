@@ -14,15 +14,30 @@ export interface PressTaker {
   drop: () => void
 }
 
+/** What a finger opens that rests on the map, and that it can go on to choose from without leaving the glass. */
+export interface HoldTaker {
+  mayOpen: () => boolean
+  /** Told while the finger rests where it came down, and again with nothing when it doesn't any more. */
+  waits: (place: ScreenPoint | undefined) => void
+  open: (place: ScreenPoint, tokenId: string | undefined) => void
+  move: (place: ScreenPoint) => void
+  /** Without a place, the system took the finger away. */
+  release: (place?: ScreenPoint) => void
+}
+
 interface MapPointerProps {
   camera: MapCameraControl
   taker: PressTaker
+  hold: HoldTaker
   /** A tap on the map itself that nobody took; beside the picture, the point lies outside 0 to 1. */
   onTap: (point: MapPoint) => void
 }
 
 /** A press that goes no farther than this is a tap. */
 const tapReach = 6
+/** A finger that rests as long opens what can be done there. */
+const holdMs = 500
+const touchEchoMs = 1500
 /** Two fingers never come at once: so far may the first one go until the second turns its press into a pinch. */
 const pinchReach = 24
 
@@ -35,19 +50,54 @@ const at = ({ clientX: x, clientY: y }: PointerEvent): ScreenPoint => ({ x, y })
  * Whose a press is: it belongs to whoever takes it, or else moves the map, for as long as it lasts. Nothing of this is
  * React's state, so that a moving finger draws nothing but what it moves.
  */
-export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
+export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
   const panning = useRef(new Map<number, ScreenPoint>())
   const taken = useRef<number>(undefined)
   const start = useRef<ScreenPoint>({ x: 0, y: 0 })
   /** Where the pointer is whose press was taken. */
   const last = useRef<ScreenPoint>({ x: 0, y: 0 })
   const hasMoved = useRef(false)
+  const resting = useRef<{ id: number; tokenId: string | undefined; timer: ReturnType<typeof setTimeout> }>(undefined)
+  /** The finger that opened something and chooses there. */
+  const holding = useRef<number>(undefined)
+
+  const lastTouch = useRef(-touchEchoMs)
+
+  const stopResting = () => {
+    if (!resting.current) return
+    clearTimeout(resting.current.timer)
+    resting.current = undefined
+    hold.waits(undefined)
+  }
+  const openHeld = (id: number, tokenId: string | undefined) => {
+    stopResting()
+    if (taken.current !== undefined) taker.drop()
+    taken.current = undefined
+    panning.current.clear()
+    hasMoved.current = true
+    holding.current = id
+    hold.open(start.current, tokenId)
+  }
+  const rest = (event: PointerEvent) => {
+    const isAlone = resting.current === undefined && panning.current.size + (taken.current === undefined ? 0 : 1) === 1
+    stopResting()
+    if (event.pointerType === 'mouse' || !isAlone || !hold.mayOpen()) return
+    const [id, tokenId] = [event.pointerId, tokenAt(event.target)]
+    resting.current = { id, tokenId, timer: setTimeout(() => openHeld(id, tokenId), holdMs) }
+    hold.waits(at(event))
+  }
 
   const isNear = (place: ScreenPoint, reach: number) =>
     Math.hypot(place.x - start.current.x, place.y - start.current.y) <= reach
 
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    if (event.button !== 0) return
+    if (event.button !== 0 || holding.current !== undefined) return
+    if (event.pointerType !== 'mouse') lastTouch.current = performance.now()
+    begin(event)
+    rest(event)
+  }
+
+  const begin = (event: PointerEvent<HTMLElement>) => {
     const point = camera.toMapPoint(event.clientX, event.clientY)
     // A second finger never draws: it begins a pinch.
     if (
@@ -79,6 +129,8 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   }
 
   const onPointerMove = (event: PointerEvent<HTMLElement>) => {
+    if (holding.current === event.pointerId) return hold.move(at(event))
+    if (resting.current?.id === event.pointerId && !isNear(at(event), tapReach)) stopResting()
     if (taken.current === event.pointerId) {
       hasMoved.current = true
       last.current = at(event)
@@ -106,6 +158,11 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   }
 
   const onPointerUp = (event: PointerEvent<HTMLElement>) => {
+    if (resting.current?.id === event.pointerId) stopResting()
+    if (holding.current === event.pointerId) {
+      holding.current = undefined
+      return hold.release(at(event))
+    }
     if (taken.current === event.pointerId) {
       taken.current = undefined
       taker.up(camera.toMapPoint(event.clientX, event.clientY))
@@ -118,6 +175,11 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   }
 
   const onPointerCancel = (event: PointerEvent<HTMLElement>) => {
+    if (resting.current?.id === event.pointerId) stopResting()
+    if (holding.current === event.pointerId) {
+      holding.current = undefined
+      hold.release()
+    }
     panning.current.delete(event.pointerId)
     if (taken.current !== event.pointerId) return
     taken.current = undefined
@@ -127,6 +189,7 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   return {
     /** Whether the last press was a drag: its click then means nothing. */
     hasMoved: () => hasMoved.current,
+    wasTouched: () => performance.now() - lastTouch.current < touchEchoMs,
     handlers: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel },
   }
 }

@@ -58,11 +58,11 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
         sketches.setActive(true)
         panels.showOptions(true)
       }),
-    arm: (tool: SetupTool) =>
+    arm: (tool: SetupTool, at?: MapPoint) =>
       runWithContextGuard(() => {
         dropTool()
         panels.close()
-        setup?.arm(tool)
+        setup?.arm(tool, at)
         focusMap()
       }),
     dropTool: () => runWithContextGuard(dropTool),

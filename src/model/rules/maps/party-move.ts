@@ -1,0 +1,198 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { countOf } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import type { MapCamera } from '../../records/world/map-point.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { groupBadge } from '../party/group-badge.ts'
+import { groupMembers } from '../party/group-members.ts'
+import { groupPlace } from '../party/party-groups.ts'
+import { defaultFormation, formationPlacement } from './formation.ts'
+import type { GridSquare } from './measure.ts'
+import { parentMapOf } from './place-maps.ts'
+import { snappedTokenPosition } from './tokens.ts'
+
+/** Tokens go from one map to another as one change, which nobody sees by halves. */
+
+type Id = () => string
+
+interface Destination {
+  readonly map: MapRecord
+  /** By which way. */
+  readonly hint: string
+}
+
+/** Where the party can go from a map: into the maps inside it, and along its entrances. */
+export function partyMoveDestinations(
+  maps: readonly MapRecord[],
+  map: MapRecord,
+): { submaps: Destination[]; connected: Destination[] } {
+  const links = map.connected?.links ?? []
+  const submaps = maps
+    .filter((other) => other.id !== map.id && other.connected?.parentMapId === map.id)
+    .map((inside) => {
+      const link = links.find(({ targetMapId }) => targetMapId === inside.id)
+      return { map: inside, hint: link ? `via ${link.label}` : 'submap' }
+    })
+  const parent = parentMapOf(maps, map)
+  const known = new Set([map.id, ...submaps.map((entry) => entry.map.id)])
+  const ways = [
+    ...(parent ? [{ map: parent, hint: 'parent map' }] : []),
+    ...links.flatMap(({ targetMapId, label }) => {
+      const target = findById(maps, targetMapId)
+      return target ? [{ map: target, hint: label }] : []
+    }),
+  ]
+  const connected = ways.filter((way) => !known.has(way.map.id) && known.add(way.map.id))
+  return { submaps, connected }
+}
+
+/** What those who arrive see first: the entrance that leads back, or the view that the DM chose for the way. */
+export function mapEntryView(source: MapRecord, target: MapRecord): MapCamera {
+  const back = target.connected?.links.find(({ targetMapId }) => targetMapId === source.id)
+  if (back) return { x: back.x, y: back.y, zoom: back.entry?.zoom ?? 1 }
+  const way = source.connected?.links.find(({ targetMapId }) => targetMapId === target.id)
+  return way?.entry ?? mapTabletopSettings(target).initialView ?? { x: 0.5, y: 0.5, zoom: 1 }
+}
+
+interface Travellers {
+  source: MapRecord
+  target: MapRecord
+  anchor: GridSquare
+  /** With the token that a character already has on the other map, if any. */
+  travellers: readonly { token: MapToken; left?: MapToken | undefined; known?: MapToken | undefined }[]
+}
+
+/** The command that sets tokens down on another map, and takes them off the one that they leave; none without room. */
+function tokensToMap(table: CampaignTable, { source, target, anchor, travellers }: Travellers) {
+  const { grid } = target
+  if (!grid) return undefined
+  const known = new Set(travellers.map((traveller) => traveller.known?.id))
+  const { partyFormation = defaultFormation } = tabletopSessionOf(readWorld(table.journal.world))
+  const { tokens } = formationPlacement({
+    grid,
+    others: (target.tokens ?? []).filter(({ id }) => !known.has(id)),
+    tokens: travellers.map(({ token }) => token),
+    anchor,
+    formation: partyFormation,
+    walls: mapTabletopSettings(target).walls,
+  })
+  if (tokens.length === 0) return undefined
+  const placed = tokens.flatMap((token) => {
+    const traveller = travellers.find((each) => each.token.id === token.id)
+    return traveller ? [{ ...traveller, token }] : []
+  })
+  const { grid: left } = source
+  const remove = placed.flatMap((traveller) =>
+    left && traveller.left
+      ? [{ mapId: source.id, grid: left, tokenId: traveller.left.id, before: traveller.left }]
+      : [],
+  )
+  return {
+    kind: 'map-tokens-place' as const,
+    mapId: target.id,
+    grid,
+    place: placed.map(({ token, known: before = null }) => ({ tokenId: token.id, before, token })),
+    ...(remove.length > 0 && { remove }),
+  }
+}
+
+const isCharacterOf = (purseId: string | undefined) => (token: MapToken) =>
+  purseId !== undefined && token.kind === 'character' && token.entityId === purseId
+
+const middleOf = ({ grid }: MapRecord): GridSquare => ({
+  column: Math.floor((grid?.columns ?? 0) / 2),
+  row: Math.floor((grid?.rows ?? 0) / 2),
+})
+
+/** Without its place beside the middle of a square, which the other map may not have. */
+const plain = ({ offsetX: _, offsetY: _y, ...token }: MapToken): MapToken => token
+
+/** Sends tokens into the middle of another map. A character that already stands there moves, and isn't doubled. */
+export function sendTokensCommand(
+  table: CampaignTable,
+  source: MapRecord,
+  target: MapRecord,
+  tokens: readonly MapToken[],
+) {
+  const travellers = tokens.map((token) => {
+    const there = target.tokens ?? []
+    const known = there.find(token.kind === 'character' ? isCharacterOf(token.entityId) : ({ id }) => id === token.id)
+    return { token: plain({ ...token, id: known?.id ?? token.id }), left: token, known }
+  })
+  return tokensToMap(table, { source, target, anchor: middleOf(target), travellers })
+}
+
+export interface PartyMoveOptions {
+  /** The players' scene turns there, too. */
+  follow: boolean
+  placeTokens: boolean
+  /** The group that goes; the main one when the party is whole. */
+  groupId?: string | undefined
+}
+
+/** All that moving the party to another map takes; nothing when only the view changes. */
+export function partyMoveCommands(
+  table: CampaignTable,
+  source: MapRecord,
+  target: MapRecord,
+  { follow, placeTokens, groupId = mainGroupId }: PartyMoveOptions,
+  newId: Id,
+) {
+  const world = readWorld(table.journal.world)
+  const view = mapEntryView(source, target)
+  const { locationId, position } = groupPlace(table, groupId)
+  const travels = target.locationId !== null && target.locationId !== locationId
+  const located = travels && {
+    kind: 'party-location' as const,
+    before: locationId,
+    locationId: target.locationId,
+    ...(position && { beforePosition: canonicalJson(position) }),
+    ...(groupId !== mainGroupId && { groupId }),
+  }
+  const followed = follow &&
+    target.visible && {
+      kind: 'tabletop-session' as const,
+      before: world.tabletop ?? null,
+      session: {
+        ...tabletopSessionOf(world),
+        activeMapId: target.id,
+        activationId: newId(),
+        camera: { mapId: target.id, view, nonce: newId() },
+      },
+    }
+  const travellers = groupMembers(table, groupId).map(({ id: entityId, name: label }) => {
+    const [known, left] = [target, source].map(({ tokens = [] }) => tokens.find(isCharacterOf(entityId)))
+    const fresh: MapToken = { id: newId(), kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
+    return { token: plain(known ?? left ?? fresh), left, known }
+  })
+  const entrance = target.grid && snappedTokenPosition(target.grid, { column: 0, row: 0 }, view)
+  const anchor = entrance ? { column: entrance.column, row: entrance.row } : middleOf(target)
+  const placed = placeTokens && tokensToMap(table, { source, target, anchor, travellers })
+  return [located, followed, placed].filter((command) => command !== false && command !== undefined)
+}
+
+/** What the DM is asked before the party goes. */
+export function partyMoveSummary(
+  table: CampaignTable,
+  source: MapRecord,
+  target: MapRecord,
+  commands: ReturnType<typeof partyMoveCommands>,
+  groupId = mainGroupId,
+): string {
+  const leads = (from: MapRecord, to: MapRecord) =>
+    from.connected?.links.find(({ targetMapId }) => targetMapId === to.id)?.label
+  const entrance = leads(source, target) ?? leads(target, source) ?? 'entry'
+  const facts = commands.flatMap((command) => {
+    if (command.kind === 'tabletop-session') return "players' scene switches"
+    return command.kind === 'map-tokens-place'
+      ? `${countOf(command.place.length, 'token')} placed at the ${entrance}`
+      : []
+  })
+  return [`${groupBadge(table, groupId).name} moves to ${target.name}`, ...facts].join(' · ')
+}

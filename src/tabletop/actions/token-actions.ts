@@ -1,0 +1,90 @@
+import { randomId } from '#contract/cryptography.ts'
+import { failureText, runBatch, tellOutcome } from '#ledger/run.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import type { TokenSizeClass } from '#model/records/world/token-size.ts'
+import {
+  mapEntryView,
+  partyMoveCommands,
+  type PartyMoveOptions,
+  partyMoveSummary,
+  sendTokensCommand,
+} from '#model/rules/maps/party-move.ts'
+import { resizeToken } from '#model/rules/maps/resize-token.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { toast } from 'sonner'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import type { MapViewportProps } from '../view/viewport-props.ts'
+
+interface TokenActionsInput {
+  map: MapRecord
+  table: CampaignTable
+  tools: Pick<SceneTools, 'act' | 'menu'>
+  selectMap: MapViewportProps['selectMap']
+}
+
+const mostEdited = 100
+const mostRemoved = 50
+
+/** What the DM does with tokens, from the menu, the wheel or the dock. */
+export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInput) {
+  const { grid } = map
+  const edit = (tokens: readonly MapToken[], change: (token: MapToken) => MapToken) => {
+    if (tokens.length > mostEdited) return void toast.error(`Change at most ${mostEdited} tokens at once.`)
+    const edits = tokens.map((before) => ({ tokenId: before.id, before, token: change(before) }))
+    return tools.act({ kind: 'map-tokens-edit', mapId: map.id, edits })
+  }
+  const letGo = () => tools.menu.selectOnly([])
+  return {
+    hide: (tokens: readonly MapToken[], isHidden: boolean) =>
+      edit(tokens, (token) => ({ ...token, visibility: isHidden ? 'dm' : 'party' })),
+    lock: (tokens: readonly MapToken[], isLocked: boolean) =>
+      edit(tokens, ({ locked: _, ...token }) => (isLocked ? { ...token, locked: true } : token)),
+    size: (tokens: readonly MapToken[], sizeClass: TokenSizeClass) =>
+      grid && edit(tokens, (token) => resizeToken(token, { sizeClass }, grid)),
+    send(tokens: readonly MapToken[], target: MapRecord) {
+      if (tokens.length > mostRemoved) return void toast.error(`Send at most ${mostRemoved} tokens at once.`)
+      const command = sendTokensCommand(table, map, target, tokens)
+      return command ? tools.act(command, letGo) : void toast.error(`There is no room on ${target.name}.`)
+    },
+    async remove(tokens: readonly MapToken[]) {
+      const [only, ...others] = tokens
+      if (!grid || !only) return
+      if (tokens.length > mostRemoved) return void toast.error(`Remove at most ${mostRemoved} tokens at once.`)
+      const isOne = others.length === 0
+      const isSure = await askConfirm({
+        tone: 'danger',
+        title: isOne ? `Remove ${only.label}?` : `Remove ${tokens.length} tokens?`,
+        body: isOne
+          ? 'The token leaves this map. The character, creature or record it shows is kept.'
+          : 'The tokens leave this map. The characters, creatures and records they show are kept.',
+        confirmLabel: isOne ? 'Remove token' : 'Remove tokens',
+      })
+      const remove = tokens.map((before) => ({ mapId: map.id, grid, tokenId: before.id, before }))
+      if (isSure) tools.act({ kind: 'map-tokens-place', mapId: map.id, grid, place: [], remove }, letGo)
+    },
+    /** The party goes to another map in one step, and the DM looks on from there. */
+    async moveParty(target: MapRecord, options: PartyMoveOptions) {
+      const commands = partyMoveCommands(table, map, target, options, randomId)
+      const arrive = () => selectMap(target.id, mapEntryView(map, target))
+      if (commands.length === 0) return arrive()
+      const name = groupBadge(table, options.groupId).name.replace(/^The /, 'the ')
+      const isSure = await askConfirm({
+        title: `Move ${name} to ${target.name}?`,
+        body: partyMoveSummary(table, map, target, commands, options.groupId),
+        confirmLabel: 'Move party',
+      })
+      if (!isSure) return
+      try {
+        tellOutcome(await runBatch(randomId(), commands), `The party moved to ${target.name}`)
+        arrive()
+      } catch (error) {
+        toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))
+      }
+    },
+  }
+}
+
+export type TokenActions = ReturnType<typeof tokenActionsOn>

@@ -1,0 +1,189 @@
+import { useNavigate } from '@tanstack/react-router'
+import { type ReactNode, useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { characterToPlace } from '#model/rules/maps/movement.ts'
+import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
+import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { useOwnStore, useStored } from '#platform/store.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import type { ScreenPoint } from '../camera/camera.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { hapticTick } from '../frame/haptic-tick.ts'
+import { useMapToolLayout } from '../frame/tool-layout.ts'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import type { HoldTaker } from '../view/use-map-pointer.ts'
+import type { ViewActions } from '../view/use-view-actions.ts'
+import type { MapViewportProps } from '../view/viewport-props.ts'
+import { entriesOf, isIdle } from './action-menu.ts'
+import { ActionWheel, ringOf } from './action-wheel.tsx'
+import { actionsAt } from './map-actions.ts'
+import { MapContextMenu } from './map-context-menu.tsx'
+import { tokenActionsOn } from './token-actions.ts'
+import { placeWheel, wheelHit } from './wheel-geometry.ts'
+
+interface MapMenusInput {
+  props: MapViewportProps
+  seat: Seat
+  camera: MapCameraControl
+  tools: SceneTools
+  actions: ViewActions
+  /** Something else goes on that a menu would interrupt. */
+  isBusy: boolean
+}
+
+interface Open {
+  kind: 'menu' | 'wheel'
+  at: ScreenPoint
+  point: MapPoint
+  tokenIds: readonly string[]
+  sheet: boolean
+  /** The submenu that is open. */
+  inside?: string | undefined
+}
+
+/** Moves of a resting finger that are none. */
+const stillness = 6
+/** A tap that comes sooner is the finger that opened the wheel. */
+const settleMs = 300
+/** More than these don't fit around a finger. */
+const mostOnRing = 7
+
+/** The menu and the wheel of what can be done where somebody points. */
+export function useMapMenus({ props, seat, camera, tools, actions, isBusy }: MapMenusInput): {
+  openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
+  hold: HoldTaker
+  element: ReactNode
+  announcement: string
+} {
+  const { map, table, selectMap } = props
+  const navigate = useNavigate()
+  const isPhone = useMapToolLayout() === 'phone'
+  const isDm = seat.role === 'dm'
+  const [open, setOpen] = useState<Open>()
+  const [party, setParty] = useState<PartyMoveOptions>({ follow: true, placeTokens: true })
+  const [tapsFrom, setTapsFrom] = useState(0)
+  const hot = useOwnStore<number | undefined>(() => undefined)
+  const waiting = useOwnStore<ScreenPoint | undefined>(() => undefined)
+
+  /** Whose menu it is: the pressed token's, or that of all that are selected with it. */
+  const targetAt = ({ x, y }: ScreenPoint, tokenId = ''): Pick<Open, 'point' | 'tokenIds'> => {
+    const token = findById(map.tokens ?? [], tokenId)
+    const isOwn = token?.kind === 'character' && seat.purseIds.includes(token.entityId ?? '')
+    const ground = { point: camera.toMapPoint(x, y), tokenIds: [] }
+    if (!token || (!isDm && !isOwn)) return ground
+    const point = map.grid ? tokenImagePoint(map.grid, token) : ground.point
+    if (isDm && tools.selected.includes(token.id)) return { point, tokenIds: tools.selected }
+    if (isDm) tools.menu.selectOnly([token.id])
+    return { point, tokenIds: [token.id] }
+  }
+
+  const menu =
+    open &&
+    actionsAt({
+      props,
+      seat,
+      camera,
+      tools,
+      actions,
+      tokenActions: tokenActionsOn({ map, table, tools, selectMap }),
+      point: open.point,
+      tokens: (map.tokens ?? []).filter(({ id }) => open.tokenIds.includes(id)),
+      party,
+      setParty,
+      ownPurseId: characterToPlace(table, map, seat)?.id,
+      openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
+    })
+  const focusMap = () => camera.element?.focus({ preventScroll: true })
+  const close = (isChosen = false) => {
+    setOpen(undefined)
+    hot.write(undefined)
+    if (!isChosen) focusMap()
+  }
+
+  const room = camera.element?.getBoundingClientRect()
+  const entries = menu && open?.kind === 'wheel' ? ringOf(menu, open.inside, isDm) : []
+  const wheel =
+    open && room && placeWheel(open.at, entries.length, room, { isSmall: !isDm, lastBelow: isDm && !open.inside })
+
+  const pick = (slice: number) => {
+    const entry = entries[slice]
+    if (!open || !entry || isIdle(entry) || performance.now() < tapsFrom) return undefined
+    hot.write(undefined)
+    if (entry.id === 'more') return setOpen({ ...open, kind: 'menu', sheet: true, inside: undefined })
+    if (entry.id === 'back') return setOpen({ ...open, inside: undefined })
+    if (entry.submenu) {
+      const isLong = entriesOf(entry.submenu).length > mostOnRing
+      return setOpen({ ...open, inside: entry.id, ...(isLong && { kind: 'menu', sheet: true }) })
+    }
+    close(true)
+    return entry.run?.()
+  }
+  const isSliding = (to: ScreenPoint) =>
+    open !== undefined && Math.hypot(to.x - open.at.x, to.y - open.at.y) > stillness
+  const hold: HoldTaker = {
+    mayOpen: () => !isBusy && !open && (tools.tool === 'pan' || tools.tool === 'select') && !tools.claim.purseId,
+    waits: waiting.write,
+    open(at, tokenId) {
+      waiting.write(undefined)
+      hapticTick()
+      setOpen({ kind: 'wheel', at, sheet: true, ...targetAt(at, tokenId) })
+    },
+    move(to) {
+      if (!wheel || !isSliding(to)) return
+      const slice = wheelHit(wheel, to)
+      const entry = typeof slice === 'number' ? entries[slice] : undefined
+      const next = entry && !isIdle(entry) ? (slice as number) : undefined
+      if (next === hot.read()) return
+      hot.write(next)
+      if (next !== undefined) hapticTick()
+    },
+    release(to) {
+      const slice = to && wheel && isSliding(to) ? wheelHit(wheel, to) : 'hub'
+      if (typeof slice === 'number') return pick(slice)
+      if (slice === 'outside') return close()
+      // Let go at once, the wheel stays for taps.
+      hot.write(undefined)
+      return setTapsFrom(performance.now() + settleMs)
+    },
+  }
+
+  return {
+    openMenu(at, tokenId, sheet = isPhone) {
+      if (!isBusy) setOpen({ kind: 'menu', at, sheet, ...targetAt(at, tokenId) })
+    },
+    hold,
+    announcement: menu?.announce ?? '',
+    element: (
+      <>
+        <HoldProgress waiting={waiting} />
+        {menu && open?.kind === 'menu' && (
+          <MapContextMenu menu={menu} at={open.at} sheet={open.sheet} open={open.inside} onClose={close} />
+        )}
+        {menu && open?.kind === 'wheel' && wheel && (
+          <ActionWheel
+            wheel={wheel}
+            entries={entries}
+            hot={hot}
+            label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
+            hub={open.tokenIds.length > 0 ? menu.title : ''}
+            pick={pick}
+            onClose={close}
+          />
+        )}
+      </>
+    ),
+  }
+}
+
+/** Fills up under a finger that rests, until the wheel opens. */
+function HoldProgress({ waiting }: { waiting: Parameters<typeof useStored<ScreenPoint | undefined>>[0] }) {
+  const at = useStored(waiting)
+  if (!at) return null
+  return (
+    <svg className="map-hold" style={{ left: at.x, top: at.y }} viewBox="0 0 72 72" aria-hidden>
+      <circle cx="36" cy="36" r="30" />
+      <circle cx="36" cy="36" r="30" />
+    </svg>
+  )
+}
