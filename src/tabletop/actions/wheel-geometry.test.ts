@@ -4,7 +4,7 @@ import { placeWheel, sliceCentre, wheelHit } from './wheel-geometry.ts'
 const phone = { left: 0, top: 100, width: 400, height: 600 }
 
 test.each([
-  ['stands around the finger', { x: 200, y: 350 }, phone, { x: 200, y: 350, anchor: undefined }],
+  ['stands around the finger', { x: 200, y: 350 }, phone, { x: 200, y: 350 }],
   ['moves away from the edge', { x: 395, y: 350 }, phone, { x: 254, y: 350, anchor: { x: 395, y: 350 } }],
   ['stands in the middle of what is too narrow for it', { x: 10, y: 300 }, { ...phone, width: 250 }, { x: 125 }],
 ])('the wheel %s', (_, press, room, expected) => {

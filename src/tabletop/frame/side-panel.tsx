@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
 import { clsx } from 'clsx'
-import { type KeyboardEvent, type ReactNode, useId } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { useMapToolLayout } from './tool-layout.ts'
 
 interface SidePanelProps {
   /** The tool that opens it names this in `controls`. */
@@ -15,12 +16,32 @@ interface SidePanelProps {
   actions?: ReactNode
   /** Stays in sight while the rest scrolls. */
   footer?: ReactNode
+  /** A form that was asked for: its first field has the focus when it opens, and again when this changes. */
+  asked?: unknown
   children: ReactNode
 }
 
+const fields = 'input:not([type="radio"]:not(:checked)), select, textarea, button'
+
 /** Board that lies on the map and grows from the rail. On a phone it takes the lower half. */
-export function SidePanel({ id, title, closeLabel, onClose, className, actions, footer, children }: SidePanelProps) {
+export function SidePanel({
+  id,
+  title,
+  closeLabel,
+  onClose,
+  className,
+  actions,
+  footer,
+  asked,
+  children,
+}: SidePanelProps) {
   const titleId = useId()
+  const body = useRef<HTMLDivElement>(null)
+  const isPhone = useMapToolLayout() === 'phone'
+  useEffect(() => {
+    // On a phone, the keyboard would cover what was just pointed at.
+    if (asked !== undefined && !isPhone) body.current?.querySelector<HTMLElement>(fields)?.focus()
+  }, [asked, isPhone])
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes it from within
     <section
@@ -40,7 +61,9 @@ export function SidePanel({ id, title, closeLabel, onClose, className, actions, 
           <X className="ico" aria-hidden />
         </IconButton>
       </header>
-      <div className="map-panel-body">{children}</div>
+      <div ref={body} className="map-panel-body">
+        {children}
+      </div>
       {footer && <footer>{footer}</footer>}
     </section>
   )

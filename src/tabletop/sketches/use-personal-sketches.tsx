@@ -1,5 +1,5 @@
 import { Eraser, Redo2, Undo2 } from 'lucide-react'
-import { memo, type ReactNode, useState } from 'react'
+import { memo, type ReactNode, useRef, useState } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { distance } from '#model/rules/maps/geometry.ts'
 import { roundStrokePoint, thinStroke } from '#model/rules/maps/thin-stroke.ts'
@@ -61,6 +61,7 @@ export function usePersonalSketches(
   const [ink, setInk] = useState('#edc56b')
   const [text, setText] = useState('')
   const stroke = useOwnStore(() => noPoints)
+  const wordsField = useRef<HTMLInputElement>(null)
   let shown = kept
   if (kept.key !== key) {
     shown = open()
@@ -97,6 +98,7 @@ export function usePersonalSketches(
       const words = text.trim().slice(0, 160)
       if (pen === 'text') {
         if (words) add({ points: [roundStrokePoint(point)], text: words })
+        else wordsField.current?.focus()
         return
       }
       const points = thinStroke(drawn, tolerance)
@@ -149,6 +151,7 @@ export function usePersonalSketches(
         {pen === 'text' && (
           <FormField label="Annotation">
             <TextInput
+              ref={wordsField}
               aria-label="Annotation text"
               maxLength={160}
               value={text}

@@ -38,11 +38,13 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
       if (!current) return
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
       current.style.translate = `${left + width / 2}px ${top + height / 2}px`
-      // A name below a token lies behind whoever stands in the next row.
-      current.style.zIndex = `${Math.ceil(tokenBox(token).top) + 1}`
+      // A name below a token lies behind whoever stands in the next row, but for one's own and the chosen ones.
+      const lift = isSelected ? 400 : isMine ? 200 : 0
+      current.style.zIndex = `${Math.ceil(tokenBox(token).top) + 1 + lift}`
+      current.style.setProperty('--name-room', `${Math.max(64, width * 1.9)}px`)
       sizeFace(current.firstElementChild, discSize({ width, height }, token))
     },
-    [grid, token],
+    [grid, token, isSelected, isMine],
   )
   usePlace(place)
   const isSized = sizeClass !== undefined || footprint !== undefined || anchor !== undefined
@@ -78,7 +80,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
           {name && (
             <span className="map-token-name">
               {isHidden && <EyeOff aria-hidden />}
-              {name}
+              <span>{name}</span>
             </span>
           )}
           {isWaiting && (

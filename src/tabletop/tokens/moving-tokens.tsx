@@ -9,6 +9,7 @@ import { moveTokenTo } from '#model/rules/maps/token-squares.ts'
 import { tokenBox, tokenImagePoint, tokenSquareLabel } from '#model/rules/maps/tokens.ts'
 import { type Store, useStored } from '#platform/store.ts'
 import type { Size } from '../camera/camera.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import type { SelectionBox, TokenMove } from '../tools/scene-tools.ts'
 import { layOver, sizeFace, TokenFace } from './map-token.tsx'
@@ -22,6 +23,7 @@ interface MovingTokensProps {
   moves: Store<readonly TokenMove[]>
   portraits: ReadonlyMap<string, string | undefined>
   isDm: boolean
+  camera: Pick<MapCameraControl, 'read'>
 }
 
 /** Where dragged tokens would stand. They are drawn when the drag begins; then only their places are written. */
@@ -38,7 +40,10 @@ interface MovingTokenProps extends Omit<MovingTokensProps, 'ids' | 'portraits'> 
   portrait: string | undefined
 }
 
-function MovingToken({ map, grid, token, moves, portrait, isDm }: MovingTokenProps) {
+/** The words beside a dragged token take about as much room. */
+const cardWidth = 190
+
+function MovingToken({ map, grid, token, moves, portrait, isDm, camera }: MovingTokenProps) {
   const path = useRef<HTMLDivElement>(null)
   const target = useRef<HTMLDivElement>(null)
   const words = useRef<HTMLElement>(null)
@@ -61,8 +66,10 @@ function MovingToken({ map, grid, token, moves, portrait, isDm }: MovingTokenPro
       const square = tokenSquareLabel(next)
       const text = isDm ? `Drop: ${square} · ${way}` : `${way} · ${square}`
       if (words.current.textContent !== text) words.current.textContent = text
+      const { camera: at, viewport } = camera.read()
+      target.current.classList.toggle('is-at-edge', at.x + box.left + box.width + cardWidth > viewport.width)
     },
-    [map, grid, token, moves, isDm],
+    [map, grid, token, moves, isDm, camera],
   )
   usePlace(place, moves)
   return (

@@ -5,6 +5,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Size } from '../camera/camera.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
 import { MapTokenButton } from './map-token.tsx'
@@ -23,10 +24,11 @@ interface TokenLayerProps {
   speedFeet?: number | undefined
   /** A press by pointer or keyboard; the drag that it may have ended is the view's to tell. */
   onActivate: (token: MapToken, event: MouseEvent) => void
+  camera: Pick<MapCameraControl, 'read'>
 }
 
 /** The tokens on a map's grid. Stands inside a `StandingLayer`. */
-export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: TokenLayerProps) {
+export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate, camera }: TokenLayerProps) {
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
   const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
@@ -68,7 +70,15 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: 
       })}
       {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
       <SelectionRectangle box={selectionBox} />
-      <MovingTokens map={map} grid={grid} ids={moving} moves={moves} portraits={portraits} isDm={seat.role === 'dm'} />
+      <MovingTokens
+        camera={camera}
+        map={map}
+        grid={grid}
+        ids={moving}
+        moves={moves}
+        portraits={portraits}
+        isDm={seat.role === 'dm'}
+      />
     </>
   )
 }

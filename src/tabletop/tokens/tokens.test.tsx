@@ -39,9 +39,10 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
     selectionBox: createStore<SelectionBox | undefined>(undefined),
     notTurn: 'mira',
   }
+  const camera = createMapCamera()
   return render(
-    <StandingLayer camera={createMapCamera()}>
-      <TokenLayer map={map} tokens={tokens} tools={tools} turn={turn} speedFeet={30} onActivate={() => {}} />
+    <StandingLayer camera={camera}>
+      <TokenLayer {...{ map, tokens, tools, turn, camera }} speedFeet={30} onActivate={() => {}} />
     </StandingLayer>,
   )
 }

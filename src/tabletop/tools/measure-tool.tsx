@@ -12,6 +12,14 @@ export const measureTool: SceneTool = {
   label: 'Measure',
   hovers: true,
   ...pointTool(addCorner),
+  /** Dragged over the map, it measures from where the press began. */
+  press: (_, start) => ({
+    drag: (desk, point) => {
+      const { points } = desk.draft.read()
+      desk.draft.write({ points: points.length > 0 ? points : [start], hover: point })
+    },
+    release: addCorner,
+  }),
   Settings: MeasureSettings,
   Overlay: DrawnLine,
 }

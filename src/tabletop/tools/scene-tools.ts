@@ -58,6 +58,8 @@ export interface SceneTools {
   dropPress: () => void
   /** Drops every draft and goes back to selecting. */
   cancel: () => void
+  /** Lets go of a move that was refused, and says whether there was one. */
+  dropRefused: () => boolean
 
   selected: readonly string[]
   /** Where the dragged tokens would stand. */

@@ -5,7 +5,10 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { distance } from '#model/rules/maps/geometry.ts'
+import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type Store, useOwnStore, useStored } from '#platform/store.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -48,6 +51,7 @@ const refusalMs = 4000
 const silence = { notice: '', error: '' }
 const noMoves: readonly TokenMove[] = []
 const noTokens: readonly string[] = []
+const noTokensHere: NonNullable<MapRecord['tokens']> = []
 
 export function useSceneTools(input: SceneToolsInput): SceneTools {
   const { map, table, camera, selectedToken, onTokenSelect, turnStatus: turn } = input
@@ -137,6 +141,17 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   useEffect(() => {
     if (!form.isBusy) goOn()
   }, [form.isBusy])
+
+  const { tokens = noTokensHere } = map
+  const isStale = ({ tokenId, before }: TokenMove) => {
+    const token = findById(tokens, tokenId)
+    return !token || !sameParts(squarePosition(token), before)
+  }
+  const dropStale = useEffectEvent(() => {
+    // Somebody else moved the token that a refused move still shows elsewhere.
+    if (!form.isBusy && !press.current && moves.read().some(isStale)) moves.write(noMoves)
+  })
+  useEffect(() => dropStale(), [tokens, form.isBusy])
 
   const dropDrafts = useCallback(() => {
     press.current = undefined
@@ -238,6 +253,12 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       draft.write(before)
     },
     cancel,
+    dropRefused() {
+      if (form.isBusy || moves.read().length === 0) return false
+      moves.write(noMoves)
+      setToldOn('')
+      return true
+    },
 
     selected,
     moves,

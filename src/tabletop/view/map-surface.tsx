@@ -137,6 +137,7 @@ export function MapSurface(props: MapSurfaceProps) {
               map={map}
               tokens={tokens}
               tools={tools}
+              camera={camera}
               onActivate={(token, event) => {
                 if (!hasMoved()) props.onPressToken(token, event)
               }}

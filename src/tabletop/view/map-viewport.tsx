@@ -6,6 +6,7 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
+import { characterToPlace } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -18,9 +19,11 @@ import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import { isOwnToken } from '../tokens/token-look.ts'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
 import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
 import { MapSurface } from './map-surface.tsx'
+import { OwnTokenLine } from './own-token-line.tsx'
 import { playTools } from './play-tools.ts'
 import { SidePanels } from './side-panels.tsx'
 import { ToolLine } from './tool-line.tsx'
@@ -57,8 +60,8 @@ export function MapViewport(props: MapViewportProps) {
   const isBusy = sketches.active || placementKind !== undefined
   const menus = useMapMenus({ props, seat, camera, tools, actions, isBusy })
   const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
-  // A form of the settings waits, hidden, for a point of the map: whoever works by keyboard goes on there.
-  const isFormWaiting = panels.open === 'settings' && actions.isPicking
+  // Whoever works by keyboard goes on at the map.
+  const isFormWaiting = panels.open === 'settings' && actions.isFormWaiting
   useEffect(() => {
     if (isFormWaiting) camera.element?.focus({ preventScroll: true })
   }, [isFormWaiting, camera])
@@ -72,7 +75,8 @@ export function MapViewport(props: MapViewportProps) {
   const [shown, setShown] = useState(everyKind)
   const squares = useSquares(props)
 
-  const token = findById(map.tokens ?? [], tools.selected[0] ?? '')
+  const { tokens = [] } = map
+  const token = findById(tokens, tools.selected[0] ?? '') ?? tokens.find((each) => isOwnToken(each, seat))
   const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
   const selectFound = ({ mapId, place }: FoundOnMaps) => {
     if (mapId !== map.id) return selectMap(mapId, place && { ...place.point, zoom: 1.5 })
@@ -121,6 +125,7 @@ export function MapViewport(props: MapViewportProps) {
           if (placementKind) return isInside && props.onPlace({ x, y })
           // A tap beside everything lets go of what was chosen.
           if (panels.records.length > 0) panels.close()
+          tools.dropRefused()
           return tools.menu.selectOnly([])
         }}
         onPressIcon={actions.pressIcon}
@@ -150,6 +155,7 @@ export function MapViewport(props: MapViewportProps) {
             </p>
           )}
           {tools.feedback}
+          {props.tileMode && <OwnTokenLine character={characterToPlace(table, map, seat)} claim={tools.claim} />}
           <ToolLine {...{ setup, point, tools, sketches }} />
         </div>
         <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />

@@ -35,8 +35,7 @@ export function SidePanels(all: SidePanelsProps) {
   const isDm = seat.role === 'dm'
   const armed = setupTools.find(({ tool }) => tool === setup?.tool)
   const close = () => void actions.closePanel()
-  // Chosen from the settings, a point of the map is picked beside them: they wait.
-  const isSettingsOpen = panels.open === 'settings' && !actions.isPicking
+  const isSettingsOpen = panels.open === 'settings' && !actions.isFormWaiting
   const isClear = panels.open === undefined
   return (
     <>
@@ -58,6 +57,7 @@ export function SidePanels(all: SidePanelsProps) {
         <SidePanel
           title={armed.name ?? armed.label}
           closeLabel={`Close ${armed.name ?? armed.label} panel`}
+          asked={props.point ?? armed.tool}
           onClose={close}
         >
           {setup.panel}

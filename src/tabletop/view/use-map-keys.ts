@@ -54,6 +54,7 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
     escape() {
       if (bar.closeMenus() || actions.closePanel()) return true
+      if (tools.dropRefused()) return true
       if (panels.isHidden) return did(() => panels.hideInterface(false))
       const isBusy = panels.hasOptions || sketches.active || placementKind !== undefined || setup?.tool !== undefined
       const isChosen = tools.claim.purseId !== '' || tools.selected.length > 0

@@ -58,6 +58,8 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
   const last = useRef<ScreenPoint>({ x: 0, y: 0 })
   const hasMoved = useRef(false)
   const resting = useRef<{ id: number; tokenId: string | undefined; timer: ReturnType<typeof setTimeout> }>(undefined)
+  /** Where a tap ended: it counts with its click, which otherwise would press what the tap just opened. */
+  const tapped = useRef<MapPoint>(undefined)
   /** The finger that opened something and chooses there. */
   const holding = useRef<number>(undefined)
 
@@ -92,6 +94,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
 
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || holding.current !== undefined) return
+    tapped.current = undefined
     if (event.pointerType !== 'mouse') lastTouch.current = performance.now()
     begin(event)
     rest(event)
@@ -171,7 +174,13 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     const isTap = panning.current.size === 1 && panning.current.has(event.pointerId) && !hasMoved.current
     panning.current.delete(event.pointerId)
     const isOnButton = event.target instanceof Element && event.target.closest('button') !== null
-    if (isTap && !isOnButton) onTap(camera.toFreePoint(event.clientX, event.clientY))
+    if (isTap && !isOnButton) tapped.current = camera.toFreePoint(event.clientX, event.clientY)
+  }
+
+  const onClick = () => {
+    const { current } = tapped
+    tapped.current = undefined
+    if (current) onTap(current)
   }
 
   const onPointerCancel = (event: PointerEvent<HTMLElement>) => {
@@ -190,7 +199,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     /** Whether the last press was a drag: its click then means nothing. */
     hasMoved: () => hasMoved.current,
     wasTouched: () => performance.now() - lastTouch.current < touchEchoMs,
-    handlers: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel },
+    handlers: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel, onClick },
   }
 }
 

@@ -17,6 +17,7 @@ export function usePanels(mapId: string) {
   if (state.mapId !== mapId) {
     shown = { ...closed, mapId }
     setState(shown)
+    showOptions(false)
   }
   const { open, records } = shown
   return {

@@ -25,6 +25,9 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
   /** A point of the map is waited for. */
   const isPicking = placementKind !== undefined && !point
 
+  /** A form of the settings waits, hidden, for a point of the map; a tool's own panel isn't there yet. */
+  const isFormWaiting = isPicking && setup?.tool === undefined
+
   /** On a phone, a panel takes the lower half: what it tells of stays above it. */
   const lookAt = (at: MapPoint) => {
     camera.centreOn(at)
@@ -50,6 +53,7 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
 
   return {
     isPicking,
+    isFormWaiting,
     lookAt,
     selectTool: (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool)),
     startSketching: () =>

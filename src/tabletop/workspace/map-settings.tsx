@@ -20,7 +20,16 @@ interface ThisMapSettingsProps {
 export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisMapSettingsProps) {
   return (
     <div className="map-settings-part">
-      <MapLibrary maps={maps} currentId={map?.id} select={select} />
+      {edit && (
+        <div className="map-position">
+          <Button onClick={() => edit()}>Import map</Button>
+          {map && (
+            <Button variant="outline" onClick={() => edit(map)}>
+              Edit map & anchors
+            </Button>
+          )}
+        </div>
+      )}
       <FormField label="Map type">
         <Select
           aria-label="Map type filter"
@@ -35,16 +44,7 @@ export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisM
           ))}
         </Select>
       </FormField>
-      {edit && (
-        <div className="map-position">
-          <Button onClick={() => edit()}>Import map</Button>
-          {map && (
-            <Button variant="outline" onClick={() => edit(map)}>
-              Edit map & anchors
-            </Button>
-          )}
-        </div>
-      )}
+      <MapLibrary maps={maps} currentId={map?.id} select={select} />
     </div>
   )
 }
