@@ -1,12 +1,12 @@
 import { toast } from 'sonner'
-import { must, Refusal } from '#model/base/refusal.ts'
+import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetFieldLabels } from '#model/records/characters/sheet-permissions.ts'
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { AccountError } from '#rooms/account-service/account-request.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
 import {
   changedFields,
@@ -48,11 +48,6 @@ export interface SheetSource {
   savedText: string
   /** It is the open campaign's: only the campaign in which a change began may take it, and no answer is ever lost. */
   isOfCampaign: boolean
-}
-
-/** Whether a save was answered. One whose answer is lost may have been done all the same. */
-function isAnswered(error: unknown): boolean {
-  return error instanceof AccountError ? error.status < 500 : error instanceof Refusal
 }
 
 /** Keeps what a screen changed in one sheet, and saves it. */

@@ -2,6 +2,7 @@ import { appVersion } from '#contract/app-version.ts'
 import { must } from '#model/base/refusal.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
+import { readStoredEncounters } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { readPlayerLinkRecords } from '../db/player-link-records.ts'
 import { readTable } from '../db/read-table.ts'
@@ -34,7 +35,7 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
     all('lexicon'),
     readPlayerLinkRecords(transaction, 'gifts'),
     readPlayerLinkRecords(transaction, 'sales'),
-    meta('localEncounters'),
+    readStoredEncounters(transaction.objectStore('meta')),
     meta('seatLock'),
     ...['campaignRecovery', 'recoveryDiagnostics', 'shareBase'].map(meta),
   ])
@@ -55,7 +56,7 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
     kind: 'velto',
     campaignRecovery,
     recoveryDiagnostics: recoveryDiagnostics as string[] | undefined,
-    localEncounters: (encounters['rows'] as unknown[] | undefined) ?? [],
+    localEncounters: encounters,
     shareBase,
     version: 2,
     exportedAt: Date.now(),

@@ -1,6 +1,7 @@
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { storeNames } from '../db/campaign-db.ts'
+import { encounterRecords } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeDifference } from '../db/write-table.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
@@ -33,7 +34,7 @@ function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: read
   const lock = normalizeSeatLock(file.seatLock)
   return [
     ...bundles.flatMap((bundle) => [...mapAssetRecords(bundle)]),
-    { id: 'localEncounters', rows: file.localEncounters ?? [] },
+    ...encounterRecords(file.localEncounters ?? []),
     { id: 'gifts', gifts },
     { id: 'sales', sales },
     { id: 'recoveryDiagnostics', value: warnings },

@@ -1,12 +1,7 @@
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { remembered } from '../../base/remembered.ts'
 import { z } from '../../base/schema.ts'
-import {
-  type CharacterRoll,
-  type RollLogPage,
-  type RollRequest,
-  rollRequestSchema,
-} from '../../records/characters/character-roll.ts'
+import { type CharacterRoll, type RollRequest, rollRequestSchema } from '../../records/characters/character-roll.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { firstOfEach, listIn } from '../../records/lists/stored-list.ts'
@@ -77,7 +72,7 @@ export function joinedRolls(...purses: readonly Pick<Purse, 'rolls'>[]): Charact
 export const rollPageLength = 50
 
 /** The newest rolls of a log before a certain one, the newest first. */
-export function rollLogPage(log: readonly CharacterRoll[], before = Infinity): RollLogPage {
+export function rollLogPage<Roll extends { seq: number }>(log: readonly Roll[], before = Infinity) {
   const older = log.filter(({ seq }) => seq < before)
   return { rolls: older.slice(-rollPageLength).toReversed(), more: older.length > rollPageLength }
 }

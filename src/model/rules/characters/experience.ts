@@ -3,6 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
+import { isNpcCharacter } from '../party/character-placement.ts'
 import { importedSheetOf } from './character-sheet-view.ts'
 
 /** The experience with which each level begins, from level 1 on. */
@@ -52,4 +53,14 @@ export function parseLegacyExperience(sheet: Pick<ImportedSheet, 'experience'> |
 
 export function characterXp(table: CampaignTable, purse: Purse): number {
   return purse.sheet?.xp ?? parseLegacyExperience(importedSheetOf(table, purse.id)) ?? 0
+}
+
+/** How the party levels: by milestones where one of them was marked and nobody counts experience. */
+export function campaignXpMode(table: CampaignTable): 'xp' | 'milestone' {
+  const party = table.purses.filter(
+    (purse) => purse.kind === 'character' && !purse.nonParty && !isNpcCharacter(table, purse),
+  )
+  const countsXp = ({ id, sheet }: Purse) =>
+    sheet?.xp !== undefined || parseLegacyExperience(importedSheetOf(table, id)) !== null
+  return party.some(({ sheet }) => sheet?.milestoneLevel !== undefined) && !party.some(countsXp) ? 'milestone' : 'xp'
 }

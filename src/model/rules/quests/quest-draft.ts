@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { sameParts } from '../../base/same-parts.ts'
+import { mergeChanges } from '../../base/merge-changes.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Quest, QuestBody, QuestMarker } from '../../records/quests/quest.ts'
@@ -45,9 +45,6 @@ export function tidyQuestBody(body: QuestBody): QuestBody {
   return { ...body, title: body.title.trim(), objectives }
 }
 
-type Fields = Partial<Record<string, unknown>>
-type Entry = { readonly id: string }
-
 /**
  * What was edited here, written into what the quest became meanwhile (a three-way merge). Where both changed the same
  * field it gives nothing, unless it is told whose words count.
@@ -59,36 +56,9 @@ export function mergedQuestBody(
   prefer?: 'mine' | 'theirs',
 ): QuestBody | undefined {
   let isClear = true
-  const decide = <T>(own: T, other: T): T => {
+  const merged = mergeChanges(base, mine, theirs, (own, other) => {
     if (!prefer) isClear = false
     return prefer === 'theirs' ? other : own
-  }
-  const mergeValue = <T>(was: T, own: T, other: T): T => {
-    if (sameParts(own, was)) return other
-    return sameParts(other, was) || sameParts(own, other) ? own : decide(own, other)
-  }
-  const mergeFields = <T extends object>(was: Fields, own: Fields, other: Fields): T => {
-    const names = new Set([...Object.keys(own), ...Object.keys(other)])
-    const merged = [...names].map((name) => [name, mergeValue(was[name], own[name], other[name])] as const)
-    return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as T
-  }
-  const mergeEntries = <T extends Entry>(was: readonly T[], own: readonly T[], other: readonly T[]): T[] => {
-    const added = own.filter(({ id }) => !findById(other, id))
-    return [...other, ...added].flatMap(({ id }) => {
-      const [before, here, there] = [was, own, other].map((list) => findById(list, id))
-      if (before && here && there) return mergeFields<T>(before, here, there)
-      return mergeValue(before, here, there) ?? []
-    })
-  }
-  const { objectives, areas, ...fields } = mine
-  const merged: QuestBody = {
-    ...mergeFields<Omit<QuestBody, 'objectives' | 'areas'>>(base, fields, withoutLists(theirs)),
-    objectives: mergeEntries(base.objectives, objectives, theirs.objectives),
-    areas: mergeEntries(base.areas, areas, theirs.areas),
-  }
+  })
   return isClear ? merged : undefined
-}
-
-function withoutLists({ objectives: _, areas: _areas, ...fields }: QuestBody) {
-  return fields
 }

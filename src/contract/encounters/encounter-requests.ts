@@ -1,0 +1,84 @@
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import type { Encounter, EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
+import type { DeviceEncounter, EncounterRoll, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import type { IndexedCreature } from './creature-index.ts'
+
+/** Where encounters can be kept: `device`, `personal` for an account's own drafts, or a shared campaign's code. */
+export interface EncounterPlace {
+  code: string
+  name: string
+  /** The campaign is closed: its encounters can only be read. */
+  closed?: boolean
+  purses?: readonly Purse[]
+}
+
+export interface EncounterSummary {
+  id: string
+  code: string
+  name: string
+  status: EncounterStatus
+  updated_at: number
+}
+
+export interface EncounterDetail extends Omit<DeviceEncounter, 'code' | 'rolls'> {
+  code: string
+  /** Who can receive something in the place where it is kept. */
+  purses: readonly Purse[]
+  /** How the party levels; `xp` when absent. */
+  xpMode?: 'xp' | 'milestone'
+  readOnly?: boolean
+}
+
+export interface EncounterRollRequest {
+  /** 16 to 80 letters, digits and hyphens. The same key gets the same roll again. */
+  requestKey: string
+  /** The loot table to roll on; without one, the formula counts. */
+  tableId?: string
+  /** The total comes from dice on the table. */
+  manual?: boolean
+  total?: number | null
+  formula?: string
+  label?: string
+}
+
+/** Names the encounter, as the sender last saw it. */
+interface Seen {
+  id: string
+  revision: number
+}
+
+/** What is asked of an encounter, wherever it is kept, and what is answered. */
+export interface EncounterRequests {
+  encounters: {
+    request: { code?: string }
+    /** The encounters that changed last come first. */
+    answer: { campaigns: readonly EncounterPlace[]; encounters: readonly EncounterSummary[] }
+  }
+  'encounters/index': {
+    request: { code: string; filters: EncounterBuilderFilters; page?: number }
+    answer: { creatures: readonly IndexedCreature[]; more: boolean }
+  }
+  'encounters/generate': {
+    request: { code: string; filters: EncounterBuilderFilters; page?: number }
+    answer: { combatants: readonly Combatant[] }
+  }
+  /** An id belongs to one content: sent again, the same encounter is created only once. */
+  'encounters/create': { request: { code: string; id?: string; encounter?: Encounter }; answer: { id: string } }
+  'encounters/detail': { request: { id: string }; answer: EncounterDetail }
+  /**
+   * `before` is the encounter that the changes began from. With it, they are laid on top of what others did meanwhile;
+   * without it, any other change refuses them.
+   */
+  'encounters/save': { request: Seen & { encounter: Encounter; before?: Encounter }; answer: { id: string } }
+  'encounters/start': { request: Seen; answer: { id: string } }
+  'encounters/conclude': { request: Seen; answer: { id: string } }
+  'encounters/roll': { request: Seen & EncounterRollRequest; answer: EncounterRoll }
+  /** The newest first. */
+  'encounters/log': {
+    request: { id: string; before?: number }
+    answer: { rolls: readonly EncounterRoll[]; more: boolean }
+  }
+}
+
+export type EncounterPath = keyof EncounterRequests

@@ -1,0 +1,50 @@
+import { findById } from './index-of-id.ts'
+import { isRecord } from './is-record.ts'
+import { sameParts } from './same-parts.ts'
+
+/** What counts where both sides changed the same; it may also refuse. */
+export type Decide = <T>(mine: T, theirs: T) => T
+
+type Fields = Partial<Record<string, unknown>>
+type Entry = { readonly id: string }
+
+/**
+ * What was changed here, on top of what a record became meanwhile (a three-way merge): field by field, and in lists
+ * whose entries have ids, entry by entry.
+ */
+export function mergeChanges<T extends object>(base: T, mine: T, theirs: T, decide: Decide): T {
+  const mergeValue = (was: unknown, own: unknown, other: unknown): unknown => {
+    if (sameParts(own, was)) return other
+    if (sameParts(other, was) || sameParts(own, other)) return own
+    return isEntryList(was) && isEntryList(own) && isEntryList(other)
+      ? mergeEntries(was, own, other)
+      : decide(own, other)
+  }
+  const mergeFields = (was: Fields, own: Fields, other: Fields): object => {
+    const names = new Set([...Object.keys(own), ...Object.keys(other)])
+    const merged = Array.from(names, (name) => [name, mergeValue(was[name], own[name], other[name])] as const)
+    return Object.fromEntries(merged.filter(([, value]) => value !== undefined))
+  }
+  const mergeEntries = (was: readonly Entry[], own: readonly Entry[], other: readonly Entry[]) => {
+    const [first, second] = isReordered(was, own) ? [own, other] : [other, own]
+    const added = second.filter(({ id }) => !findById(first, id))
+    return [...first, ...added].flatMap(({ id }) => {
+      const [before, here, there] = [was, own, other].map((list) => findById(list, id))
+      if (before && here && there) return mergeFields({ ...before }, { ...here }, { ...there })
+      return mergeValue(before, here, there) ?? []
+    })
+  }
+  return mergeFields({ ...base }, { ...mine }, { ...theirs }) as T
+}
+
+function isEntryList(value: unknown): value is readonly Entry[] {
+  return Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry['id'] === 'string')
+}
+
+/** Whether what both lists hold stands in another order. */
+function isReordered(was: readonly Entry[], own: readonly Entry[]): boolean {
+  const ids = new Set(own.map(({ id }) => id))
+  const kept = was.filter(({ id }) => ids.has(id))
+  const known = new Set(kept.map(({ id }) => id))
+  return own.filter(({ id }) => known.has(id)).some(({ id }, index) => kept[index]?.id !== id)
+}

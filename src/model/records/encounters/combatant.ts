@@ -1,0 +1,55 @@
+import { z } from '../../base/schema.ts'
+import { between, trimmed } from '../fields.ts'
+import { tokenSizeClasses } from '../world/token-size.ts'
+
+/** Longer text about a creature or a scene. */
+export const encounterNotes = z.string().max(16_000)
+export const encounterId = z.string().max(120)
+
+const hitPoints = z.number().max(1_000_000)
+
+/** One who fights in an encounter. */
+export const combatantSchema = z
+  .object({
+    id: encounterId.min(1),
+    name: trimmed(1, 120),
+    side: z.enum(['enemy', 'ally']),
+    hp: hitPoints.min(0),
+    maxHp: hitPoints.min(1),
+    ac: z.number().min(0).max(100),
+    /** Null: not rolled yet. */
+    initiative: between(-1000, 1000).nullable(),
+    initiativeBonus: between(-100, 100),
+    conditions: z.string().max(500),
+    notes: encounterNotes,
+    cr: z.number().min(0).max(30),
+    xp: between(0, 1_000_000),
+    /** Whom the creature is credited to. */
+    source: z.string().max(2000),
+    /** The creature's key where it came from. */
+    sourceKey: encounterId,
+    size: z.enum(tokenSizeClasses).optional(),
+  })
+  .refine(({ hp, maxHp }) => hp <= maxHp, 'HP cannot exceed maximum HP.')
+
+export type Combatant = z.infer<typeof combatantSchema>
+
+/** An enemy for the DM to fill in. */
+export function newCustomEnemy(id: string): Combatant {
+  return {
+    id,
+    name: 'Custom enemy',
+    side: 'enemy',
+    hp: 10,
+    maxHp: 10,
+    ac: 10,
+    initiative: null,
+    initiativeBonus: 0,
+    conditions: '',
+    notes: '',
+    cr: 0,
+    xp: 0,
+    source: 'Custom content',
+    sourceKey: '',
+  }
+}

@@ -1,0 +1,88 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
+import { sameParts } from '../../base/same-parts.ts'
+import { largestManualTotal } from '../../records/characters/character-roll.ts'
+import { type Encounter, encounterSchema } from '../../records/encounters/encounter.ts'
+import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
+import type { Random32 } from '../dice/roll-die.ts'
+import { parseDiceFormula, rollFormula } from '../dice/roll-formula.ts'
+import { encounterChangedElsewhere, mergeEncounter } from './merge-encounter.ts'
+import { type NewEncounterRoll, rollLootTable } from './roll-loot-table.ts'
+
+/** An encounter as its place keeps it, this device or an account. */
+type Kept = Pick<DeviceEncounter, 'body' | 'revision' | 'status'>
+type Changed = Pick<Kept, 'body' | 'status'>
+
+function assertChangeable({ revision, status }: Kept, seen: number): void {
+  must(revision === seen, encounterChangedElsewhere)
+  must(status !== 'awarded', 'This encounter has already been awarded and is read-only.')
+}
+
+/** Takes over what the DM changed; with `before`, also where somebody else changed other fields meanwhile. */
+export function saveEncounter(
+  kept: Kept,
+  { revision, encounter, before }: { revision: number; encounter: Encounter; before?: Encounter },
+): Changed {
+  assertChangeable(kept, before ? kept.revision : revision)
+  const mine = parseOrRefuse(encounterSchema, encounter)
+  const body =
+    !before || revision === kept.revision
+      ? mine
+      : parseOrRefuse(encounterSchema, mergeEncounter(parseOrRefuse(encounterSchema, before), mine, kept.body))
+  must(
+    kept.status !== 'review' || sameParts(body.tables, kept.body.tables),
+    'Loot tables are resolved. Edit the loot award directly.',
+  )
+  return { body, status: kept.status }
+}
+
+export function startEncounter(kept: Kept, revision: number): Changed {
+  assertChangeable(kept, revision)
+  must(kept.status === 'draft', 'Only a draft encounter can be started.')
+  return { body: kept.body, status: 'active' }
+}
+
+/** Ends the fight: what the loot tables gave joins the loot, which the DM then hands out. */
+export function concludeEncounter(kept: Kept, revision: number, newId: () => string): Changed {
+  assertChangeable(kept, revision)
+  const { body, status } = kept
+  if (status === 'review') return kept
+  const found = body.tables.map(({ id, name, entries, selected }) => {
+    const { loot } = entries[selected ?? -1] ?? refuse(`Choose or roll a result for ${name} before concluding.`)
+    return { ...loot, id: newId(), sourceTableId: id, notes: `${loot.notes}\nLoot table: ${name}`.trim() }
+  })
+  return { body: parseOrRefuse(encounterSchema, { ...body, loot: [...body.loot, ...found] }), status: 'review' }
+}
+
+export interface EncounterRollInput {
+  revision: number
+  requestKey: string
+  tableId?: string | undefined
+  manual?: boolean | undefined
+  total?: number | null | undefined
+  formula?: string | undefined
+  label?: string | undefined
+}
+
+/** Rolls what was asked for. Whoever keeps the rolls looks first whether the key got one already. */
+export function rollForEncounter(
+  kept: Kept,
+  { revision, requestKey, tableId, manual = false, total, formula = '1d20', label }: EncounterRollInput,
+  random: Random32,
+): NewEncounterRoll {
+  assertChangeable(kept, revision)
+  must(kept.status !== 'review', 'The encounter is concluded.')
+  must(/^[A-Za-z0-9-]{16,80}$/.test(requestKey), 'Invalid roll key.')
+  if (tableId) {
+    const table = findById(kept.body.tables, tableId) ?? refuse('Loot table not found.')
+    return rollLootTable(table, { manual, total: total ?? null, source: 'app', random })
+  }
+  parseDiceFormula(formula)
+  const named = { label: label || 'Encounter roll', formula }
+  if (!manual) {
+    const { dice, mode, modifier, total: rolled } = rollFormula(formula, random)
+    return { ...named, source: 'app', dice, mode, modifier, total: rolled }
+  }
+  must(Number.isInteger(total) && Math.abs(total ?? 0) <= largestManualTotal, 'Enter a whole-number manual total.')
+  return { ...named, source: 'manual', total: total ?? 0 }
+}

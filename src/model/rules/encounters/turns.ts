@@ -1,0 +1,29 @@
+import { indexOfId } from '../../base/index-of-id.ts'
+import type { Encounter } from '../../records/encounters/encounter.ts'
+
+/** Below every initiative that can be rolled. */
+const notRolled = -1001
+
+/** Highest initiative first; equal ones keep their order, and who hasn't rolled comes last. */
+export function sortInitiative(encounter: Encounter): Encounter {
+  const combatants = encounter.combatants.toSorted((a, b) => (b.initiative ?? notRolled) - (a.initiative ?? notRolled))
+  return { ...encounter, combatants }
+}
+
+export function nextTurn(encounter: Encounter): Encounter {
+  return passTurn(encounter, 1)
+}
+
+export function previousTurn(encounter: Encounter): Encounter {
+  return passTurn(encounter, -1)
+}
+
+/** The round counts on only when the turn passes between the last combatant and the first. */
+function passTurn(encounter: Encounter, by: 1 | -1): Encounter {
+  const { combatants, activeId, round } = encounter
+  const active = indexOfId(combatants, activeId)
+  const following = active < 0 ? undefined : combatants[active + by]
+  const next = following ?? combatants.at(by === 1 ? 0 : -1)
+  if (!next) return encounter
+  return { ...encounter, activeId: next.id, ...(active >= 0 && !following && { round: Math.max(1, round + by) }) }
+}

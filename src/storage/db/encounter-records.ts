@@ -1,0 +1,102 @@
+import { isRecord } from '#model/base/is-record.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
+import {
+  type DeviceEncounter,
+  deviceEncounterSchema,
+  type EncounterStatus,
+  encounterStatuses,
+} from '#model/records/encounters/kept-encounter.ts'
+import { idbRequest } from './idb.ts'
+
+/*
+ * Each encounter has a record of its own, which `localEncounters` lists: in a single one, every roll would write all of
+ * them again. Older versions had them whole in that record; the next change takes it apart.
+ */
+
+const unreadable = 'The encounters could not be read.'
+const listId = 'localEncounters'
+const recordId = (id: string) => `encounter:${id}`
+
+/** What the list tells of an encounter without reading it. */
+export interface ListedEncounter {
+  id: string
+  name: string
+  status: EncounterStatus
+  updated_at: number
+}
+
+/** An encounter as it is stored. It may be one that this version can't read: then the others are still usable. */
+type StoredEncounter = Partial<Record<string, unknown>> & { id: string }
+
+interface StoredList {
+  encounters?: readonly ListedEncounter[]
+  /** All of them, as older versions kept them. */
+  rows?: readonly unknown[]
+}
+
+async function readStoredList(meta: IDBObjectStore): Promise<StoredList> {
+  return (await idbRequest<StoredList | undefined>(meta.get(listId), unreadable)) ?? {}
+}
+
+export async function readEncounterList(meta: IDBObjectStore): Promise<readonly ListedEncounter[]> {
+  const { encounters = [], rows } = await readStoredList(meta)
+  return rows ? storedRows(rows).map(listed) : encounters
+}
+
+export async function readEncounter(meta: IDBObjectStore, id: string): Promise<DeviceEncounter | undefined> {
+  const { rows } = await readStoredList(meta)
+  const stored = rows ? storedRows(rows).find((row) => row.id === id) : await readRecord(meta, id)
+  return stored === undefined ? undefined : parseOrRefuse(deviceEncounterSchema, stored)
+}
+
+async function readRecord(meta: IDBObjectStore, id: string): Promise<unknown> {
+  const found = await idbRequest<{ value: unknown } | undefined>(meta.get(recordId(id)), unreadable)
+  return found?.value
+}
+
+export async function writeEncounter(meta: IDBObjectStore, encounter: DeviceEncounter): Promise<void> {
+  const { encounters: known = [], rows } = await readStoredList(meta)
+  const older = rows ? storedRows(rows) : []
+  for (const row of older) meta.put({ id: recordId(row.id), value: row })
+  const others = (rows ? older.map(listed) : known).filter(({ id }) => id !== encounter.id)
+  meta.put({ id: recordId(encounter.id), value: encounter })
+  meta.put({ id: listId, encounters: [...others, listed(encounter)] })
+}
+
+/** All of them as a backup holds them, whether or not this version can read them. */
+export async function readStoredEncounters(meta: IDBObjectStore): Promise<readonly unknown[]> {
+  const { encounters = [], rows } = await readStoredList(meta)
+  if (rows) return rows
+  return Promise.all(encounters.map(({ id }) => readRecord(meta, id)))
+}
+
+/** What a backup's list becomes in the `meta` store. */
+export function encounterRecords(list: readonly unknown[]): { id: string }[] {
+  const rows = storedRows(list)
+  return [
+    { id: listId, encounters: rows.map(listed) } as { id: string },
+    ...rows.map((row) => ({ id: recordId(row.id), value: row })),
+  ]
+}
+
+/** Damaged ones without an id of their own get one: they can be neither found nor kept apart otherwise. */
+function storedRows(rows: readonly unknown[]): StoredEncounter[] {
+  const taken = new Set<unknown>()
+  return rows.map((row, index) => {
+    const fields = isRecord(row) ? row : { body: row }
+    const { id: given } = fields
+    const id = typeof given === 'string' && given && !taken.has(given) ? given : `local-unreadable-${index}`
+    taken.add(id)
+    return { ...fields, id }
+  })
+}
+
+function listed({ id, body, status, updated_at: at }: StoredEncounter | DeviceEncounter): ListedEncounter {
+  const name = isRecord(body) ? body['name'] : undefined
+  return {
+    id,
+    name: typeof name === 'string' && name ? name : 'Unreadable encounter',
+    status: encounterStatuses.find((known) => known === status) ?? 'draft',
+    updated_at: typeof at === 'number' ? at : 0,
+  }
+}

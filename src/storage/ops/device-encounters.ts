@@ -1,0 +1,178 @@
+import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import { checkIndexPage, creaturePage, findCreatures } from '#contract/encounters/creature-index.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
+import { type DeviceEncounter, deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
+import { rollLogPage } from '#model/rules/characters/character-rolls.ts'
+import { campaignXpMode } from '#model/rules/characters/experience.ts'
+import {
+  concludeEncounter,
+  rollForEncounter,
+  saveEncounter,
+  startEncounter,
+} from '#model/rules/encounters/change-encounter.ts'
+import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
+import { srdCreatureIndex } from '#platform/open-rules.ts'
+import { random32 } from '#platform/random.ts'
+import { openCampaignDb } from '../db/campaign-db.ts'
+import { readCampaign } from '../db/change-table.ts'
+import { readEncounter, readEncounterList, writeEncounter } from '../db/encounter-records.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
+import { getSeat } from '../device/seat.ts'
+import { campaignDatabaseName } from '../state/active-campaign.ts'
+
+type Answers = {
+  [Path in EncounterPath]: (
+    request: EncounterRequests[Path]['request'],
+    mayGoOn: () => void,
+  ) => Promise<EncounterRequests[Path]['answer']>
+}
+
+/**
+ * Answers for the encounters that this device keeps with the open campaign, as the account service does for those of
+ * shared campaigns.
+ */
+export async function deviceEncounterRequest<Path extends EncounterPath>(
+  path: Path,
+  request: EncounterRequests[Path]['request'],
+): Promise<EncounterRequests[Path]['answer']> {
+  const database = campaignDatabaseName()
+  const mayGoOn = () => {
+    must(getSeat().role === 'dm', 'Only the DM can access device encounters.')
+    must(campaignDatabaseName() === database, 'Campaign changed. Try again.')
+  }
+  mayGoOn()
+  const answer = answers[path] ?? refuse('Unknown encounter action.')
+  return answer(request, mayGoOn)
+}
+
+const notFound = 'Encounter not found in this device campaign.'
+
+async function readMeta(): Promise<IDBObjectStore> {
+  return (await openCampaignDb()).transaction('meta').objectStore('meta')
+}
+
+async function readKept(id: string): Promise<DeviceEncounter> {
+  return (await readEncounter(await readMeta(), id)) ?? refuse(notFound)
+}
+
+/** Changes one encounter in a transaction of its own. What `change` leaves alone isn't written. */
+async function changeKept(
+  id: string,
+  mayGoOn: () => void,
+  change: (kept: DeviceEncounter) => Partial<DeviceEncounter>,
+): Promise<{ id: string }> {
+  await writeTransaction(
+    ['meta'],
+    async (transaction) => {
+      const meta = transaction.objectStore('meta')
+      const kept = (await readEncounter(meta, id)) ?? refuse(notFound)
+      const changed = change(kept)
+      mayGoOn()
+      if (changed !== kept) await writeEncounter(meta, { ...kept, ...changed, updated_at: Date.now() })
+    },
+    'Encounter save failed.',
+  )
+  return { id }
+}
+
+const answers: Answers = {
+  encounters: async (_, mayGoOn) => {
+    const [{ purses }, encounters] = await Promise.all([readCampaign(), readMeta().then(readEncounterList)])
+    mayGoOn()
+    return {
+      campaigns: [{ code: 'device', name: 'This device', purses }],
+      encounters: encounters
+        .map((encounter) => ({ ...encounter, code: 'device' }))
+        .toSorted((a, b) => b.updated_at - a.updated_at),
+    }
+  },
+  'encounters/index': async ({ filters, page }, mayGoOn) => {
+    const number = checkIndexPage(page)
+    const found = findCreatures(await srdCreatureIndex(), filters)
+    mayGoOn()
+    return creaturePage(found, number)
+  },
+  'encounters/generate': async ({ filters, page }, mayGoOn) => {
+    checkIndexPage(page)
+    const found = findCreatures(await srdCreatureIndex(), filters)
+    mayGoOn()
+    return { combatants: generateEncounterEnemies(found, filters, { random: random32, newId: randomId }) }
+  },
+  'encounters/create': async ({ id: given = randomId(), encounter = newEncounter() }, mayGoOn) => {
+    const created = parseOrRefuse(deviceEncounterSchema, {
+      id: given.startsWith('local-') ? given : `local-${given}`,
+      code: 'device',
+      body: encounter,
+      revision: 0,
+      status: 'draft',
+      updated_at: Date.now(),
+      rolls: [],
+      award: null,
+    })
+    await writeTransaction(
+      ['meta'],
+      async (transaction) => {
+        const meta = transaction.objectStore('meta')
+        const known = await readEncounter(meta, created.id)
+        mayGoOn()
+        if (!known) return writeEncounter(meta, created)
+        // Nobody changed it since: whatever differs is another encounter, and must not count as saved.
+        must(
+          known.revision > 0 || sameParts(known.body, created.body),
+          'Another encounter was saved in place of this one. Try again to save this one, too.',
+        )
+      },
+      'Encounter save failed.',
+    )
+    return { id: created.id }
+  },
+  'encounters/detail': async ({ id }, mayGoOn) => {
+    const [table, kept] = await Promise.all([readCampaign(), readKept(id)])
+    mayGoOn()
+    const { rolls: _, ...encounter } = kept
+    return { ...encounter, purses: table.purses, xpMode: campaignXpMode(table) }
+  },
+  'encounters/save': ({ id, ...request }, mayGoOn) =>
+    changeKept(id, mayGoOn, (kept) => ({ ...saveEncounter(kept, request), revision: kept.revision + 1 })),
+  'encounters/start': ({ id, revision }, mayGoOn) =>
+    changeKept(id, mayGoOn, (kept) => ({ ...startEncounter(kept, revision), revision: kept.revision + 1 })),
+  'encounters/conclude': ({ id, revision }, mayGoOn) =>
+    changeKept(id, mayGoOn, (kept) => ({
+      ...concludeEncounter(kept, revision, randomId),
+      revision: kept.revision + 1,
+    })),
+  'encounters/roll': async ({ id, ...request }, mayGoOn) => {
+    const { requestKey } = request
+    const rolls: DeviceEncounter['rolls'] = []
+    await changeKept(id, mayGoOn, (kept) => {
+      const known = kept.rolls.find((roll) => roll.requestKey === requestKey)
+      if (known) {
+        rolls.push(known)
+        return kept
+      }
+      const roll = {
+        ...rollForEncounter(kept, request, random32),
+        seq: (kept.rolls.at(-1)?.seq ?? 0) + 1,
+        at: Date.now(),
+        requestKey,
+      }
+      rolls.push(roll)
+      return { rolls: [...kept.rolls, roll] }
+    })
+    return rolls[0] ?? refuse(notFound)
+  },
+  'encounters/log': async ({ id, before }, mayGoOn) => {
+    const { rolls } = await readKept(id)
+    mayGoOn()
+    return rollLogPage(rolls, before)
+  },
+}
+
+/** Whether a fight is going on, in which players may have to put their books away. */
+export async function hasActiveDeviceEncounter(): Promise<boolean> {
+  const encounters = await readEncounterList(await readMeta())
+  return encounters.some(({ status }) => status === 'active')
+}

@@ -1,0 +1,28 @@
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { openCampaignDb } from '../db/campaign-db.ts'
+import { idbRequest } from '../db/idb.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
+
+/** What the DM changed in an encounter and didn't save yet. */
+export interface EncounterDraft {
+  /** The encounter that the changes began from. */
+  before: Encounter
+  revision: number
+  draft: Encounter
+}
+
+const recordId = (id: string) => `encounterDraft:${id}`
+
+export async function readEncounterDraft(id: string): Promise<EncounterDraft | undefined> {
+  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+  return idbRequest<EncounterDraft | undefined>(meta.get(recordId(id)))
+}
+
+/** Phones drop a page in the background without asking: what is kept here comes back. Without a draft, it is forgotten. */
+export async function keepEncounterDraft(id: string, draft: EncounterDraft | undefined): Promise<void> {
+  await writeTransaction(['meta'], (transaction) => {
+    const meta = transaction.objectStore('meta')
+    if (draft) meta.put({ ...draft, id: recordId(id) })
+    else meta.delete(recordId(id))
+  })
+}
