@@ -1,20 +1,21 @@
 import { type ReactNode, useRef } from 'react'
-import { Button } from './button.tsx'
+import { Button, type ButtonVariant } from './button.tsx'
 
 interface FileButtonProps {
   /** What the browser's own field is called. */
   label: string
   accept: string
   disabled: boolean
+  variant?: ButtonVariant
   onChoose: (file: File) => void
   children: ReactNode
 }
 
-export function FileButton({ label, accept, disabled, onChoose, children }: FileButtonProps) {
+export function FileButton({ label, accept, disabled, variant = 'secondary', onChoose, children }: FileButtonProps) {
   const field = useRef<HTMLInputElement>(null)
   return (
     <>
-      <Button variant="secondary" disabled={disabled} onClick={() => field.current?.click()}>
+      <Button variant={variant} disabled={disabled} onClick={() => field.current?.click()}>
         {children}
       </Button>
       <input

@@ -1,0 +1,241 @@
+import { CircleQuestionMark } from 'lucide-react'
+import { type ReactNode, useCallback, useEffect, useId, useLayoutEffect, useMemo, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { randomId } from '#contract/cryptography.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { withCombatants } from '../with-combatants.ts'
+import { CombatantCard, HitPointStep } from './combatant-card.tsx'
+import { CombatantRow } from './combatant-row.tsx'
+import './battle.css'
+
+interface BattleTrackerProps {
+  id: string
+  encounter: Encounter
+  change: OpenEncounter['change']
+  isLocked: boolean
+  /** A combatant that was just added, to be named first. */
+  newId: string | undefined
+  onAdd: (combatantId: string) => void
+  onBuild: () => void
+}
+
+/** The fight: whose turn it is, and what is left of everybody. */
+export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, onBuild }: BattleTrackerProps) {
+  const { combatants, activeId, round } = encounter
+  const active = findById(combatants, activeId)
+  const prefix = useId()
+  const placeOf = (combatantId: string) => `${prefix}${combatantId}`
+  const { isBeside, measure } = useRoomBeside()
+  const hand = active && isBeside ? `${prefix}hand` : undefined
+  const cards = useOpenCards(active?.id, newId)
+  const [step, setStep] = useState(1)
+  const hitPointStep = useMemo(() => ({ step, setStep }), [step])
+  const turnRow = active && placeOf(active.id)
+  useEffect(() => {
+    if (turnRow) showTurn(document.getElementById(turnRow), isBeside)
+  }, [turnRow, isBeside])
+
+  const add = () => {
+    const enemy = newCustomEnemy(randomId())
+    change((now) => withCombatants(now, [enemy]))
+    onAdd(enemy.id)
+  }
+  return (
+    <>
+      <div ref={measure} className="content battle">
+        <BattleHead id={id}>
+          <label className="battle-round">
+            <span>Round</span>
+            <NumberInput
+              className="input--count"
+              min={1}
+              value={round}
+              disabled={isLocked}
+              onChange={(value) => change((now) => ({ ...now, round: value }))}
+            />
+          </label>
+          <Button
+            variant="secondary"
+            disabled={isLocked || combatants.length < 2}
+            onClick={() => change(sortInitiative)}
+          >
+            Sort initiative
+          </Button>
+          <Button variant="secondary" disabled={isLocked} onClick={add}>
+            Add combatant
+          </Button>
+        </BattleHead>
+        {combatants.length === 0 && (
+          <p>
+            No combatants yet. Add a custom combatant or open{' '}
+            <button type="button" className="text-button" onClick={onBuild}>
+              Builder &amp; generator
+            </button>
+            .
+          </p>
+        )}
+        <ol className="battle-roster">
+          {combatants.map((combatant) => (
+            <CombatantRow
+              key={combatant.id}
+              elementId={placeOf(combatant.id)}
+              combatant={combatant}
+              isActing={combatant === active}
+              isOpen={cards.isOpen(combatant.id)}
+              onPress={cards.press}
+            />
+          ))}
+        </ol>
+        <div id={`${prefix}hand`} className="battle-hand" />
+        <HitPointStep value={hitPointStep}>
+          {combatants
+            .filter((combatant) => cards.isOpen(combatant.id))
+            .map((combatant) => (
+              <Placed
+                key={combatant.id}
+                place={hand ?? placeOf(combatant.id)}
+                isFirst={hand !== undefined && combatant === active}
+              >
+                <CombatantCard
+                  combatant={combatant}
+                  isActing={combatant === active}
+                  isLocked={isLocked}
+                  isNew={combatant.id === newId}
+                  change={change}
+                />
+              </Placed>
+            ))}
+        </HitPointStep>
+      </div>
+      <FootBar label="Turn order" className="battle-turns">
+        <Button
+          variant="secondary"
+          aria-label="Previous turn"
+          disabled={isLocked || combatants.length === 0}
+          onClick={() => change(previousTurn)}
+        >
+          <span className="arrow battle-arrow arrow--back">◀</span> Prev
+        </Button>
+        <p aria-live="polite">
+          <span className="small hint">Round {round}</span>
+          {active && <strong>{active.name}</strong>}
+        </p>
+        <Button disabled={isLocked || combatants.length === 0} onClick={() => change(nextTurn)}>
+          Next turn <span className="arrow battle-arrow">▶</span>
+        </Button>
+      </FootBar>
+    </>
+  )
+}
+
+function BattleHead({ id, children }: { id: string; children: ReactNode }) {
+  const [isHelpOpen, setHelpOpen] = useState(false)
+  const combat = useLedgerValue((table) => readWorld(table.journal.world).combat)
+  return (
+    <>
+      <div className="battle-head">
+        <h3 className="subheading">
+          <FantasyIcon ui="Encounters" size={24} className="fantasy-icon--plain" /> Initiative &amp; combat
+        </h3>
+        <IconButton label="How the tracker works" aria-expanded={isHelpOpen} onClick={() => setHelpOpen(!isHelpOpen)}>
+          <CircleQuestionMark className="ico" aria-hidden />
+        </IconButton>
+        <AppLink
+          href={combat?.encounterId === id ? `/maps?map=${encodeURIComponent(combat.mapId)}` : '/maps'}
+          className="link"
+        >
+          Open combat maps <span className="arrow">→</span>
+        </AppLink>
+        <div className="filters">{children}</div>
+      </div>
+      {isHelpOpen && (
+        <div className="battle-help small">
+          <p>
+            In Maps, enable a grid, enter tile mode and use this saved campaign encounter&apos;s roster. Token positions
+            share through campaign commands; turns, HP and loot stay in this tracker.
+          </p>
+          <p>
+            Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
+            place while you enter them. Press Sort initiative when ready; ties keep their roster order and blank scores
+            go last. Next turn follows that saved order; Previous turn steps back. Each combatant shows its side: ◆
+            ally, ✕ enemy. Effects and defeated turns are handled by the DM.
+          </p>
+        </div>
+      )}
+    </>
+  )
+}
+
+/** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
+function useOpenCards(activeId: string | undefined, newId: string | undefined) {
+  const [touched, setTouched] = useState(newId)
+  const [folded, setFolded] = useState<readonly string[]>([])
+  const [lastNew, setLastNew] = useState(newId)
+  if (newId !== lastNew) {
+    setLastNew(newId)
+    setTouched(newId)
+  }
+  const touch = useCallback((id: string) => setTouched((last) => (last === id ? undefined : id)), [])
+  const fold = useCallback(
+    (id: string) => setFolded((last) => (last.includes(id) ? last.filter((other) => other !== id) : [...last, id])),
+    [],
+  )
+  return {
+    isOpen: (id: string) => (activeId ? id === activeId || id === touched : !folded.includes(id)),
+    press: activeId ? touch : fold,
+  }
+}
+
+/** From this width of the screen on, open cards lie beside the roster; battle.css has the same. */
+const widthBeside = 1040
+
+function useRoomBeside() {
+  const [isBeside, setBeside] = useState(false)
+  const measure = useCallback((part: HTMLElement | null) => {
+    const screen = part?.closest('.screen')
+    if (!screen) return undefined
+    const tell = () => setBeside(screen.clientWidth >= widthBeside)
+    tell()
+    const observer = new ResizeObserver(tell)
+    observer.observe(screen)
+    return () => observer.disconnect()
+  }, [])
+  return { isBeside, measure }
+}
+
+/**
+ * Draws something inside the element with the id `place`. When that changes it moves there as it is, with the focus and
+ * all that was typed; drawn anew, it would lose them.
+ */
+function Placed({ place, isFirst, children }: { place: string; isFirst: boolean; children: ReactNode }) {
+  const [box] = useState(() => document.createElement('div'))
+  useLayoutEffect(() => {
+    const focused = box.contains(document.activeElement) ? document.activeElement : null
+    const target = document.getElementById(place)
+    if (isFirst) target?.prepend(box)
+    else target?.append(box)
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+  }, [box, place, isFirst])
+  useLayoutEffect(() => () => box.remove(), [box])
+  return createPortal(children, box)
+}
+
+/** Whoever acts stands at the same height in every turn, with the card under the thumb; beside the roster, in sight. */
+function showTurn(row: HTMLElement | null, isBeside: boolean): void {
+  if (!row) return
+  const { top, bottom } = row.getBoundingClientRect()
+  const margin = 100
+  if (!isBeside || top < margin || bottom > window.innerHeight - margin) row.scrollIntoView({ block: 'start' })
+}
