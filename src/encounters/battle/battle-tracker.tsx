@@ -6,7 +6,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
-import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -73,7 +73,7 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
           >
             Sort initiative
           </Button>
-          <Button variant="secondary" disabled={isLocked} onClick={add}>
+          <Button variant="secondary" disabled={isLocked || combatants.length >= mostCombatants} onClick={add}>
             Add combatant
           </Button>
         </BattleHead>
@@ -152,13 +152,15 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
         <IconButton label="How the tracker works" aria-expanded={isHelpOpen} onClick={() => setHelpOpen(!isHelpOpen)}>
           <CircleQuestionMark className="ico" aria-hidden />
         </IconButton>
-        <AppLink
-          href={combat?.encounterId === id ? `/maps?map=${encodeURIComponent(combat.mapId)}` : '/maps'}
-          className="link"
-        >
-          Open combat maps <span className="arrow">→</span>
-        </AppLink>
-        <div className="filters">{children}</div>
+        <div className="filters">
+          {children}
+          <AppLink
+            href={combat?.encounterId === id ? `/maps?map=${encodeURIComponent(combat.mapId)}` : '/maps'}
+            className="link"
+          >
+            Open combat maps <span className="arrow">→</span>
+          </AppLink>
+        </div>
       </div>
       {isHelpOpen && (
         <div className="battle-help small">

@@ -165,7 +165,7 @@ function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit
   return (
     <Disclosure
       variant="inline"
-      className="combatant-notes"
+      className="combatant-notes encounter-fold"
       summary="Stats, notes & source"
       onToggle={({ currentTarget }) => currentTarget.open && setWasOpen(true)}
     >

@@ -132,6 +132,7 @@ export function EncounterBuilder({ encounter, code, change, isLocked, isInReview
           </FormEntry>
           <FormEntry label="Desired difficulty" width="half">
             <Select
+              className="builder-difficulty"
               value={difficulty}
               onChange={({ currentTarget: { value } }) =>
                 change((now) => ({ ...now, difficulty: value as EncounterDifficulty }))

@@ -1,5 +1,6 @@
-import { type Ref, useImperativeHandle, useState } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { clsx } from 'clsx'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { type EncounterFile, encounterFileName } from '#model/rules/encounters/encounter-file.ts'
@@ -37,6 +38,14 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
   useDraftGuard(isDirty, 'encounter')
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>('battle')
   const [newId, setNewId] = useState<string>()
+  const part = useRef<HTMLElement>(null)
+  const isAtRest = encounter?.activeId === ''
+  const [wasAtRest, setWasAtRest] = useState<boolean>()
+  if (encounter && wasAtRest === undefined) setWasAtRest(isAtRest)
+  useEffect(() => {
+    // A fight that goes on shows whose turn it is.
+    if (wasAtRest) bringToTop(part.current)
+  }, [wasAtRest])
   const messages = (
     <div className="encounter-messages">
       <ErrorLine>{error}</ErrorLine>
@@ -51,8 +60,8 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
   return (
-    <article id="encounter" tabIndex={-1} className="encounter" aria-label={encounter.name}>
-      <header className="place encounter-head">
+    <article ref={part} id="encounter" tabIndex={-1} className="encounter" aria-label={encounter.name}>
+      <header className="encounter-head">
         <SceneDrawing />
         <p className="caps hint">{status === 'review' ? 'Ready for loot review' : status}</p>
         <h2 className="title">{encounter.name}</h2>
@@ -128,6 +137,12 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
   )
 }
 
+/** Where the list stands above the encounter, and not beside it. */
+function bringToTop(part: HTMLElement | null): void {
+  const list = part?.previousElementSibling
+  if (part && list && list.getBoundingClientRect().bottom <= part.getBoundingClientRect().top) part.scrollIntoView()
+}
+
 /** How much of it is saved, and what that keeps from happening. */
 function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
   const { id, isDirty, saved } = open
@@ -139,9 +154,11 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       ) : (
         <Badge>{id.startsWith('local-') ? 'Saved on this device' : 'Saved to your profile'}</Badge>
       )}
-      {isDirty && <p>Save changes before rolling, starting, concluding or transferring loot.</p>}
+      {isDirty && (
+        <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>
+      )}
       {!isLocked && saved?.status !== 'review' && missing.length > 0 && (
-        <p id="encounter-missing">
+        <p id="encounter-missing" className={clsx(isDirty && missing.length === 1 && 'encounter-unsaved')}>
           <strong>Before concluding</strong> {missing.join(' ')}
         </p>
       )}

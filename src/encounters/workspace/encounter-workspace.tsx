@@ -26,6 +26,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterEditor } from './encounter-editor.tsx'
 import { useEncounterList } from './use-encounter-list.ts'
 import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
+import '#shell/frame/feature-header.css'
 import './workspace.css'
 
 /** The encounters that are kept, and beside them the one in hand. */
@@ -179,7 +180,7 @@ function SavedEncounters({ encounters, shownId, onChoose }: SavedEncountersProps
         key={isWide ? 'wide' : shownId}
         open={isWide || !shownId}
         variant="inline"
-        className="encounters-saved"
+        className="encounters-saved encounter-fold"
         summary={<h2 className="caps">Saved encounters</h2>}
       >
         <p className="small hint">Private drafts, active battles and award receipts.</p>
