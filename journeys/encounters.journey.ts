@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { buffer } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
@@ -53,8 +53,8 @@ describe.each([
     await press('Build an encounter')
     await tab(page, 'Builder & generator')
     await page.getByLabel('Encounter name').fill('The undercroft')
-    await page.getByLabel('Generation target').selectOption('Exact enemy CR')
-    await page.getByLabel('Enemy CR').selectOption('1/4')
+    await page.getByRole('combobox', { name: 'Generation target' }).selectOption('Exact enemy CR')
+    await page.getByRole('combobox', { name: 'Enemy CR' }).selectOption('1/4')
     await page.getByLabel('Enemy count').fill('6')
     await press('Generate & add enemies')
     await page.getByText('Added 6 enemies.').waitFor()
@@ -85,13 +85,14 @@ describe.each([
 
     const turns = page.getByRole('group', { name: 'Turn order' })
     const next = turns.getByRole('button', { name: 'Next turn' })
-    const damage = () => page.getByRole('button', { name: 'Damage' }).first()
+    const hand = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Current turn' }) })
+    const damage = hand.getByRole('button', { name: 'Damage' })
     await next.click()
     await turns.getByText('Miller').waitFor()
     await page.getByLabel('HP adjustment').first().fill('5')
     for (let turn = 0; turn < 7; turn += 1) {
-      expect([await isAtHand(damage()), await isAtHand(next)]).toEqual([true, true])
-      await damage().click()
+      expect([await isAtHand(damage), await isAtHand(next)]).toEqual([true, true])
+      await damage.click()
       await next.click()
     }
     await turns.getByText('Round 2').waitFor()
@@ -100,12 +101,13 @@ describe.each([
     expect(await findBarriers(page)).toEqual([])
 
     // The page goes in the middle of the round, with all that happened since the last save.
-    await damage().click()
+    await damage.click()
+    await page.waitForTimeout(500)
     await page.reload()
     await page.getByText('Unsaved changes').waitFor()
     await turns.getByText('Round 2').waitFor()
     expect(await acting(page).textContent()).toContain('12 / 22')
-    expect(await isAtHand(damage())).toBe(true)
+    expect(await isAtHand(damage)).toBe(true)
     await press('Save encounter')
     await page.getByText('Encounter saved.').waitFor()
     expect(
@@ -118,12 +120,12 @@ describe.each([
     await press('Export draft')
     const file = await download
     expect(file.suggestedFilename()).toBe('The_undercroft.json')
-    const buffer = await readFile(await file.path())
+    const saved = await buffer(await file.createReadStream())
     await press('Save encounter')
     await page.getByText('Encounter saved.').waitFor()
     await page
       .getByLabel('Import encounter JSON')
-      .setInputFiles({ name: 'again.json', mimeType: 'application/json', buffer })
+      .setInputFiles({ name: 'again.json', mimeType: 'application/json', buffer: saved })
     await page.getByRole('button', { name: 'Start encounter' }).waitFor()
     await turns.getByText('Round 4').waitFor()
     expect(await acting(page).textContent()).toContain('12 / 22')

@@ -120,13 +120,11 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
         </HitPointStep>
       </div>
       <FootBar label="Turn order" className="battle-turns">
-        <Button
-          variant="secondary"
-          aria-label="Previous turn"
-          disabled={isLocked || combatants.length === 0}
-          onClick={() => change(previousTurn)}
-        >
-          <span className="arrow battle-arrow arrow--back">◀</span> Prev
+        <Button variant="secondary" disabled={isLocked || combatants.length === 0} onClick={() => change(previousTurn)}>
+          <span className="arrow battle-arrow arrow--back" />
+          <span>
+            Prev<span className="battle-unseen">ious turn</span>
+          </span>
         </Button>
         <p aria-live="polite">
           <span className="small hint">Round {round}</span>
@@ -182,12 +180,14 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
 
 /** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
 function useOpenCards(activeId: string | undefined, newId: string | undefined) {
-  const [touched, setTouched] = useState(newId)
+  // Before the fight all cards are open: the one that joined last is no other than the rest.
+  const joined = activeId ? newId : undefined
+  const [touched, setTouched] = useState(joined)
   const [folded, setFolded] = useState<readonly string[]>([])
   const [lastNew, setLastNew] = useState(newId)
   if (newId !== lastNew) {
     setLastNew(newId)
-    setTouched(newId)
+    setTouched(joined)
   }
   const touch = useCallback((id: string) => setTouched((last) => (last === id ? undefined : id)), [])
   const fold = useCallback(
