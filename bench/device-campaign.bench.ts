@@ -33,7 +33,7 @@ async function openWindow(): Promise<Page> {
 const page = await openWindow()
 const other = await openWindow()
 
-const middleTime = async (what: 'purchase' | 'historyLine') => {
+const middleTime = async (what: 'purchase' | 'historyLine' | 'encounterRoll') => {
   const times = await page.evaluate(async (name) => {
     const all: number[] = []
     for (let round = 0; round < 41; round += 1) {
@@ -50,6 +50,10 @@ const purchase = await middleTime('purchase')
 report('a purchase, until it is written', ms(purchase), purchase < 25)
 const line = await middleTime('historyLine')
 report('a change that adds to the history, until it is written', ms(line), line < 25)
+
+await page.evaluate(() => window.measured.fillEncounters(200))
+const roll = await middleTime('encounterRoll')
+report('a roll with 200 encounters, until it is written', ms(roll), roll < 25)
 
 const readings: number[] = []
 for (let round = 100; round < 110; round += 1) {

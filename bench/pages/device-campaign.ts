@@ -1,6 +1,9 @@
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
+import { deviceEncounterRequest } from '#storage/ops/device-encounters.ts'
 
 /** What the bench calls inside the browser. */
 const measured = {
@@ -39,6 +42,22 @@ const measured = {
         : { ...coins, pp: coins.pp - 1, gp: coins.gp + 10 }
     const start = performance.now()
     await runDeviceCommand({ id: `change-${round}`, kind: 'coin-exchange', purseId: 'purse-2', before: coins, after })
+    return performance.now() - start
+  },
+
+  /** As a DM leaves them behind over the years: dozens of enemies, each with its long notes. */
+  async fillEncounters(count: number): Promise<void> {
+    const notes = 'Multiattack. The creature makes two attacks. '.repeat(40)
+    const combatants = Array.from({ length: 30 }, (_, index) => ({ ...newCustomEnemy(`enemy-${index}`), notes }))
+    const encounter = { ...newEncounter(), combatants }
+    for (let index = 0; index < count; index += 1)
+      await deviceEncounterRequest('encounters/create', { code: 'device', id: `local-${index}`, encounter })
+  },
+
+  async encounterRoll(round: number): Promise<number> {
+    const start = performance.now()
+    const requestKey = `a-roll-in-round-${round}`
+    await deviceEncounterRequest('encounters/roll', { id: 'local-7', revision: 0, requestKey, formula: '1d20' })
     return performance.now() - start
   },
 }

@@ -87,13 +87,13 @@ interface ReadOptions {
 
 /** What a reader knows of the world. */
 export interface Open5eEnvironment {
-  fetch: typeof fetch
+  fetch: (address: string, options: RequestInit) => Promise<Response>
   now: () => number
   sleep: (time: number) => Promise<unknown>
 }
 
 const world: Open5eEnvironment = {
-  fetch: (...asked) => fetch(...asked),
+  fetch: (address, options) => fetch(address, options),
   now: () => Date.now(),
   sleep: (time) => new Promise((resolve) => setTimeout(resolve, time)),
 }

@@ -11,12 +11,12 @@ let unanswered: { content: string; id: string } | undefined
  * Creates an encounter in a place and gives its id. Sent again after a lost answer, the same encounter is created only
  * once; another one never takes its place.
  */
-export async function createEncounter(code: string, encounter: Encounter): Promise<string> {
+export async function createEncounter(code: string, encounter: Encounter, ask = encounterRequest): Promise<string> {
   const content = canonicalJson([code, encounter])
   const sent = unanswered?.content === content ? unanswered : { content, id: randomId() }
   unanswered = sent
   try {
-    const { id } = await encounterRequest('encounters/create', { code, id: sent.id, encounter })
+    const { id } = await ask('encounters/create', { code, id: sent.id, encounter })
     unanswered = undefined
     return id
   } catch (error) {

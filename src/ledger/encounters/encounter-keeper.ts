@@ -1,23 +1,19 @@
-import { findById } from '#model/base/index-of-id.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { settled, settledWhole } from '#model/base/settled.ts'
-import { largestManualTotal } from '#model/records/characters/character-roll.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import type { EncounterRoll } from '#model/records/encounters/kept-encounter.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
-import { lootTableWeight } from '#model/rules/encounters/roll-loot-table.ts'
-import type { EncounterDetail, EncounterRollRequest } from '#contract/encounters/encounter-requests.ts'
-import { randomId } from '#contract/cryptography.ts'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { publishRoll } from '#platform/roll-bus.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
-import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
+import { withFieldName } from './encounter-fault.ts'
 import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
+import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
+import { withKnownParts } from './known-parts.ts'
 
-export interface KeptEncounter {
+export interface KeptEncounter extends KeptRolls {
   /** The encounter as its place has it; undefined until the first answer. */
   saved?: EncounterDetail
   /** What the DM changed since, if anything. */
@@ -25,15 +21,7 @@ export interface KeptEncounter {
   isBusy: boolean
   error: string
   notice: string
-  /** The newest first. */
-  rolls: readonly EncounterRoll[]
-  hasOlderRolls: boolean
-  /** A roll without an answer: it may have been made, so it is sent again before any other. */
-  pendingRoll?: SentRoll | undefined
 }
-
-type SentRoll = EncounterRollRequest & { id: string; revision: number }
-export type RollInput = Omit<EncounterRollRequest, 'requestKey'>
 
 /** Changes are kept on the device after such a pause, or when the page is hidden. */
 const keepingPause = 300
@@ -46,7 +34,8 @@ const failed = 'Unable to complete request.'
  * Keeps one encounter for a screen: as it is saved, and with what the DM changed on top. What others change meanwhile
  * joins in at once, but for fields that were changed here too.
  */
-export function keepEncounter(id: string) {
+export function keepEncounter(id: string, ask = encounterRequest) {
+  const campaignId = getActiveCampaignId()
   const { subscribe, notify } = createListeners()
   let kept: KeptEncounter = { isBusy: false, error: '', notice: '', rolls: [], hasOlderRolls: false }
   /** The changes came from the device and nobody went on with them here: another window may still be at work on them. */
@@ -56,14 +45,15 @@ export function keepEncounter(id: string) {
   function show(next: Partial<KeptEncounter>): void {
     const isChanged = 'changed' in next && next.changed !== kept.changed
     kept = { ...kept, ...next }
-    if (isChanged && !isBroughtBack) keeping ??= setTimeout(keepNow, keepingPause)
+    if (isChanged && !isBroughtBack) keeping ??= setTimeout(() => keepNow(), keepingPause)
     notify()
   }
 
-  function keepNow(): void {
-    if (keeping === undefined) return
+  function keepNow(isDue = keeping !== undefined): void {
+    if (!isDue) return
     clearTimeout(keeping)
     keeping = undefined
+    if (campaignId !== getActiveCampaignId()) return
     // What the device has no room for can still be saved.
     keepEncounterDraft(id, kept.changed).catch(() => undefined)
   }
@@ -90,11 +80,13 @@ export function keepEncounter(id: string) {
     const merged = changed && attempt(() => mergeEncounter(changed.before, changed.draft, body))
     if (!merged || typeof merged === 'string') return show({ saved, changed })
     const draft = withKnownParts(merged, shown)
-    show({ saved, changed: sameParts(draft, body) ? undefined : { before: body, revision, draft } })
+    const left = sameParts(draft, body) ? undefined : { before: body, revision, draft }
+    show({ saved, changed: left })
+    if (!left) keepNow(true)
   }
 
   async function refresh(): Promise<void> {
-    await take(await encounterRequest('encounters/detail', { id }))
+    await take(await ask('encounters/detail', { id }))
   }
 
   /** Does one thing at a time; what was refused is told in place. */
@@ -102,10 +94,12 @@ export function keepEncounter(id: string) {
     if (kept.isBusy || !kept.saved) return false
     show({ isBusy: true, error: '', notice: '' })
     try {
+      // A copy of a campaign has encounters with the same ids.
+      must(campaignId === getActiveCampaignId(), 'Campaign changed. Try again.')
       show({ notice: await action(kept.saved), isBusy: false })
       return true
     } catch (error) {
-      show({ error: failureText(error, failed), isBusy: false })
+      show({ error: withFieldName(failureText(error, failed), kept.changed?.draft), isBusy: false })
       return false
     }
   }
@@ -120,11 +114,24 @@ export function keepEncounter(id: string) {
     }
   }
 
+  /** Sends what minds no change of others, such as a turn that passed on a map: then it is sent once more. */
+  async function withNewest<Answer>(send: (revision: number) => Promise<Answer>): Promise<Answer> {
+    const seen = kept.saved?.revision ?? 0
+    try {
+      return await send(seen)
+    } catch (error) {
+      if (!(error instanceof Error) || error.message !== encounterChangedElsewhere) throw error
+      await refresh()
+      return send(kept.saved?.revision ?? seen)
+    }
+  }
+
   async function sendChanges(saved: EncounterDetail): Promise<string> {
     const { changed } = kept
     if (!changed) return ''
     const { before, revision, draft } = changed
-    await encounterRequest('encounters/save', { id, revision, encounter: draft, before })
+    isBroughtBack = false
+    await ask('encounters/save', { id, revision, encounter: draft, before })
     // What was typed meanwhile begins from what was sent.
     const typed = kept.changed
     if (typed?.before === before) {
@@ -133,61 +140,9 @@ export function keepEncounter(id: string) {
       else if (saved.revision === revision)
         show({ changed: undefined, saved: { ...saved, body: draft, revision: next } })
       else show({ changed: undefined })
+      keepNow()
     }
     return done('Encounter saved.')
-  }
-
-  async function readRolls(before?: number): Promise<void> {
-    const page = await encounterRequest('encounters/log', { id, ...(before !== undefined && { before }) })
-    show({ rolls: before === undefined ? page.rolls : [...kept.rolls, ...page.rolls], hasOlderRolls: page.more })
-  }
-
-  async function sendRoll(roll: SentRoll): Promise<EncounterRoll> {
-    show({ pendingRoll: roll })
-    try {
-      const answer = await encounterRequest('encounters/roll', roll)
-      show({ pendingRoll: undefined })
-      return answer
-    } catch (error) {
-      if (isAnswered(error)) show({ pendingRoll: undefined })
-      throw error
-    }
-  }
-
-  /** A turn that passed elsewhere is no reason to refuse a roll. */
-  async function sendRollAgain(roll: SentRoll): Promise<EncounterRoll> {
-    try {
-      return await sendRoll(roll)
-    } catch (error) {
-      if (!(error instanceof Error) || error.message !== encounterChangedElsewhere) throw error
-      await refresh()
-      return sendRoll({ ...roll, revision: kept.saved?.revision ?? roll.revision })
-    }
-  }
-
-  async function recordRoll(sent: SentRoll): Promise<string> {
-    const roll = await sendRollAgain(sent)
-    const { requestKey, label, formula, source, total, dice, mode, modifier = 0, tableId, selected, resultName } = roll
-    if (source !== 'manual' && dice)
-      publishRoll({
-        id: `encounter-${requestKey}`,
-        formula,
-        dice,
-        mode: mode === 'advantage' || mode === 'disadvantage' ? mode : 'normal',
-        modifier,
-        total,
-        source,
-        label: resultName ? `${label}: ${resultName}` : label,
-      })
-    await readRolls()
-    const isOfTable = tableId !== undefined && selected !== undefined
-    if (isOfTable)
-      change((encounter) => ({
-        ...encounter,
-        tables: encounter.tables.map((table) => (table.id === tableId ? { ...table, selected } : table)),
-      }))
-    const how = source === 'manual' ? 'manual result' : 'app-generated'
-    return `${label}: ${resultName ?? total} (${how}).${isOfTable ? ' Save to keep the selected loot result.' : ''}`
   }
 
   function change(next: (encounter: Encounter) => Encounter): void {
@@ -204,6 +159,8 @@ export function keepEncounter(id: string) {
     show({ changed: sameParts(draft, before) ? undefined : { before, revision, draft }, notice: '' })
   }
 
+  const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
+
   return {
     id,
     subscribe,
@@ -211,32 +168,29 @@ export function keepEncounter(id: string) {
     change,
     save: () => act(sendChanges),
     start: () =>
-      act(async ({ revision }) => {
-        await encounterRequest('encounters/start', { id, revision })
+      act(async () => {
+        await withNewest((revision) => ask('encounters/start', { id, revision }))
         return done('Encounter saved.')
       }),
     conclude: () =>
-      act(async ({ revision }) => {
-        await encounterRequest('encounters/conclude', { id, revision })
+      act(async () => {
+        await withNewest((revision) => ask('encounters/conclude', { id, revision }))
         return done('Encounter concluded. Review recipients and loot before transferring.')
       }),
     /** Drops what isn't saved. */
     reload: () =>
       act(async () => {
+        const detail = await ask('encounters/detail', { id })
         isBroughtBack = false
         show({ changed: undefined })
-        await refresh()
+        await take(detail)
         return ''
       }),
-    roll: (input: RollInput) =>
-      act(async ({ revision }) => {
-        if (input.manual) assertTotal(input, kept)
-        return recordRoll({ id, revision, requestKey: randomId(), ...input })
-      }),
-    retryRoll: () => act(async () => (kept.pendingRoll ? recordRoll(kept.pendingRoll) : '')),
+    roll: (input: RollInput) => act(() => rolls.record(input)),
+    retryRoll: () => act(rolls.retry),
     readOlderRolls: () =>
       act(async () => {
-        await readRolls(kept.rolls.at(-1)?.seq)
+        await rolls.read(kept.rolls.at(-1)?.seq)
         return ''
       }),
 
@@ -256,7 +210,7 @@ export function keepEncounter(id: string) {
       ]
       globalThis.document?.addEventListener('visibilitychange', keepWhenHidden)
       // The fight goes on without its history.
-      readRolls().catch(() => undefined)
+      rolls.read().catch(() => undefined)
       return () => {
         for (const stop of stops) stop()
         globalThis.document?.removeEventListener('visibilitychange', keepWhenHidden)
@@ -264,30 +218,4 @@ export function keepEncounter(id: string) {
       }
     },
   }
-}
-
-/** Dice on the table are checked before anything is sent. */
-function assertTotal({ tableId, total }: RollInput, { saved, changed }: KeptEncounter): void {
-  const tables = changed?.draft.tables ?? saved?.body.tables ?? []
-  const table = tableId ? findById(tables, tableId) : undefined
-  const [least, most] = tableId ? [1, table ? lootTableWeight(table) : 0] : [-largestManualTotal, largestManualTotal]
-  const isWithin = typeof total === 'number' && Number.isInteger(total) && total >= least && total <= most
-  must(isWithin, `Enter a whole-number physical total from ${least} to ${most}.`)
-}
-
-/** With all that stayed the same as the very same objects, so that only what changed is drawn again. */
-function withKnownParts(encounter: Encounter, known: Encounter | undefined): Encounter {
-  if (!known) return encounter
-  const share = <T extends { id: string }>(list: readonly T[], before: readonly T[]) =>
-    settled(
-      list.map((entry) => settled(entry, findById(before, entry.id))),
-      before as T[],
-    )
-  const parts = {
-    coins: settled(encounter.coins, known.coins),
-    combatants: share(encounter.combatants, known.combatants),
-    loot: share(encounter.loot, known.loot),
-    tables: share(encounter.tables, known.tables),
-  }
-  return settledWhole({ ...encounter, ...parts }, known)
 }

@@ -1,11 +1,6 @@
 import { isRecord } from '#model/base/is-record.ts'
-import { parseOrRefuse } from '#model/base/refusal.ts'
-import {
-  type DeviceEncounter,
-  deviceEncounterSchema,
-  type EncounterStatus,
-  encounterStatuses,
-} from '#model/records/encounters/kept-encounter.ts'
+import type { DeviceEncounter, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import { openCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 
 /*
@@ -43,24 +38,27 @@ export async function readEncounterList(meta: IDBObjectStore): Promise<readonly 
   return rows ? storedRows(rows).map(listed) : encounters
 }
 
-export async function readEncounter(meta: IDBObjectStore, id: string): Promise<DeviceEncounter | undefined> {
-  const { rows } = await readStoredList(meta)
-  const stored = rows ? storedRows(rows).find((row) => row.id === id) : await readRecord(meta, id)
-  return stored === undefined ? undefined : parseOrRefuse(deviceEncounterSchema, stored)
+/** One encounter as it is stored, if it is there, and the way to write it anew; both in one transaction. */
+export async function openEncounter(
+  meta: IDBObjectStore,
+  id: string,
+): Promise<{ stored: unknown; write: (next: DeviceEncounter) => void }> {
+  const [{ encounters = [], rows }, record] = await Promise.all([readStoredList(meta), readRecord(meta, id)])
+  const older = rows ? storedRows(rows) : []
+  return {
+    stored: rows ? older.find((row) => row.id === id) : record,
+    write: (next) => {
+      for (const row of older) meta.put({ id: recordId(row.id), value: row })
+      const others = (rows ? older.map(listed) : encounters).filter((entry) => entry.id !== id)
+      meta.put({ id: recordId(id), value: next })
+      meta.put({ id: listId, encounters: [...others, listed(next)] })
+    },
+  }
 }
 
 async function readRecord(meta: IDBObjectStore, id: string): Promise<unknown> {
   const found = await idbRequest<{ value: unknown } | undefined>(meta.get(recordId(id)), unreadable)
   return found?.value
-}
-
-export async function writeEncounter(meta: IDBObjectStore, encounter: DeviceEncounter): Promise<void> {
-  const { encounters: known = [], rows } = await readStoredList(meta)
-  const older = rows ? storedRows(rows) : []
-  for (const row of older) meta.put({ id: recordId(row.id), value: row })
-  const others = (rows ? older.map(listed) : known).filter(({ id }) => id !== encounter.id)
-  meta.put({ id: recordId(encounter.id), value: encounter })
-  meta.put({ id: listId, encounters: [...others, listed(encounter)] })
 }
 
 /** All of them as a backup holds them, whether or not this version can read them. */
@@ -85,7 +83,8 @@ function storedRows(rows: readonly unknown[]): StoredEncounter[] {
   return rows.map((row, index) => {
     const fields = isRecord(row) ? row : { body: row }
     const { id: given } = fields
-    const id = typeof given === 'string' && given && !taken.has(given) ? given : `local-unreadable-${index}`
+    let id = typeof given === 'string' && given && !taken.has(given) ? given : `local-unreadable-${index}`
+    while (taken.has(id)) id += '-'
     taken.add(id)
     return { ...fields, id }
   })
@@ -96,7 +95,13 @@ function listed({ id, body, status, updated_at: at }: StoredEncounter | DeviceEn
   return {
     id,
     name: typeof name === 'string' && name ? name : 'Unreadable encounter',
-    status: encounterStatuses.find((known) => known === status) ?? 'draft',
+    status: typeof status === 'string' ? (status as EncounterStatus) : 'draft',
     updated_at: typeof at === 'number' ? at : 0,
   }
+}
+
+/** Whether a fight is going on, in which players may have to put their books away. */
+export async function hasActiveDeviceEncounter(): Promise<boolean> {
+  const encounters = await readEncounterList((await openCampaignDb()).transaction('meta').objectStore('meta'))
+  return encounters.some(({ status }) => status === 'active')
 }

@@ -18,7 +18,7 @@ import { srdCreatureIndex } from '#platform/open-rules.ts'
 import { random32 } from '#platform/random.ts'
 import { openCampaignDb } from '../db/campaign-db.ts'
 import { readCampaign } from '../db/change-table.ts'
-import { readEncounter, readEncounterList, writeEncounter } from '../db/encounter-records.ts'
+import { openEncounter, readEncounterList } from '../db/encounter-records.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { getSeat } from '../device/seat.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
@@ -54,8 +54,12 @@ async function readMeta(): Promise<IDBObjectStore> {
   return (await openCampaignDb()).transaction('meta').objectStore('meta')
 }
 
+function parseKept(stored: unknown): DeviceEncounter {
+  return parseOrRefuse(deviceEncounterSchema, stored ?? refuse(notFound))
+}
+
 async function readKept(id: string): Promise<DeviceEncounter> {
-  return (await readEncounter(await readMeta(), id)) ?? refuse(notFound)
+  return parseKept((await openEncounter(await readMeta(), id)).stored)
 }
 
 /** Changes one encounter in a transaction of its own. What `change` leaves alone isn't written. */
@@ -67,11 +71,11 @@ async function changeKept(
   await writeTransaction(
     ['meta'],
     async (transaction) => {
-      const meta = transaction.objectStore('meta')
-      const kept = (await readEncounter(meta, id)) ?? refuse(notFound)
+      const { stored, write } = await openEncounter(transaction.objectStore('meta'), id)
+      const kept = parseKept(stored)
       const changed = change(kept)
       mayGoOn()
-      if (changed !== kept) await writeEncounter(meta, { ...kept, ...changed, updated_at: Date.now() })
+      if (changed !== kept) write({ ...kept, ...changed, updated_at: Date.now() })
     },
     'Encounter save failed.',
   )
@@ -115,10 +119,10 @@ const answers: Answers = {
     await writeTransaction(
       ['meta'],
       async (transaction) => {
-        const meta = transaction.objectStore('meta')
-        const known = await readEncounter(meta, created.id)
+        const { stored, write } = await openEncounter(transaction.objectStore('meta'), created.id)
         mayGoOn()
-        if (!known) return writeEncounter(meta, created)
+        if (stored === undefined) return write(created)
+        const known = parseKept(stored)
         // Nobody changed it since: whatever differs is another encounter, and must not count as saved.
         must(
           known.revision > 0 || sameParts(known.body, created.body),
@@ -169,10 +173,4 @@ const answers: Answers = {
     mayGoOn()
     return rollLogPage(rolls, before)
   },
-}
-
-/** Whether a fight is going on, in which players may have to put their books away. */
-export async function hasActiveDeviceEncounter(): Promise<boolean> {
-  const encounters = await readEncounterList(await readMeta())
-  return encounters.some(({ status }) => status === 'active')
 }

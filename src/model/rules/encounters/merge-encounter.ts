@@ -15,14 +15,14 @@ export function mergeEncounter(
   theirs: Encounter,
   decide: Decide = () => refuse(encounterChangedElsewhere),
 ): Encounter {
-  // Each kind of coin is a field of its own.
-  const { coins } = before
-  const merged = mergeChanges(before, { ...mine, coins }, { ...theirs, coins }, decide)
+  // Each kind of coin is a field of its own. Nobody's turn is what a removal leaves: no turn that passed clashes with it.
+  const { coins, activeId } = before
+  const compared = (encounter: Encounter) => ({ ...encounter, coins, activeId: encounter.activeId || activeId })
+  const merged = mergeChanges(before, compared(mine), compared(theirs), decide)
   const isThere = indexOfId(merged.combatants, merged.activeId) >= 0
   return {
     ...merged,
     coins: mergeChanges(coins, mine.coins, theirs.coins, decide),
-    // The turn passed to somebody who was removed here.
     activeId: isThere ? merged.activeId : '',
   }
 }

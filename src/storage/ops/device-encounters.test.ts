@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { exportDeviceCampaign } from '../backup/export-campaign.ts'
+import { restoreCampaignBackup } from '../backup/restore-backup.ts'
+import { changeCampaign } from '../db/change-table.ts'
+import { hasActiveDeviceEncounter } from '../db/encounter-records.ts'
+import { writeTransaction } from '../db/write-transaction.ts'
+import { defaultSeat, setSeat } from '../device/seat.ts'
+import { emptyDevice } from '../testing/empty-device.ts'
+import { deviceEncounterRequest as ask } from './device-encounters.ts'
+
+beforeEach(emptyDevice)
+beforeEach(() => changeCampaign(() => campaign({ purses: [purse()] })))
+afterEach(() => setSeat(defaultSeat))
+
+const named = (name: string): Encounter => ({ ...newEncounter(), name })
+const row = (id: string, body: unknown, status = 'draft') => ({
+  id,
+  code: 'device',
+  body,
+  revision: 2,
+  status,
+  updated_at: 5,
+  rolls: [],
+  award: null,
+})
+const list = async () => (await ask('encounters', {})).encounters.map(({ id, name }) => [id, name])
+
+test('encounters of older versions are taken apart, and one that can’t be read leaves the others usable', async () => {
+  const broken = { ...row('local-b', { name: 'Old fight', combatants: 7 }), extra: 'kept' }
+  const rows = [row('local-a', named('Ambush'), 'active'), broken, 'nonsense']
+  await writeTransaction(['meta'], (transaction) => {
+    transaction.objectStore('meta').put({ id: 'localEncounters', rows })
+  })
+  const all = [
+    ['local-a', 'Ambush'],
+    ['local-b', 'Old fight'],
+    ['local-unreadable-2', 'Unreadable encounter'],
+  ]
+  expect(await list()).toEqual(all)
+  expect(await hasActiveDeviceEncounter()).toBe(true)
+  await ask('encounters/save', { id: 'local-a', revision: 2, encounter: named('Trap') })
+  expect(await list()).toEqual([['local-a', 'Trap'], ...all.slice(1)])
+  await expect(ask('encounters/detail', { id: 'local-b' })).rejects.toThrow('"body.')
+
+  const file = JSON.parse(JSON.stringify(await exportDeviceCampaign()))
+  expect(file.localEncounters).toMatchObject([broken, { body: 'nonsense' }, { id: 'local-a', revision: 3 }])
+  await emptyDevice()
+  await restoreCampaignBackup(file)
+  expect(await list()).toEqual([['local-a', 'Trap'], ...all.slice(1)])
+  expect((await ask('encounters/detail', { id: 'local-a' })).body.name).toBe('Trap')
+  expect((await exportDeviceCampaign()).localEncounters).toEqual(file.localEncounters)
+})
+
+test('the same request creates an encounter once, and another one never passes for it', async () => {
+  const create = (id: string, name: string) => ask('encounters/create', { code: 'device', id, encounter: named(name) })
+  expect(await create('abc', 'Ambush')).toEqual({ id: 'local-abc' })
+  expect(await create('local-abc', 'Ambush')).toEqual({ id: 'local-abc' })
+  await expect(create('abc', 'Trap')).rejects.toThrow('Another encounter was saved in place of this one.')
+  expect(await list()).toEqual([['local-abc', 'Ambush']])
+  const tooMuch = { ...named('x'), partySize: 21 }
+  await expect(ask('encounters/create', { code: 'device', encounter: tooMuch })).rejects.toThrow('at most 20')
+})
+
+test('an encounter goes from draft to review, and its rolls stay readable page by page', async () => {
+  const { id } = await ask('encounters/create', { code: 'device' })
+  const roll = (key: number, revision = 0) =>
+    ask('encounters/roll', { id, revision, requestKey: `a-roll-with-number-${key}`, formula: '1d6' })
+  for (let key = 0; key < 120; key += 1) await roll(key)
+  await ask('encounters/start', { id, revision: 0 })
+  await expect(ask('encounters/start', { id, revision: 1 })).rejects.toThrow('Only a draft encounter can be started.')
+  await expect(roll(120)).rejects.toThrow('Encounter changed in another tab.')
+  await ask('encounters/conclude', { id, revision: 1 })
+  await expect(roll(120, 2)).rejects.toThrow('The encounter is concluded.')
+  const newest = await ask('encounters/log', { id })
+  expect(await roll(119)).toEqual(newest.rolls[0])
+  const pages = [newest]
+  while (pages.at(-1)?.more)
+    pages.push(await ask('encounters/log', { id, before: pages.at(-1)?.rolls.at(-1)?.seq ?? 0 }))
+  expect(pages.map(({ rolls }) => rolls.length)).toEqual([50, 50, 20])
+})
+
+test('only the DM sees encounters', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  await expect(ask('encounters', {})).rejects.toThrow('Only the DM can access device encounters.')
+})
