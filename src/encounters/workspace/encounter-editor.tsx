@@ -33,7 +33,7 @@ const tabs = [
 /** One encounter, from its first draft to the end of the fight. */
 export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEditorProps) {
   const open = useOpenEncounter(id)
-  const { saved, encounter, isDirty, error, notice, change } = open
+  const { saved, encounter, isDirty, error, change } = open
   useImperativeHandle(ref, () => open)
   useDraftGuard(isDirty, 'encounter')
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>('battle')
@@ -97,9 +97,6 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
       </header>
       {!isLocked && <Keep open={open} onSaved={onSaved} />}
       {messages}
-      <p role="status" className="encounter-notice small">
-        {notice}
-      </p>
       {readOnly && (
         <p className="banner">
           This campaign is closed. Reopen it in My account before changing encounters or rolling. You can still read its
@@ -145,7 +142,7 @@ function bringToTop(part: HTMLElement | null): void {
 
 /** How much of it is saved, and what that keeps from happening. */
 function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
-  const { id, isDirty, saved } = open
+  const { id, isDirty, saved, notice } = open
   const missing = missingToConclude(open)
   return (
     <div className="encounter-standing small">
@@ -154,6 +151,7 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       ) : (
         <Badge>{id.startsWith('local-') ? 'Saved on this device' : 'Saved to your profile'}</Badge>
       )}
+      <p role="status">{notice}</p>
       {isDirty && (
         <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>
       )}
