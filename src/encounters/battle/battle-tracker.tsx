@@ -1,5 +1,5 @@
 import { CircleQuestionMark } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useId, useLayoutEffect, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
@@ -43,9 +43,17 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
   const [step, setStep] = useState(1)
   const hitPointStep = useMemo(() => ({ step, setStep }), [step])
   const turnRow = active && placeOf(active.id)
+  const turnPlace = active && combatants.indexOf(active)
   useEffect(() => {
     if (turnRow) showTurn(document.getElementById(turnRow), isBeside)
-  }, [turnRow, isBeside])
+  }, [turnRow, turnPlace, isBeside])
+
+  const roster = useRef<HTMLOListElement>(null)
+  const count = combatants.length
+  useEffect(() => {
+    // Whoever was removed took the focus along.
+    if (count > 0 && document.activeElement === document.body) roster.current?.focus({ preventScroll: true })
+  }, [count])
 
   const add = () => {
     const enemy = newCustomEnemy(randomId())
@@ -86,7 +94,7 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
             .
           </p>
         )}
-        <ol className="battle-roster">
+        <ol ref={roster} tabIndex={-1} className="battle-roster">
           {combatants.map((combatant) => (
             <CombatantRow
               key={combatant.id}
@@ -107,6 +115,7 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
                 key={combatant.id}
                 place={hand ?? placeOf(combatant.id)}
                 isFirst={hand !== undefined && combatant === active}
+                isWanted={cards.isWanted(combatant.id)}
               >
                 <CombatantCard
                   combatant={combatant}
@@ -195,6 +204,7 @@ function useOpenCards(activeId: string | undefined, newId: string | undefined) {
     [],
   )
   return {
+    isWanted: (id: string) => id === newId || (activeId !== undefined && id === touched),
     isOpen: (id: string) => (activeId ? id === activeId || id === touched : !folded.includes(id)),
     press: activeId ? touch : fold,
   }
@@ -217,12 +227,24 @@ function useRoomBeside() {
   return { isBeside, measure }
 }
 
+interface PlacedProps {
+  place: string
+  isFirst: boolean
+  /** Somebody asked to see it. */
+  isWanted: boolean
+  children: ReactNode
+}
+
 /**
  * Draws something inside the element with the id `place`. When that changes it moves there as it is, with the focus and
  * all that was typed; drawn anew, it would lose them.
  */
-function Placed({ place, isFirst, children }: { place: string; isFirst: boolean; children: ReactNode }) {
-  const [box] = useState(() => document.createElement('div'))
+function Placed({ place, isFirst, isWanted, children }: PlacedProps) {
+  const [box] = useState(() => {
+    const made = document.createElement('div')
+    made.className = 'combatant-place'
+    return made
+  })
   useLayoutEffect(() => {
     const focused = box.contains(document.activeElement) ? document.activeElement : null
     const target = document.getElementById(place)
@@ -231,6 +253,9 @@ function Placed({ place, isFirst, children }: { place: string; isFirst: boolean;
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   }, [box, place, isFirst])
   useLayoutEffect(() => () => box.remove(), [box])
+  useEffect(() => {
+    if (isWanted) box.scrollIntoView({ block: 'nearest' })
+  }, [box, isWanted])
   return createPortal(children, box)
 }
 

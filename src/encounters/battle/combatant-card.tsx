@@ -140,8 +140,8 @@ function NameField({ name, isNew, edit }: { name: string; isNew: boolean; edit: 
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     if (!isNew) return
+    field.current?.focus({ preventScroll: true })
     field.current?.select()
-    field.current?.closest('.combatant-card')?.scrollIntoView({ block: 'nearest' })
   }, [isNew])
   return (
     <TextInput

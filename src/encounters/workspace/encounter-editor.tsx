@@ -46,6 +46,10 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
     // A fight that goes on shows whose turn it is.
     if (wasAtRest) bringToTop(part.current)
   }, [wasAtRest])
+  const showTab = (next: typeof tab) => {
+    setTab(next)
+    setNewId(undefined)
+  }
   const messages = (
     <div className="encounter-messages">
       <ErrorLine>{error}</ErrorLine>
@@ -67,7 +71,7 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
         <h2 className="title">{encounter.name}</h2>
         <Standing open={open} isLocked={isLocked} />
         <div className="ground">
-          <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={setTab} />
+          <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={showTab} />
           <div className="encounter-minor">
             <ReloadButton open={open} />
             <Button
@@ -112,7 +116,7 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
             isLocked={isLocked}
             newId={newId}
             onAdd={setNewId}
-            onBuild={() => setTab('build')}
+            onBuild={() => showTab('build')}
           />
         )}
         {tab === 'build' && (
