@@ -119,7 +119,7 @@ export function EncounterBuilder({ encounter, code, change, isLocked, isInReview
               min={1}
               max={20}
               value={partySize}
-              onChange={(value) => change((now) => ({ ...now, partySize: value }))}
+              onChange={(value) => change((now) => ({ ...now, partySize: Math.max(1, value) }))}
             />
           </FormEntry>
           <FormEntry label="Party level">
@@ -127,7 +127,7 @@ export function EncounterBuilder({ encounter, code, change, isLocked, isInReview
               min={1}
               max={20}
               value={level}
-              onChange={(value) => change((now) => ({ ...now, level: value }))}
+              onChange={(value) => change((now) => ({ ...now, level: Math.max(1, value) }))}
             />
           </FormEntry>
           <FormEntry label="Desired difficulty" width="half">
