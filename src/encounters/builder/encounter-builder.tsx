@@ -308,9 +308,11 @@ function FoundCreatures({ creatures, more, page, isClosed, isFetching, onPage, o
               </p>
               <p className="meta">{creature.environments}</p>
             </div>
-            <Button variant="secondary" disabled={isClosed} onClick={() => onAdd(creature)}>
+            <Button variant="secondary" className="as-icon" disabled={isClosed} onClick={() => onAdd(creature)}>
               <Plus className="ico" aria-hidden />
-              Add <span className="read-aloud">{creature.name}</span>
+              <span>
+                Add <span className="read-aloud">{creature.name}</span>
+              </span>
             </Button>
           </li>
         ))}

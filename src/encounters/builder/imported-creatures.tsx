@@ -165,14 +165,16 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
             </div>
             <Button
               variant="secondary"
-              aria-label={`Add imported ${creature.name}`}
+              className="as-icon"
               disabled={disabled || !isComplete(creature)}
               onClick={() =>
                 add(() => [creatureEntryToCombatant(pack, creature, randomId())], 'Could not add creature.')
               }
             >
               <Plus className="ico" aria-hidden />
-              Add
+              <span>
+                Add <span className="read-aloud">imported {creature.name}</span>
+              </span>
             </Button>
           </li>
         ))}

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
@@ -77,26 +77,30 @@ interface PartyReviewProps {
 
 function PartyReview({ characters, chosen, level, change, onUse, onCancel }: PartyReviewProps) {
   const { valid, partySize, mixedLevels, unknownLevels, non2014 } = xpPartySummary(characters, chosen, level)
+  const part = useRef<HTMLDivElement>(null)
+  useEffect(() => part.current?.scrollIntoView({ block: 'nearest' }), [])
   return (
-    <div className="builder-review">
+    <div ref={part} className="builder-review">
       <h4 className="font-semibold">Review participating characters</h4>
       <p className="small hint">
         Select participants, then deliberately apply a party size and common planning level. Character sheets are
         unchanged.
       </p>
-      {characters.map((character) => (
-        <CheckboxRow
-          key={character.id}
-          label={`${character.name} · ${character.level ? `Level ${character.level}` : 'Level unavailable'} · ${character.edition ?? 'Edition unavailable'}`}
-          checked={chosen.includes(character.id)}
-          onChange={(isChosen) =>
-            change({
-              level,
-              chosen: [...chosen.filter((id) => id !== character.id), ...(isChosen ? [character.id] : [])],
-            })
-          }
-        />
-      ))}
+      <div>
+        {characters.map((character) => (
+          <CheckboxRow
+            key={character.id}
+            label={`${character.name} · ${character.level ? `Level ${character.level}` : 'Level unavailable'} · ${character.edition ?? 'Edition unavailable'}`}
+            checked={chosen.includes(character.id)}
+            onChange={(isChosen) =>
+              change({
+                level,
+                chosen: [...chosen.filter((id) => id !== character.id), ...(isChosen ? [character.id] : [])],
+              })
+            }
+          />
+        ))}
+      </div>
       <FormEntry label="Reviewed common level">
         <NumberInput min={1} max={20} value={level} onChange={(value) => change({ chosen, level: value })} />
       </FormEntry>
