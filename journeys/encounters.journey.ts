@@ -36,6 +36,8 @@ async function openEncounters(device: object) {
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 const acting = (page: Page) => page.locator('[aria-current=true]').filter({ has: page.locator('[aria-expanded]') })
 
+const hasFocus = (target: Locator) => target.evaluate((element) => element === document.activeElement)
+
 /** Whether a thumb can press it without scrolling first, and nothing lies over it. */
 const isAtHand = (target: Locator) =>
   target.evaluate((element) => {
@@ -87,8 +89,10 @@ describe.each([
     const next = turns.getByRole('button', { name: 'Next turn' })
     const hand = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Current turn' }) })
     const damage = hand.getByRole('button', { name: 'Damage' })
-    await next.click()
+    // The card may move to another place, and keeps the focus there.
+    await card('Miller').getByRole('button', { name: 'Set active' }).click()
     await turns.getByText('Miller').waitFor()
+    expect(await hasFocus(hand.getByRole('button', { name: 'Current turn' }))).toBe(true)
     await page.getByLabel('HP adjustment').first().fill('5')
     for (let turn = 0; turn < 7; turn += 1) {
       expect([await isAtHand(damage), await isAtHand(next)]).toEqual([true, true])
@@ -110,9 +114,14 @@ describe.each([
     expect(await isAtHand(damage)).toBe(true)
     await press('Save encounter')
     await page.getByText('Encounter saved.').waitFor()
-    expect(
-      await page.getByRole('button', { name: 'Save encounter' }).evaluate((it) => it === document.activeElement),
-    ).toBe(true)
+    expect(await hasFocus(page.getByRole('button', { name: 'Save encounter' }))).toBe(true)
+
+    await tab(page, 'Roll history')
+    await page.getByLabel('Roll label').fill('Saving throw')
+    await press('Roll dice')
+    await page.getByRole('region', { name: 'Roll history' }).getByText('Saving throw').waitFor()
+    expect(await findBarriers(page)).toEqual([])
+    await tab(page, 'Battle tracker')
     for (let turn = 0; turn < 14; turn += 1) await next.click()
     await turns.getByText('Round 4').waitFor()
 
