@@ -1,6 +1,5 @@
 import { CircleQuestionMark } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -18,6 +17,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '../with-combatants.ts'
 import { CombatantCard, HitPointStep } from './combatant-card.tsx'
 import { CombatantRow } from './combatant-row.tsx'
+import { Placed, showTurn, useOpenCards, useRoomBeside } from './open-cards.tsx'
 import './battle.css'
 
 interface BattleTrackerProps {
@@ -45,14 +45,17 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
   const turnRow = active && placeOf(active.id)
   const turnPlace = active && combatants.indexOf(active)
   useEffect(() => {
-    if (turnRow) showTurn(document.getElementById(turnRow), isBeside)
+    if (turnRow) showTurn(document.getElementById(turnRow))
   }, [turnRow, turnPlace, isBeside])
 
   const roster = useRef<HTMLOListElement>(null)
   const count = combatants.length
+  const lastCount = useRef(count)
   useEffect(() => {
     // Whoever was removed took the focus along.
-    if (count > 0 && document.activeElement === document.body) roster.current?.focus({ preventScroll: true })
+    const isAdrift = count < lastCount.current && document.activeElement === document.body
+    if (isAdrift) roster.current?.focus({ preventScroll: true })
+    lastCount.current = count
   }, [count])
 
   const add = () => {
@@ -185,84 +188,4 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
       )}
     </>
   )
-}
-
-/** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
-function useOpenCards(activeId: string | undefined, newId: string | undefined) {
-  // Before the fight all cards are open: the one that joined last is no other than the rest.
-  const joined = activeId ? newId : undefined
-  const [touched, setTouched] = useState(joined)
-  const [folded, setFolded] = useState<readonly string[]>([])
-  const [lastNew, setLastNew] = useState(newId)
-  if (newId !== lastNew) {
-    setLastNew(newId)
-    setTouched(joined)
-  }
-  const touch = useCallback((id: string) => setTouched((last) => (last === id ? undefined : id)), [])
-  const fold = useCallback(
-    (id: string) => setFolded((last) => (last.includes(id) ? last.filter((other) => other !== id) : [...last, id])),
-    [],
-  )
-  return {
-    isWanted: (id: string) => id === newId || (activeId !== undefined && id === touched),
-    isOpen: (id: string) => (activeId ? id === activeId || id === touched : !folded.includes(id)),
-    press: activeId ? touch : fold,
-  }
-}
-
-/** From this width of the screen on, open cards lie beside the roster; battle.css has the same. */
-const widthBeside = 1040
-
-function useRoomBeside() {
-  const [isBeside, setBeside] = useState(false)
-  const measure = useCallback((part: HTMLElement | null) => {
-    const screen = part?.closest('.screen')
-    if (!screen) return undefined
-    const tell = () => setBeside(screen.clientWidth >= widthBeside)
-    tell()
-    const observer = new ResizeObserver(tell)
-    observer.observe(screen)
-    return () => observer.disconnect()
-  }, [])
-  return { isBeside, measure }
-}
-
-interface PlacedProps {
-  place: string
-  isFirst: boolean
-  /** Somebody asked to see it. */
-  isWanted: boolean
-  children: ReactNode
-}
-
-/**
- * Draws something inside the element with the id `place`. When that changes it moves there as it is, with the focus and
- * all that was typed; drawn anew, it would lose them.
- */
-function Placed({ place, isFirst, isWanted, children }: PlacedProps) {
-  const [box] = useState(() => {
-    const made = document.createElement('div')
-    made.className = 'combatant-place'
-    return made
-  })
-  useLayoutEffect(() => {
-    const focused = box.contains(document.activeElement) ? document.activeElement : null
-    const target = document.getElementById(place)
-    if (isFirst) target?.prepend(box)
-    else target?.append(box)
-    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
-  }, [box, place, isFirst])
-  useLayoutEffect(() => () => box.remove(), [box])
-  useEffect(() => {
-    if (isWanted) box.scrollIntoView({ block: 'nearest' })
-  }, [box, isWanted])
-  return createPortal(children, box)
-}
-
-/** Whoever acts stands at the same height in every turn, with the card under the thumb; beside the roster, in sight. */
-function showTurn(row: HTMLElement | null, isBeside: boolean): void {
-  if (!row) return
-  const { top, bottom } = row.getBoundingClientRect()
-  const margin = 100
-  if (!isBeside || top < margin || bottom > window.innerHeight - margin) row.scrollIntoView({ block: 'start' })
 }

@@ -26,7 +26,9 @@ export function PartyPlan({ level, isCampaignOpen, isPersonal, isClosed, onUse }
   const party = useLedgerValue(partyPurses) ?? []
   const characters = isCampaignOpen ? characterLevels(party) : []
   const [review, setReview] = useState<{ chosen: readonly string[]; level: number }>()
+  const [isUsed, setUsed] = useState(false)
   const begin = () => {
+    setUsed(false)
     const [first, ...others] = new Set(characters.map((character) => character.level))
     const common = others.length === 0 ? first : undefined
     setReview({ chosen: characters.map(({ id }) => id), level: common ?? level })
@@ -48,6 +50,10 @@ export function PartyPlan({ level, isCampaignOpen, isPersonal, isClosed, onUse }
           No campaign characters are available for this preview. Enter party size and level below.
         </p>
       )}
+      <p role="status" className="small">
+        {isUsed &&
+          'Reviewed party size and common level applied to this encounter draft. Save to keep them; difficulty and generator choices remain unchanged.'}
+      </p>
       {review && isCampaignOpen && (
         <PartyReview
           characters={characters}
@@ -57,6 +63,7 @@ export function PartyPlan({ level, isCampaignOpen, isPersonal, isClosed, onUse }
           onUse={(plan) => {
             onUse(plan)
             setReview(undefined)
+            setUsed(true)
           }}
         />
       )}

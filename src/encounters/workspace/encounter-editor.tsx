@@ -15,6 +15,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { BattleTracker } from '../battle/battle-tracker.tsx'
 import { EncounterRolls } from '../battle/encounter-rolls.tsx'
 import { EncounterBuilder } from '../builder/encounter-builder.tsx'
+import { blankSearch } from '../builder/enemy-finder.tsx'
 
 interface EncounterEditorProps {
   ref?: Ref<OpenEncounter>
@@ -38,6 +39,7 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
   useDraftGuard(isDirty, 'encounter')
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>('battle')
   const [newId, setNewId] = useState<string>()
+  const [search, setSearch] = useState(blankSearch)
   const part = useRef<HTMLElement>(null)
   const isAtRest = encounter?.activeId === ''
   const [wasAtRest, setWasAtRest] = useState<boolean>()
@@ -126,6 +128,8 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
             change={change}
             isLocked={isLocked}
             isInReview={status === 'review'}
+            search={search}
+            setSearch={setSearch}
             onAdd={(combatantId) => {
               setNewId(combatantId)
               setTab('battle')
