@@ -32,39 +32,42 @@ const tabs = [
 ] as const
 
 /** One encounter, from its first draft to the end of the fight. */
-export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEditorProps) {
+export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
   const open = useOpenEncounter(id)
-  const { saved, encounter, isDirty, error, change } = open
+  const { saved, encounter, isDirty, error } = open
   useImperativeHandle(ref, () => open)
   useDraftGuard(isDirty, 'encounter')
+  if (saved && encounter) return <LoadedEncounter open={open} saved={saved} encounter={encounter} {...rest} />
+  return (
+    <article id="encounter" tabIndex={-1} className="encounter">
+      <div className="content">{error ? <ErrorLine>{error}</ErrorLine> : <p role="status">Loading encounter…</p>}</div>
+    </article>
+  )
+}
+
+interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate'> {
+  open: OpenEncounter
+  saved: NonNullable<OpenEncounter['saved']>
+  encounter: Encounter
+}
+
+function LoadedEncounter({ open, saved, encounter, onSaved, onDuplicate }: LoadedEncounterProps) {
+  const { id, isDirty, error, change } = open
+  const { status, readOnly = false } = saved
+  const isLocked = status === 'awarded' || readOnly
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>('battle')
   const [newId, setNewId] = useState<string>()
   const [search, setSearch] = useState(blankSearch)
   const part = useRef<HTMLElement>(null)
-  const isAtRest = encounter?.activeId === ''
-  const [wasAtRest, setWasAtRest] = useState<boolean>()
-  if (encounter && wasAtRest === undefined) setWasAtRest(isAtRest)
+  // A fight that goes on shows whose turn it is instead.
+  const [beginsAtTop] = useState(!encounter.activeId)
   useEffect(() => {
-    // A fight that goes on shows whose turn it is.
-    if (wasAtRest) bringToTop(part.current)
-  }, [wasAtRest])
+    if (beginsAtTop) bringToTop(part.current)
+  }, [beginsAtTop])
   const showTab = (next: typeof tab) => {
     setTab(next)
     setNewId(undefined)
   }
-  const messages = (
-    <div className="encounter-messages">
-      <ErrorLine>{error}</ErrorLine>
-    </div>
-  )
-  if (!saved || !encounter)
-    return (
-      <article id="encounter" tabIndex={-1} className="encounter">
-        <div className="content">{error ? messages : <p role="status">Loading encounter…</p>}</div>
-      </article>
-    )
-  const { status, readOnly = false } = saved
-  const isLocked = status === 'awarded' || readOnly
   return (
     <article ref={part} id="encounter" tabIndex={-1} className="encounter" aria-label={encounter.name}>
       <header className="encounter-head">
@@ -102,7 +105,9 @@ export function EncounterEditor({ ref, id, onSaved, onDuplicate }: EncounterEdit
         </div>
       </header>
       {!isLocked && <Keep open={open} onSaved={onSaved} />}
-      {messages}
+      <div className="encounter-messages">
+        <ErrorLine>{error}</ErrorLine>
+      </div>
       {readOnly && (
         <p className="banner">
           This campaign is closed. Reopen it in My account before changing encounters or rolling. You can still read its
