@@ -125,8 +125,8 @@ export function useMapPointer({ camera, taker, onTap }: MapPointerProps) {
   }
 
   return {
-    /** Whether the last press was a drag: its click then means nothing. */
-    hasMoved: () => hasMoved.current,
+    /** Whether a click was meant: one that ends a drag wasn't, and one from the keyboard always is. */
+    isClick: ({ detail }: Pick<MouseEvent, 'detail'>) => detail === 0 || !hasMoved.current,
     handlers: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel },
   }
 }
