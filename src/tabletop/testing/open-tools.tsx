@@ -8,7 +8,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -92,8 +92,14 @@ export async function openTools({ tokens = [], map: fields = {}, player = false,
     return act(async () => tools().keyboard(event, { x: 0.55, y: 0.55 }))
   }
   const stored = async () => readWorld((await readCampaign()).journal.world).maps[0]
-  /** How the map is played on, as the device has it. */
-  const settings = async () => mapTabletopSettings((await stored()) ?? {})
+  /** How the map is played on, as the device has it once nothing is on its way any more. */
+  const settings = async () => {
+    await waitFor(() => {
+      const [shown = {}] = readWorld(getSnapshot().table?.journal.world).maps
+      expect(tools().scene).toBe(mapTabletopSettings(shown))
+    })
+    return mapTabletopSettings((await stored()) ?? {})
+  }
   const places = async () => {
     const { tokens } = (await stored()) ?? {}
     return Object.fromEntries(

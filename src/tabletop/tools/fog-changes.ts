@@ -1,6 +1,6 @@
 import { type FogShape, maxFogShapes } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { changeFog, type FogChange } from '#model/rules/maps/change-fog.ts'
 import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -9,8 +9,11 @@ import { noDraft } from './pointed-tools.ts'
 import type { ToolDesk } from './scene-tool.ts'
 
 export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange, onRefused?: () => void): boolean {
+  const { shape } = wanted
+  const isStored = ({ fog, revision }: TabletopSettings, sentFor = revision) =>
+    shape ? fog.shapes.some(({ id }) => id === shape.id) : revision !== sentFor
   return change({
-    apply: (settings) => changeFog(settings, wanted),
+    apply: (settings, sentFor) => (isStored(settings, sentFor?.revision) ? settings : changeFog(settings, wanted)),
     command: (map) => ({ kind: 'map-fog', mapId: map.id, before: mapTabletopSettings(map).fog, ...wanted }),
     onRefused,
   })

@@ -8,7 +8,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { PictureDrawing } from '../camera/picture-drawing.tsx'
 import { noDraft, pointTool } from './pointed-tools.ts'
-import { settingsChange } from './scene-changes.ts'
+import { settingsChange, withItem } from './scene-changes.ts'
 import { LightShape } from './scene-drawing.tsx'
 import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
@@ -34,7 +34,7 @@ const lightAt = ({ choices, scene }: ToolDesk, at: MapPoint): Omit<MapLight, 'id
 
 function addLight(desk: ToolDesk, at: MapPoint): void {
   const light = { id: randomId(), ...lightAt(desk, at) }
-  desk.change(settingsChange((settings) => ({ ...settings, lights: [...settings.lights, light] })))
+  desk.change(settingsChange((settings) => ({ ...settings, lights: withItem(settings.lights, light) })))
 }
 
 /** Puts a light where somebody pointed, whatever tool is in hand. */

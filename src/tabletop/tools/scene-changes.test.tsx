@@ -1,4 +1,4 @@
-import { act, waitFor } from '@testing-library/react'
+import { act } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { FogShape } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -43,7 +43,7 @@ test.each<[string, SceneToolId, MapPoint[][], Partial<TabletopSettings> | object
   act(() => void tools().activateTool(tool))
   for (const way of ways) expect(await drag(undefined, way)).toBe(true)
   expect(tools().scene).toMatchObject(after)
-  await waitFor(async () => expect(await settings()).toMatchObject(after))
+  expect(await settings()).toMatchObject(after)
 })
 
 test('a polygon is done when the DM says so, and by keyboard too', async () => {
@@ -57,13 +57,14 @@ test('a polygon is done when the DM says so, and by keyboard too', async () => {
   await press('Enter')
   await press('Enter', { ctrlKey: true })
   const shapes = [{ kind: 'polygon', reveal: true, points: [a, b, { x: 0.55, y: 0.55 }] }]
-  await waitFor(async () => expect((await settings()).fog).toMatchObject({ shapes }))
+  expect((await settings()).fog).toMatchObject({ shapes })
 })
 
 test('nothing is drawn anew while the brush moves', async () => {
-  const { tools, drag, count } = await openTools({})
+  const { tools, drag, settings, count } = await openTools({})
   act(() => void tools().activateTool('fog-brush'))
   await drag(undefined, [a])
+  await settings()
   act(() => void tools().pointerDown(a))
   const before = count()
   for (let step = 0; step < 30; step += 1) act(() => void tools().pointerMove({ x: 0.2 + step / 100, y: 0.4 }))
@@ -98,12 +99,8 @@ test('strokes, steps back and forth that wait for nothing are all stored in thei
     expect(seen).toEqual(shown)
     if (chance.below(6) === 0) await act(() => new Promise((done) => setTimeout(done, chance.below(20))))
   }
-  await waitFor(async () =>
-    expect((await settings()).fog.shapes.map((shape) => shape.kind === 'brush' && shape.points)).toEqual(
-      shown.map((point) => [point]),
-    ),
-  )
-  expect(tools().scene.fog.shapes).toHaveLength(shown.length)
+  const { fog } = await settings()
+  expect(fog.shapes.map((shape) => shape.kind === 'brush' && shape.points)).toEqual(shown.map((point) => [point]))
 })
 
 test('a stroke comes to a map that another window changed meanwhile', async () => {
@@ -118,7 +115,7 @@ test('a stroke comes to a map that another window changed meanwhile', async () =
     return { ...table, journal: { ...table.journal, world: { ...emptyWorld(), ...world, maps } } }
   })
   await drag(undefined, [a])
-  await waitFor(async () => expect((await settings()).fog.shapes).toMatchObject([{ id: 'theirs' }, { points: [a] }]))
+  expect((await settings()).fog.shapes).toMatchObject([{ id: 'theirs' }, { points: [a] }])
 })
 
 test('a full map refuses a stroke in words and keeps its fog', async () => {

@@ -6,6 +6,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { createStore, type Store, useStored } from '#platform/store.ts'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 
 /*
@@ -13,8 +14,11 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
  */
 
 export interface SceneChange {
-  /** The settings as they will be; what it throws refuses the change. */
-  apply: (settings: TabletopSettings) => TabletopSettings
+  /**
+   * The settings as they will be; what it throws refuses the change. While it is being stored it is told for which settings
+   * it was sent: those that it gets may hold it already, and then it must change nothing.
+   */
+  apply: (settings: TabletopSettings, sentFor?: TabletopSettings) => TabletopSettings
   /** Made for the map as it is when the change's turn comes. */
   command: (map: MapRecord) => DeviceCommand
   /** It wasn't stored, and no longer shows. */
@@ -23,8 +27,9 @@ export interface SceneChange {
 
 interface WaitingChange extends SceneChange {
   mapId: string
-  /** The map for which the command was made: once it has other settings, they hold the change. */
-  sentFor?: MapRecord
+  /** Who made it, and in which campaign. */
+  begun: ReturnType<typeof captureSeatContext>
+  sentFor?: TabletopSettings
 }
 
 const refusal = 'The map action was rejected.'
@@ -42,8 +47,9 @@ function createChangeQueue() {
   const send = async (change: WaitingChange, triesLeft = mostTries): Promise<void> => {
     const map = currentMap(change.mapId)
     if (!map) return undefined
-    waiting.write([{ ...change, sentFor: map }, ...waiting.read().slice(1)])
+    waiting.write([{ ...change, sentFor: mapTabletopSettings(map) }, ...waiting.read().slice(1)])
     try {
+      assertSeatContext(change.begun)
       await runCommand(change.command(map))
       return undefined
     } catch (fault) {
@@ -83,11 +89,10 @@ export interface SceneChanges {
 export function useSceneChanges({ id: mapId, tabletop }: MapRecord): SceneChanges {
   const [{ waiting, error, add }] = useState(createChangeQueue)
   const changes = useStored(waiting)
-  const scene = useMemo(() => {
-    const isShown = (each: WaitingChange) =>
-      each.mapId === mapId && (each.sentFor === undefined || each.sentFor.tabletop === tabletop)
-    return changes.filter(isShown).reduce(applied, mapTabletopSettings({ tabletop }))
-  }, [changes, mapId, tabletop])
+  const scene = useMemo(
+    () => changes.filter((each) => each.mapId === mapId).reduce(applied, mapTabletopSettings({ tabletop })),
+    [changes, mapId, tabletop],
+  )
   return {
     scene,
     error,
@@ -99,25 +104,25 @@ export function useSceneChanges({ id: mapId, tabletop }: MapRecord): SceneChange
         return false
       }
       error.write('')
-      add({ ...next, mapId })
+      add({ ...next, mapId, begun: captureSeatContext() })
       return true
     },
   }
 }
 
 /** What somebody else changed may leave a change without sense: its command is refused then. */
-function applied(settings: TabletopSettings, { apply }: SceneChange): TabletopSettings {
+function applied(settings: TabletopSettings, { apply, sentFor }: WaitingChange): TabletopSettings {
   try {
-    return apply(settings)
+    return apply(settings, sentFor)
   } catch {
     return settings
   }
 }
 
-/** A change of the settings themselves, such as another wall. */
-export function settingsChange(apply: SceneChange['apply']): SceneChange {
+/** A change of the settings themselves, such as another wall; done twice, it comes to the same. */
+export function settingsChange(apply: (settings: TabletopSettings) => TabletopSettings): SceneChange {
   return {
-    apply,
+    apply: (settings) => apply(settings),
     command: (map) => ({
       kind: 'map-tabletop',
       mapId: map.id,
@@ -125,4 +130,9 @@ export function settingsChange(apply: SceneChange['apply']): SceneChange {
       settings: apply(mapTabletopSettings(map)),
     }),
   }
+}
+
+/** The list with one item more, which it may hold already. */
+export function withItem<Item extends { id: string }>(items: readonly Item[], item: Item): Item[] {
+  return [...items.filter(({ id }) => id !== item.id), item]
 }

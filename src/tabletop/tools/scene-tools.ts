@@ -2,7 +2,7 @@ import type { KeyboardEvent, ReactNode } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import type { SquarePosition } from '#model/records/world/square-position.ts'
 import type { TabletopSession } from '#model/records/world/tabletop-session.ts'
-import type { TabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import type { MapWall, TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import type { Store } from '#platform/store.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { BrushStroke } from './brush-stroke.ts'
@@ -76,8 +76,6 @@ export interface SceneTools {
   feedback: ReactNode
   /** Lines drawn over the map, for the `PictureLayer`. */
   overlay: ReactNode
-  /** What opens the map's doors, for the `StandingLayer`. */
-  doors: ReactNode
   /** Fog, walls, lights and areas of the whole map, for the DM's settings. */
   exploration: ReactNode
 
@@ -87,6 +85,7 @@ export interface SceneTools {
   stroke: Pick<Store<BrushStroke | undefined>, 'read' | 'subscribe'>
   /** Goes a step back in the fog, or forth again; false without a fog tool in hand. */
   stepFog: (action: 'undo' | 'redo') => boolean
+  toggleDoor: (door: MapWall) => void
   /** This seat may lay areas on the map. */
   placesAreas: boolean
 

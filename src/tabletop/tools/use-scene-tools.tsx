@@ -17,7 +17,6 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { mayPlaceAreas } from './area-tool.tsx'
 import type { BrushStroke } from './brush-stroke.ts'
-import { DoorHandles } from './door-handles.tsx'
 import { Exploration } from './exploration.tsx'
 import { revealAround, sendFog } from './fog-changes.ts'
 import { addLightAt } from './light-tool.tsx'
@@ -33,6 +32,7 @@ import { firstChoices } from './tool-choices.ts'
 import { ToolFeedback } from './tool-feedback.tsx'
 import { ToolOverlay } from './tool-overlay.tsx'
 import { toolTable } from './tool-table.ts'
+import { toggleWall } from './wall-tool.tsx'
 
 interface SceneToolsInput {
   map: MapRecord
@@ -112,6 +112,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     choices,
     scene,
     change(next) {
+      if (isLocked) return false
       // What became of the last action is no news any more.
       setToldOn('')
       return changes.change(next)
@@ -274,7 +275,6 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
         {Overlay && <Overlay desk={desk} />}
       </ToolOverlay>
     ),
-    doors: isDm && <DoorHandles desk={desk} />,
     exploration: isDm && <Exploration desk={desk} />,
 
     scene,
@@ -283,6 +283,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       const isPossible = (action === 'undo' ? scene.fogUndo : scene.fogRedo).length > 0 && !isLocked
       return isDm && toolId.startsWith('fog-') && (!isPossible || sendFog(desk, { action }))
     },
+    toggleDoor: (door) => toggleWall(desk, door),
     placesAreas: mayPlaceAreas({ seat, scene }),
 
     shareCamera: (view) =>

@@ -8,7 +8,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { shownSize } from '../camera/camera.ts'
 import { DrawnLine } from './drawn-line.tsx'
 import { spanTool } from './pointed-tools.ts'
-import { settingsChange } from './scene-changes.ts'
+import { settingsChange, withItem } from './scene-changes.ts'
 import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
@@ -38,7 +38,7 @@ export const wallTool: SceneTool = {
 function addWall({ choices, change }: ToolDesk, a: MapPoint, b: MapPoint): void {
   const { wall: kind, blocksMovement } = choices.read()
   const wall: MapWall = { id: randomId(), a, b, kind, open: false, blocksSight: kind !== 'window', blocksMovement }
-  change(settingsChange((settings) => ({ ...settings, walls: [...settings.walls, wall] })))
+  change(settingsChange((settings) => ({ ...settings, walls: withItem(settings.walls, wall) })))
 }
 
 export function toggleWall({ change }: Pick<ToolDesk, 'change'>, { id, open }: MapWall): void {

@@ -10,6 +10,7 @@ import type { ShownKinds } from '../frame/layers-panel.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { TokenLayer } from '../tokens/token-layer.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
+import { DoorHandles } from './door-handles.tsx'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
@@ -67,7 +68,7 @@ export function MapSurface(props: MapSurfaceProps) {
       else tools.dropPress()
     },
   }
-  const { handlers, hasMoved, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
+  const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
   useMapWheel(camera)
 
   const tokens = useMemo(
@@ -119,7 +120,16 @@ export function MapSurface(props: MapSurfaceProps) {
           {tools.overlay}
         </PictureLayer>
         <StandingLayer camera={camera}>
-          {tools.doors}
+          {isDm && (
+            <DoorHandles
+              walls={tools.scene.walls}
+              onPress={(door, event) => {
+                // With a tool that draws, a pointer's press was the tool's.
+                const isFree = event.detail === 0 || tools.tool === 'pan' || tools.tool === 'select'
+                if (isFree && isClick(event)) tools.toggleDoor(door)
+              }}
+            />
+          )}
           {groups.map((group) => (
             <RecordIcons
               key={group.key}
@@ -127,8 +137,8 @@ export function MapSurface(props: MapSurfaceProps) {
               table={table}
               groupPins={groupPins}
               selected={selected}
-              onPress={(icon) => {
-                if (!hasMoved()) props.onPressIcon(icon)
+              onPress={(icon, _, event) => {
+                if (isClick(event)) props.onPressIcon(icon)
               }}
             />
           ))}
@@ -139,7 +149,7 @@ export function MapSurface(props: MapSurfaceProps) {
               tools={tools}
               camera={camera}
               onActivate={(token, event) => {
-                if (!hasMoved()) props.onPressToken(token, event)
+                if (isClick(event)) props.onPressToken(token, event)
               }}
             />
           )}

@@ -196,8 +196,8 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
   }
 
   return {
-    /** Whether the last press was a drag: its click then means nothing. */
-    hasMoved: () => hasMoved.current,
+    /** Whether a click was meant: one that ends a drag wasn't, and one from the keyboard always is. */
+    isClick: ({ detail }: Pick<MouseEvent, 'detail'>) => detail === 0 || !hasMoved.current,
     wasTouched: () => performance.now() - lastTouch.current < touchEchoMs,
     handlers: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel, onClick },
   }

@@ -9,7 +9,7 @@ import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { consolidateFog } from '../../rules/maps/consolidate-fog.ts'
-import { fogDiff, isFogRevealed } from '../../rules/maps/fog.ts'
+import { fogDiff, fogHistoryBytes, isFogRevealed } from '../../rules/maps/fog.ts'
 import { campaign, dm, player } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { someFogShape } from '../../testing/random/fog-shapes.ts'
@@ -120,6 +120,8 @@ test('hundreds of strokes, steps back and forth, and consolidations show what wa
     const now = settingsOf(table)
     expect(points.map((point) => isFogRevealed(point, now.fog))).toEqual(seen.points.map((is) => is || !seen.enabled))
     expect([now.fogUndo.length, now.fogRedo.length]).toEqual([undo.length, redo.length])
+    const { fogUndo, fogRedo } = now
+    expect(fogHistoryBytes(now)).toBe(JSON.stringify({ fog: now.fog, fogUndo, fogRedo }).length)
   }
   expect([...done.keys()]).toHaveLength(8)
 })
