@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { campaign, dm, purse } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import { partyMoveCommands, partyMoveDestinations, sendTokensCommand } from './party-move.ts'
+
+const heroes = ['ana', 'ben', 'cleo', 'dov', 'eda']
+const grid = (size: number) => mapGridSchema.parse({ columns: size, rows: size, diagonal: 'alternating' })
+const link = (id: string, targetMapId: string) => ({
+  id,
+  targetMapId,
+  label: `To ${targetMapId}`,
+  x: 0.9,
+  y: 0.1,
+  visibility: 'party',
+})
+
+/** A field with a den and, in the den, a hole that hardly anybody fits into. */
+function table(): CampaignTable {
+  const map = (id: string, size: number, fields: object) =>
+    mapRecordSchema.parse({
+      id,
+      name: id,
+      image: '/art/map.webp',
+      locationId: null,
+      visible: true,
+      anchors: [],
+      markers: [],
+      grid: grid(size),
+      ...fields,
+    })
+  const creature = (column: number) => ({
+    id: `wolf-${column}`,
+    kind: 'other',
+    label: 'Wolf',
+    column,
+    row: 5,
+    visibility: 'dm',
+  })
+  const maps = [
+    map('field', 12, { tokens: [creature(1), { ...creature(4), sizeClass: 'large', anchor: 'corner' }] }),
+    map('den', 5, { connected: { parentMapId: 'field', placements: [], links: [link('out', 'field')] } }),
+    map('hole', 2, { connected: { parentMapId: 'den', placements: [], links: [] } }),
+  ]
+  return campaign({
+    purses: heroes.map((id) => purse({ id, name: id })),
+    journal: { world: { ...emptyWorld(), maps } },
+  })
+}
+
+const mapsOf = ({ journal }: CampaignTable) => readWorld(journal.world).maps
+const tokensOf = (campaignTable: CampaignTable) => mapsOf(campaignTable).flatMap(({ tokens = [] }) => tokens)
+const places = (campaignTable: CampaignTable) =>
+  mapsOf(campaignTable).map(({ tokens = [] }) => tokens.toSorted((a, b) => (a.id < b.id ? -1 : 1)))
+
+/** Takes back what a placement did, as the button in its notice does. */
+function undo(after: CampaignTable, placed: NonNullable<ReturnType<typeof sendTokensCommand>>): CampaignTable {
+  const [first] = placed.remove ?? []
+  const back = placed.place.flatMap(({ before, token }) =>
+    before ? [{ tokenId: token.id, before: token, token: before }] : [],
+  )
+  const gone = placed.place
+    .filter(({ before }) => !before)
+    .map(({ token }) => ({ mapId: placed.mapId, grid: placed.grid, tokenId: token.id, before: token }))
+  const returned = (placed.remove ?? []).map(({ tokenId, before }) => ({ tokenId, before: null, token: before }))
+  const there = { kind: 'map-tokens-place', mapId: placed.mapId, grid: placed.grid, place: back, remove: gone }
+  const cleared = applyCommand(after, dm, { id: 'u', ...there })
+  if (!first) return cleared
+  return applyCommand(cleared, dm, {
+    id: 'v',
+    kind: 'map-tokens-place',
+    mapId: first.mapId,
+    grid: first.grid,
+    place: returned,
+  })
+}
+
+test('whoever goes from map to map is neither lost nor doubled, and comes back exactly', () => {
+  const chance = new Chance(37)
+  let now = table()
+  let ids = 0
+  let [sent, moved] = [0, 0]
+  const run = (command: object) => {
+    ids += 1
+    now = applyCommand(now, dm, { id: `c${ids}`, ...command })
+  }
+  for (let step = 0; step < 300; step += 1) {
+    const maps = mapsOf(now)
+    const source = chance.pick(maps) as MapRecord
+    const target = chance.pick(maps.filter((map) => map !== source)) as MapRecord
+    const before = now
+    if (chance.below(2) === 0) {
+      const command = sendTokensCommand(now, source, target, chance.some(source.tokens ?? [], 4))
+      if (!command) continue
+      run(command)
+      sent += 1
+      if (chance.below(2) === 0) {
+        now = undo(now, command)
+        expect(places(now)).toEqual(places(before))
+      }
+    } else {
+      const options = { follow: chance.below(2) === 0, placeTokens: chance.below(4) > 0 }
+      for (const command of partyMoveCommands(now, source, target, options, () => `t${(ids += 1)}`)) run(command)
+      moved += 1
+    }
+    const tokens = tokensOf(now)
+    const wolves = ({ kind }: MapToken) => kind === 'other'
+    expect(tokens.filter(wolves)).toHaveLength(2)
+    for (const { tokens: here = [] } of mapsOf(now)) {
+      const who = here.flatMap(({ entityId }) => entityId ?? [])
+      expect(new Set(who).size).toBe(who.length)
+    }
+    // Nobody who stood on a map is on none now.
+    for (const { entityId } of tokensOf(before)) expect(tokens.some((token) => token.entityId === entityId)).toBe(true)
+  }
+  expect([sent > 50, moved > 50]).toEqual([true, true])
+})
+
+test('the party goes into the maps inside, and along every way just once', () => {
+  const maps = mapsOf(table())
+  const den = maps.find(({ id }) => id === 'den') as MapRecord
+  const { submaps, connected } = partyMoveDestinations(maps, den)
+  expect([submaps, connected].map((ways) => ways.map(({ map, hint }) => [map.id, hint]))).toEqual([
+    [['hole', 'submap']],
+    [['field', 'parent map']],
+  ])
+})
