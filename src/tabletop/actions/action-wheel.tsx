@@ -115,11 +115,17 @@ export function ActionWheel({ wheel, entries, hot, label, hub, pick, onClose }: 
             </button>
           )
         })}
-        <button type="button" className="map-wheel-close" aria-label={`Close ${label.toLowerCase()}`} onClick={onClose}>
+        <button
+          type="button"
+          role="menuitem"
+          className="map-wheel-close"
+          aria-label={`Close ${label.toLowerCase()}`}
+          onClick={onClose}
+        >
           {hub || <X className="ico" aria-hidden />}
         </button>
         {named && (
-          <p role="status" className="map-wheel-pill" data-tone="paper" style={{ bottom: radius + 20 }}>
+          <p aria-hidden className="map-wheel-pill" data-tone="paper" style={{ bottom: radius + 20 }}>
             <strong>{named.label.replace('…', '')}</strong>
             {[named.hint, named.note].filter(Boolean).map((more) => ` · ${more}`)}
           </p>

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { findBarriers } from './find-barriers.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel } from './travel.ts'
+
+const dot =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const guard = { id: 'guard', label: 'Guard', kind: 'other', column: 4, row: 4, visibility: 'party' }
+const bridge = mapRecordSchema.parse({
+  id: 'bridge',
+  name: 'Bridge',
+  image: dot,
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: { columns: 8, rows: 8, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 },
+  tokens: [guard],
+})
+const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(undefined), maps: [bridge] } } })
+
+async function openBridge(device: object) {
+  const { page } = await travel('/settings', { asDm: true, ...device })
+  await openCampaign(page, found)
+  await page.goto('/maps?map=bridge')
+  const token = page.locator('[data-map-token=guard]')
+  await token.waitFor()
+  const { x, y, width, height } = (await token.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  return { page, token, at: { x: x + width / 2, y: y + height / 2 } }
+}
+
+async function fingers(page: Page) {
+  const devtools = await page.context().newCDPSession(page)
+  return (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })
+}
+
+test('a finger rests on a token, slides to an action and lets go; two fingers never open the wheel', async () => {
+  const { page, token, at } = await openBridge({ viewport: phone, hasTouch: true, isMobile: true })
+  const touch = await fingers(page)
+  const wheel = page.getByRole('menu', { name: 'Guard' })
+  await touch('touchStart', { ...at, x: at.x - 40 }, { ...at, x: at.x + 40 })
+  await page.waitForTimeout(800)
+  expect(await wheel.count()).toBe(0)
+  await touch('touchEnd')
+
+  await touch('touchStart', at)
+  const hide = page.getByRole('menuitem', { name: 'Hide from players' })
+  await hide.waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  const { x, y, width, height } = (await hide.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  const there = { x: x + width / 2, y: y + height / 2 }
+  await touch('touchMove', { x: (at.x + there.x) / 2, y: (at.y + there.y) / 2 })
+  await touch('touchMove', there)
+  await touch('touchEnd')
+  await expect.poll(() => token.getAttribute('aria-label')).toBe('Guard (DM only)')
+  expect(await hide.count()).toBe(0)
+})
+
+test('the menu opens by key and by the mouse, and gives the focus back', async () => {
+  const { page, token, at } = await openBridge({})
+  await token.focus()
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menu').waitFor()
+  expect(await findBarriers(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  expect(await page.getByRole('menu').count()).toBe(0)
+  await page.mouse.click(at.x, at.y, { button: 'right' })
+  await page.keyboard.type('h')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => token.getAttribute('aria-label')).toBe('Guard (DM only)')
+})
