@@ -2,11 +2,13 @@ import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSync
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import type { MoveRequest } from '#model/records/world/move-request.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
+import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
@@ -17,7 +19,9 @@ interface TokenLayerProps {
   map: MapRecord
   /** Those to draw: what this seat may see, without ships. */
   tokens: readonly MapToken[]
-  tools: Pick<SceneTools, 'selected' | 'moves' | 'selectionBox' | 'notTurn'>
+  tools: Pick<SceneTools, 'selected' | 'moves' | 'selectionBox' | 'notTurn' | 'group'>
+  /** Moves that wait for the DM. */
+  requests: readonly MoveRequest[]
   /** For players: how the fight on this map goes, and how far their character walks. */
   turn?: TurnStatus | undefined
   speedFeet?: number | undefined
@@ -26,12 +30,13 @@ interface TokenLayerProps {
 }
 
 /** The tokens on a map's grid. Stands inside a `StandingLayer`. */
-export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: TokenLayerProps) {
+export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onActivate }: TokenLayerProps) {
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
   const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
-  const { selected, moves, selectionBox, notTurn } = tools
+  const { selected, moves, selectionBox, notTurn, group } = tools
   const moving = useMovingIds(moves)
+  const placed = useSyncExternalStore(group.placing.subscribe, () => group.placing.read()?.tokens)
   const activate = useUnchanging(onActivate)
   const { grid } = map
   if (!grid) return null
@@ -58,7 +63,7 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: 
             isNamedAbove={above.has(token.id)}
             portrait={portraits.get(token.entityId ?? '')}
             isSelected={isSelected}
-            isMoving={isMoving}
+            isMoving={isMoving || placed?.some(({ id }) => id === token.id) === true}
             isMine={isMine}
             isActing={token === acting}
             isWaiting={isMine && isWaiting}
@@ -67,6 +72,8 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate }: 
         )
       })}
       {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
+      <WaitingGhosts map={map} grid={grid} requests={requests} portraits={portraits} />
+      <PlacementGhosts map={map} grid={grid} group={group} portraits={portraits} />
       <SelectionRectangle box={selectionBox} />
       <MovingTokens map={map} grid={grid} ids={moving} moves={moves} portraits={portraits} isDm={seat.role === 'dm'} />
     </>

@@ -4,9 +4,10 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { Store } from '#platform/store.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { Sent } from '#shell/use-command-form.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
+import type { Placement } from './placement.ts'
 import type { SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 
 /** What is being drawn: the points so far, and where the pointer is. */
@@ -39,9 +40,17 @@ export interface ToolDesk {
 
   draft: Store<ToolDraft>
   moves: Store<readonly TokenMove[]>
+  /** A group that is being set down. */
+  placing: Store<Placement | undefined>
+  /** The DM moves tokens through walls. */
+  ignoresWalls: boolean
+  /** Opens what tells of the selected tokens. */
+  inspect: () => void
+  /** Goes back to selecting. */
+  putAway: () => void
   selectionBox: Store<SelectionBox | undefined>
   /** Sends what is built; what refuses to be built is told like any other refusal. */
-  act: (command: DeviceCommand | (() => DeviceCommand), onSuccess?: (outcome: CommandOutcome) => void) => void
+  act: (command: Sent | (() => Sent), onSuccess?: (outcome: CommandOutcome) => void) => void
 }
 
 /** What a press does until the pointer is lifted. */
@@ -63,6 +72,8 @@ export interface SceneTool {
   ) => Press | undefined
   /** Its draft follows the pointer. */
   hovers?: boolean
+  /** The pointer goes over the map, pressed or not. */
+  hover?: (desk: ToolDesk, point: MapPoint) => void
   /** A key on the map, with the point in the middle; true when it was taken. */
   key?: (desk: ToolDesk, event: KeyboardEvent, centre: MapPoint | undefined) => boolean
   /** Its row of settings. */

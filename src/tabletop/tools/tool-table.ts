@@ -1,4 +1,5 @@
 import { measureTool } from './measure-tool.tsx'
+import { placeTool } from './place-tool.ts'
 import type { SceneTool } from './scene-tool.ts'
 import type { SceneToolId } from './scene-tools.ts'
 import { panTool, selectTool } from './select-tool.ts'
@@ -7,4 +8,5 @@ export const toolTable: Readonly<Record<SceneToolId, SceneTool>> = {
   select: selectTool,
   pan: panTool,
   measure: measureTool,
+  place: placeTool,
 }

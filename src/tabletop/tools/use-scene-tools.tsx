@@ -13,12 +13,14 @@ import { guardContextChange } from '#shell/drafts/context-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { measuredText } from './measure-tool.tsx'
+import type { Placement } from './placement.ts'
 import type { Press, ToolDesk, ToolDraft } from './scene-tool.ts'
 import type { SceneToolId, SceneTools, SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import { claimAt } from './select-tool.ts'
 import { sendMoves, steppedMoves } from './token-moves.ts'
 import { ToolFeedback } from './tool-feedback.tsx'
 import { ToolOverlay } from './tool-overlay.tsx'
+import { useGroupTools } from './use-group-tools.ts'
 import { toolTable } from './tool-table.ts'
 
 interface SceneToolsInput {
@@ -28,6 +30,8 @@ interface SceneToolsInput {
   /** The token that was chosen elsewhere, such as in a list. */
   selectedToken: string
   onTokenSelect: (tokenId: string) => void
+  /** A token was chosen to be looked at. */
+  onInspect?: () => void
   turnStatus?: TurnStatus | undefined
 }
 
@@ -59,6 +63,8 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   const [notTurn, refuseTurn] = useShortly('')
   const draft = useOwnStore<ToolDraft>(() => noDraft)
   const moves = useOwnStore(() => noMoves)
+  const placing = useOwnStore<Placement | undefined>(() => undefined)
+  const [ignoresWalls, setIgnoresWalls] = useState(false)
   const selectionBox = useOwnStore<SelectionBox | undefined>(() => undefined)
   const press = useRef<{ start: MapPoint; isMoved: boolean; press: Press }>(undefined)
 
@@ -95,6 +101,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     claimed,
     draft,
     moves,
+    placing,
+    ignoresWalls,
+    inspect: () => input.onInspect?.(),
+    putAway: () => cancel(),
     selectionBox,
     act,
     endClaim: () => setClaimed(''),
@@ -112,6 +122,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     press.current = undefined
     draft.write(noDraft)
     moves.write(noMoves)
+    placing.write(undefined)
     selectionBox.write(undefined)
   }
   const cancel = () => {
@@ -146,9 +157,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       press.current = undefined
       draft.write(noDraft)
       moves.write(noMoves)
+      placing.write(undefined)
       selectionBox.write(undefined)
     },
-    [map.id, draft, moves, selectionBox],
+    [map.id, draft, moves, placing, selectionBox],
   )
 
   const keyboard = (event: KeyboardEvent, centre?: MapPoint): boolean => {
@@ -173,6 +185,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   }
 
   const session = tabletopSessionOf(readWorld(table.journal.world))
+  const group = useGroupTools({ map, session, placing, takeUp: () => activateTool('place'), putAway: cancel })
   const { Settings, Overlay } = tool
   return {
     tool: toolId,
@@ -185,6 +198,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     },
     pointerMove(point) {
       if (tool.hovers) draft.write({ ...draft.read(), hover: point })
+      tool.hover?.(desk, point)
       const { current } = press
       if (!current) return false
       const { start } = current
@@ -202,7 +216,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     },
     keyboard,
     choose(tokenId, additive = false) {
-      if (!additive) return select([tokenId])
+      if (!additive) {
+        select([tokenId])
+        return input.onInspect?.()
+      }
       const rest = selected.filter((id) => id !== tokenId)
       return rest.length < selected.length ? select(rest) : select([...selected, tokenId], tokenId)
     },
@@ -246,6 +263,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       },
       cancel: desk.endClaim,
     },
+    group,
+    moveTokens: (wanted) => sendMoves(desk, wanted),
+    ignoresWalls,
+    setIgnoresWalls,
     selectMode,
     setSelectMode,
     session,

@@ -8,6 +8,10 @@ export interface MapKeyActions {
   sketch: () => boolean
   toggleLayers: () => boolean
   arm: (tool: SetupTool) => boolean
+  /** Turns the group that is being set down. */
+  rotate: () => boolean
+  placeParty: () => boolean
+  inspect: () => boolean
   goParent: () => boolean
   search: () => boolean
   toggleInterface: () => boolean
@@ -44,6 +48,9 @@ const mapKeys: readonly MapKey[] = [
     shift: true,
     run: ({ arm }: MapKeyActions) => arm(tool),
   })),
+  { key: 'a', shift: true, run: ({ placeParty }) => placeParty() },
+  { key: 'o', shift: true, run: ({ inspect }) => inspect() },
+  { key: 'r', run: ({ rotate }) => rotate() },
   { key: 'backspace', run: ({ goParent }) => goParent() },
   { key: 'arrowup', alt: true, run: ({ goParent }) => goParent() },
   { key: '/', run: ({ search }) => search() },

@@ -6,6 +6,7 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
+import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -17,9 +18,16 @@ import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import { GroupDock } from '../groups/group-dock.tsx'
+import { PlacingHint } from '../groups/placing-hint.tsx'
+import { usePartyPlacement } from '../groups/use-party-placement.tsx'
+import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
+import { MoveRequestChips } from '../requests/move-request-chips.tsx'
+import { waitingMoves } from '../requests/waiting-moves.ts'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
 import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
 import { MapSurface } from './map-surface.tsx'
+import { inspectorTool, partyTool } from './group-tools.ts'
 import { playTools } from './play-tools.ts'
 import { SidePanels } from './side-panels.tsx'
 import { ToolLine } from './tool-line.tsx'
@@ -47,11 +55,14 @@ export function MapViewport(props: MapViewportProps) {
     scope: viewScope,
   })
   const { selectedToken, onTokenSelect } = props
-  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect })
-  const sketches = usePersonalSketches(viewScope, map.id, camera)
   const panels = usePanels(map.id)
+  const onInspect = () => panels.show('inspector')
+  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect })
+  const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
+  const gridMode = useGridMode(map, tools.busy)
+  const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)
-  const hands = { props, camera, tools, sketches, panels }
+  const hands = { props, camera, tools, sketches, panels, partyPlacement }
   const actions = useViewActions(hands)
   const pressKey = useMapKeys({ ...hands, bar, actions })
   // A form of the settings waits, hidden, for a point of the map: whoever works by keyboard goes on there.
@@ -98,8 +109,25 @@ export function MapViewport(props: MapViewportProps) {
           subtitle={mapSubtitle(props)}
         />
       }
-      play={<PlayRail tools={playTools({ ...hands, actions, isArmed: setup?.tool !== undefined })} />}
-      setup={setup && <SetupBar tools={setupRailTools({ tool: setup.tool, arm: actions.arm })} />}
+      play={
+        <PlayRail
+          tools={[
+            ...playTools({ ...hands, actions, isArmed: setup?.tool !== undefined }),
+            ...(setup ? [] : [inspectorTool({ ...hands, actions }, false)]),
+          ]}
+        />
+      }
+      setup={
+        setup && (
+          <SetupBar
+            tools={[
+              ...setupRailTools({ tool: setup.tool, arm: actions.arm }),
+              ...(map.grid ? [partyTool({ ...hands, actions })] : []),
+              inspectorTool({ ...hands, actions }, true),
+            ]}
+          />
+        )
+      }
     >
       <MapSurface
         {...{ map, table, groupPins, tileMode, point, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}
@@ -125,7 +153,7 @@ export function MapViewport(props: MapViewportProps) {
       <p role="status" className="sr-only">
         {announcement}
       </p>
-      <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares }} />
+      <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />
       <ToolNamesHint />
       <div className="map-foot">
         <div className="map-foot-lines">
@@ -138,8 +166,13 @@ export function MapViewport(props: MapViewportProps) {
             </p>
           )}
           {tools.feedback}
+          {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
+            <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
+          )}
+          <PlacingHint group={tools.group} />
           <ToolLine {...{ setup, point, tools, sketches }} />
         </div>
+        {isDm && <GroupDock map={map} tools={tools} place={actions.placeGroup} />}
         <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />
       </div>
     </MapWorkspaceFrame>

@@ -121,10 +121,14 @@ const sum = (points: readonly ScreenPoint[], part: (point: ScreenPoint) => numbe
 
 const spread = ([a, b]: readonly ScreenPoint[]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0)
 
-/** The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling. */
-export function useMapWheel(camera: MapCameraControl): void {
+/**
+ * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling. With Alt, it may
+ * spread a group instead: `onSpread` gets a step for each notch, and says whether there was one.
+ */
+export function useMapWheel(camera: MapCameraControl, onSpread: (step: number) => boolean): void {
   const zoom = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
+    if (event.altKey && event.deltaY !== 0 && onSpread(event.deltaY > 0 ? -1 : 1)) return
     const { left, top } = camera.element?.getBoundingClientRect() ?? { left: 0, top: 0 }
     camera.zoom(Math.exp(-0.002 * event.deltaY), { x: event.clientX - left, y: event.clientY - top })
   })
