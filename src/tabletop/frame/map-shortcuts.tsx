@@ -6,6 +6,7 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = 
   { keys: 'L', action: 'Layers' },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
   { keys: '⇧T ⇧G', action: 'Combat token, Grid & scale', dm: true },
+  { keys: '⇧A ⇧O', action: 'Place party (R turns it, Alt+wheel spreads it), Objects & inspector', dm: true },
   { keys: 'Backspace', action: 'Back to the parent map (Alt+↑ from the controls)' },
   { keys: '/', action: 'Search maps, places and people' },
   { keys: 'H', action: 'Hide or show the interface' },

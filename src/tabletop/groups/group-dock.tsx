@@ -66,6 +66,7 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
   return (
     <div role="toolbar" aria-label={`${tokens.length} tokens selected`} className="map-dock">
       <strong>{tokens.length} selected</strong>
+      <span className="map-dock-cut" aria-hidden />
       {isPhone && (
         <DockButton isPressed={selectMode} disabled={busy} onClick={() => setSelectMode(!selectMode)}>
           Select
@@ -121,6 +122,7 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
           }
         />
       </ActionMenu>
+      <span className="map-dock-cut" aria-hidden />
       <DockButton
         disabled={busy}
         onClick={() => {

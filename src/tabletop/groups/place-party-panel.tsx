@@ -44,11 +44,11 @@ export function PlacePartyPanel({ group, rows, tick, makeDefault, setMakeDefault
             <CheckboxRow
               checked={isTicked}
               onChange={(on) => tick(purseId, on)}
-              hint={status}
               label={
-                <>
-                  <Person name={name} portrait={portrait} small /> {name}
-                </>
+                <span className="map-member">
+                  <Person name={name} portrait={portrait} />
+                  <span className="name">{name}</span> <small>{status}</small>
+                </span>
               }
             />
           </li>

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
 import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
@@ -36,6 +37,15 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, onSel
   const tokens = (map.tokens ?? []).filter(({ visibility }) => isDm || visibility === 'party')
   const chosen = tokens.filter(({ id }) => selected.includes(id))
   const [only] = chosen
+  const isMovable = (token: MapToken) =>
+    [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
+  const override = isDm && (
+    <CheckboxRow
+      label="DM override configured movement barriers"
+      checked={tools.ignoresWalls}
+      onChange={tools.setIgnoresWalls}
+    />
+  )
   return (
     <SidePanel id="map-inspector" title="Map inspector" closeLabel="Close inspector" onClose={onClose}>
       <div className="map-inspector">
@@ -49,27 +59,20 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, onSel
           <p className="hint">Select a token or record to inspect it. Map settings remain available below.</p>
         )}
         {isWaiting && (
-          <Button disabled={busy} onClick={() => tools.moveTokens(moves.read())}>
-            Retry / confirm previewed move
-          </Button>
-        )}
-        {isDm && chosen.length > 0 && (
-          <CheckboxRow
-            label="DM override configured movement barriers"
-            checked={tools.ignoresWalls}
-            onChange={tools.setIgnoresWalls}
-          />
-        )}
-        {only && chosen.length === 1 && (
           <>
-            {isDm && map.grid && (
-              <TokenControls key={only.id} map={map} grid={map.grid} token={only} table={table} gridMode={gridMode} />
-            )}
-            {[canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, only, seat)) && map.grid && (
-              <ExactMove key={`${only.id} ${only.column} ${only.row}`} grid={map.grid} token={only} tools={tools} />
-            )}
+            <Button disabled={busy} onClick={() => tools.moveTokens(moves.read())}>
+              Retry / confirm previewed move
+            </Button>
+            {override}
           </>
         )}
+        {only && chosen.length === 1 && map.grid && isDm && (
+          <TokenControls key={only.id} map={map} grid={map.grid} token={only} table={table} gridMode={gridMode} />
+        )}
+        {only && chosen.length === 1 && map.grid && isMovable(only) && (
+          <ExactMove key={`${only.id} ${only.column} ${only.row}`} grid={map.grid} token={only} tools={tools} />
+        )}
+        {chosen.length > 0 && !isWaiting && override}
         {tokens.length > 0 && map.grid && (
           <FoldSection title={`Tokens (${tokens.length})`} hint="Choose which are selected">
             {isDm && (

@@ -10,6 +10,7 @@ import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -47,6 +48,8 @@ function squaresText(squares: number): string {
   if (squares < 1) return 'quarter square'
   return squares === 1 ? '1 square' : `${squares}×${squares} squares`
 }
+
+const controllersText = (count: number) => (count === 0 ? 'Nobody else moves it' : `${count} more`)
 
 interface TokenControlsProps {
   map: MapRecord
@@ -125,8 +128,7 @@ export function TokenControls({ map, grid, token, table, gridMode }: TokenContro
           <option value="dm">DM only</option>
         </Select>
       </FormField>
-      <fieldset>
-        <legend className="label">Additional controllers</legend>
+      <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
         {table.purses
           .filter(({ kind }) => kind === 'character')
           .map(({ id, name }) => (
@@ -140,40 +142,45 @@ export function TokenControls({ map, grid, token, table, gridMode }: TokenContro
               }}
             />
           ))}
-      </fieldset>
-      <div className="map-numbers">
-        <FormField label="Token color">
-          <input
-            type="color"
-            className="map-color"
-            value={style?.color ?? defaultColor}
-            onChange={({ currentTarget }) => setStyle({ color: currentTarget.value })}
-          />
+      </FoldSection>
+      <FoldSection title="Look" hint="Color, size and label">
+        <div className="map-numbers">
+          <FormField label="Token color">
+            <input
+              type="color"
+              className="map-color"
+              value={style?.color ?? defaultColor}
+              onChange={({ currentTarget }) => setStyle({ color: currentTarget.value })}
+            />
+          </FormField>
+          <FormField label="Token size (cells)">
+            <NumberInput
+              min={0.25}
+              max={8}
+              step={0.25}
+              value={style?.size ?? 1}
+              onChange={(size) => setStyle({ size })}
+            />
+          </FormField>
+        </div>
+        <FormField label="Label">
+          <Select
+            value={style?.labels ?? 'always'}
+            onChange={({ currentTarget: { value } }) =>
+              setStyle({ labels: value === 'selected' || value === 'never' ? value : 'always' })
+            }
+          >
+            <option value="always">Always</option>
+            <option value="selected">When selected</option>
+            <option value="never">Hidden</option>
+          </Select>
         </FormField>
-        <FormField label="Token size (cells)">
-          <NumberInput
-            min={0.25}
-            max={8}
-            step={0.25}
-            value={style?.size ?? 1}
-            onChange={(size) => setStyle({ size })}
-          />
-        </FormField>
-      </div>
-      <FormField label="Label">
-        <Select
-          value={style?.labels ?? 'always'}
-          onChange={({ currentTarget: { value } }) =>
-            setStyle({ labels: value === 'selected' || value === 'never' ? value : 'always' })
-          }
-        >
-          <option value="always">Always</option>
-          <option value="selected">When selected</option>
-          <option value="never">Hidden</option>
-        </Select>
-      </FormField>
+      </FoldSection>
       {token.kind === 'character' && (
-        <>
+        <FoldSection
+          title="Sight"
+          hint={vision?.enabled === false ? 'Sees nothing for its player' : `${vision?.rangeFeet ?? 60} ft`}
+        >
           <CheckboxRow
             label="Use as a vision source"
             checked={vision?.enabled ?? true}
@@ -199,7 +206,7 @@ export function TokenControls({ map, grid, token, table, gridMode }: TokenContro
               />
             </FormField>
           </div>
-        </>
+        </FoldSection>
       )}
       {isDirty && (
         <Button variant="outline" className="justify-self-start" onClick={() => setDraft(stored)}>

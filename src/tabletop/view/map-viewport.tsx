@@ -169,8 +169,11 @@ export function MapViewport(props: MapViewportProps) {
           {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
             <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
           )}
-          <PlacingHint group={tools.group} />
-          <ToolLine {...{ setup, point, tools, sketches }} />
+          {tools.tool === 'place' ? (
+            <PlacingHint group={tools.group} />
+          ) : (
+            <ToolLine {...{ setup, point, tools, sketches }} />
+          )}
         </div>
         {isDm && <GroupDock map={map} tools={tools} place={actions.placeGroup} />}
         <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />

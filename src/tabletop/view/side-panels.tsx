@@ -86,6 +86,7 @@ export function SidePanels(all: SidePanelsProps) {
           shown={shown}
           setShown={setShown}
           grid={squares}
+          gridMode={isDm && map.grid ? gridMode : undefined}
           onMore={() => panels.openSettings('view')}
           onClose={close}
         />
