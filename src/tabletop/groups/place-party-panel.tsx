@@ -73,9 +73,15 @@ export function PlacePartyPanel({ group, rows, tick, makeDefault, setMakeDefault
           />
           <span className="small hint">Alt+wheel</span>
         </div>
-        <Button variant="secondary" aria-label={`Rotate (now ${rotation}°)`} onClick={() => form(turned)}>
+        <Button
+          variant="secondary"
+          aria-label={`Rotate (now ${rotation}°)`}
+          aria-keyshortcuts="R"
+          onClick={() => form(turned)}
+        >
           <RotateCw className="ico" aria-hidden />
-          Rotate <kbd>R</kbd>
+          Rotate
+          <kbd aria-hidden data-keys="R" />
         </Button>
       </div>
       <CheckboxRow label="Make this the party’s default" checked={makeDefault} onChange={setMakeDefault} />

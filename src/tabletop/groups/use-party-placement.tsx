@@ -30,11 +30,10 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
   /** A character that comes and goes while the DM chooses keeps the same token. */
   const [newIds] = useState(() => new Map<string, string>())
 
-  const members = useMemo(() => partyMembers(table, map), [table, map])
+  const members = useMemo(() => (isRunning ? partyMembers(table, map) : []), [isRunning, table, map])
   const isTicked = ({ purseId, isInMainGroup }: PartyMember) => ticks[purseId] ?? isInMainGroup
-  const chosen = members.filter(isTicked)
-  const placement = (): Omit<Placement, 'formation'> => ({
-    tokens: chosen.map((member) => member.token ?? newToken(member, newIds)),
+  const placementOf = (all: readonly PartyMember[]): Omit<Placement, 'formation'> => ({
+    tokens: all.filter(isTicked).map((member) => member.token ?? newToken(member, newIds)),
     newIds: new Set(newIds.values()),
     mode: 'formation',
     makeDefault,
@@ -42,13 +41,13 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
   })
   const follow = useEffectEvent(() => {
     const now = placing.read()
-    if (now?.isParty) placing.write({ ...now, ...placement() })
+    if (now?.isParty) placing.write({ ...now, ...placementOf(members) })
   })
   useEffect(() => follow(), [members, ticks, makeDefault])
 
   return {
     isRunning,
-    first: placement,
+    first: () => placementOf(partyMembers(table, map)),
     panel: isRunning && (
       <PlacePartyPanel
         group={group}

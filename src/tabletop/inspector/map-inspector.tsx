@@ -1,8 +1,10 @@
-import { useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
+import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -23,13 +25,15 @@ interface MapInspectorProps {
   seat: Seat
   tools: SceneTools
   gridMode: GridMode
+  /** A token is looked at. */
+  onShow: (point: MapPoint) => void
   onClose: () => void
   /** Lets the DM choose more tokens on the map. */
   onSelectMore: () => void
 }
 
 /** Tells of the selected tokens, and lets the DM change one. */
-export function MapInspector({ map, table, seat, tools, gridMode, onClose, onSelectMore }: MapInspectorProps) {
+export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...props }: MapInspectorProps) {
   const { selected, moves, busy } = tools
   const { hasScreen } = useShellSlots()
   const isWaiting = useSyncExternalStore(moves.subscribe, () => moves.read().length > 0)
@@ -37,6 +41,10 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, onSel
   const tokens = (map.tokens ?? []).filter(({ visibility }) => isDm || visibility === 'party')
   const chosen = tokens.filter(({ id }) => selected.includes(id))
   const [only] = chosen
+  const show = useEffectEvent(() => {
+    if (only && map.grid) props.onShow(tokenImagePoint(map.grid, only))
+  })
+  useEffect(() => show(), [only?.id])
   const isMovable = (token: MapToken) =>
     [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
   const override = isDm && (
@@ -76,7 +84,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, onSel
         {tokens.length > 0 && map.grid && (
           <FoldSection title={`Tokens (${tokens.length})`} hint="Choose which are selected">
             {isDm && (
-              <Button variant="secondary" onClick={onSelectMore}>
+              <Button variant="secondary" onClick={props.onSelectMore}>
                 Select more tokens
               </Button>
             )}

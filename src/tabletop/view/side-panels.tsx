@@ -103,6 +103,7 @@ export function SidePanels(all: SidePanelsProps) {
       {panels.open === 'inspector' && (
         <MapInspector
           {...{ map, table, seat, tools, gridMode }}
+          onShow={actions.keepAbovePanel}
           onClose={() => {
             tools.menu.selectOnly([])
             close()

@@ -34,6 +34,14 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     if (isPhone) camera.panBy(0, -camera.read().viewport.height * 0.27)
   }
 
+  /** On a phone, moves the map until a panel doesn't cover this any more. */
+  const keepAbovePanel = (at: MapPoint) => {
+    if (!isPhone) return
+    const { camera: now, fitted, viewport } = camera.read()
+    const below = now.y + at.y * fitted.height * now.scale - viewport.height * 0.3
+    if (below > 0) camera.panBy(0, -below)
+  }
+
   const takeTool = (tool: SceneToolId): boolean => {
     if (!tools.activateTool(tool)) return false
     stopPlacing()
@@ -67,6 +75,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     /** Opens the inspector; what it tells of stays selected. */
     inspect: () => runWithContextGuard(() => panels.show('inspector')),
     lookAt,
+    keepAbovePanel,
     selectTool: (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool)),
     startSketching: () =>
       runWithContextGuard(() => {
