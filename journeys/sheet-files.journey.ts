@@ -1,23 +1,8 @@
 import { PDFDocument, PDFHexString } from 'pdf-lib'
-import type { Page } from 'playwright-core'
 import { test } from 'vitest'
 import { filledSheet } from './filled-sheet.ts'
+import { photographed } from './photographed.ts'
 import { phone, travel } from './travel.ts'
-
-/** A picture of text, drawn by the browser. */
-async function photographed(page: Page, lines: string[]): Promise<Buffer> {
-  const picture = await page.evaluate((texts) => {
-    const canvas = document.createElement('canvas')
-    canvas.width = 900
-    canvas.height = 80 + 60 * texts.length
-    const drawing = canvas.getContext('2d')
-    if (!drawing) throw new Error('Nothing can be drawn.')
-    drawing.font = '32px serif'
-    for (const [index, text] of texts.entries()) drawing.fillText(text, 60, 80 + 60 * index)
-    return canvas.toDataURL('image/png')
-  }, lines)
-  return Buffer.from(picture.replace(/^.*,/, ''), 'base64')
-}
 
 /** Says that it is encrypted, with a key that no empty password gives. */
 async function lockedPdf(): Promise<Buffer> {

@@ -7,6 +7,7 @@ const built = new Set([
   '/party',
   '/market',
   '/maps',
+  '/encounters',
   '/characters',
   '/share',
   '/settings',

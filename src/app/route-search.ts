@@ -62,6 +62,12 @@ export const mapsSearch = reader(({ map, record, place, plan, quest }) => ({
   quest: cut(quest, 150),
 }))
 
+export const encountersSearch = reader(({ encounter, resume, review }) => ({
+  encounter: whole(encounter, 150),
+  resume: isOn(resume),
+  review: isOn(review),
+}))
+
 export const featureSearch = reader(({ from, code, npc, exchange, commodity, bank, lesson, quest, hours }) => ({
   from: safeReturnPath(from),
   code: cut(text(code), 24),

@@ -23,7 +23,8 @@ export interface KeptEncounter extends KeptRolls {
   notice: string
 }
 
-/** Changes are kept on the device after such a pause, or when the page is hidden. */
+/** Changes are kept on the device once they are painted, with such a pause between; and when the page is hidden. */
+const paintingTime = 50
 const keepingPause = 300
 /** Other windows tell of what they change: asking again is for what was missed. */
 const pollingPause = 600_000
@@ -41,11 +42,13 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   /** The changes came from the device and nobody went on with them here: another window may still be at work on them. */
   let isBroughtBack = false
   let keeping: ReturnType<typeof setTimeout> | undefined
+  let keptAt = 0
 
   function show(next: Partial<KeptEncounter>): void {
     const isChanged = 'changed' in next && next.changed !== kept.changed
     kept = { ...kept, ...next }
-    if (isChanged && !isBroughtBack) keeping ??= setTimeout(() => keepNow(), keepingPause)
+    if (isChanged && !isBroughtBack)
+      keeping ??= setTimeout(() => keepNow(), Math.max(paintingTime, keptAt + keepingPause - Date.now()))
     notify()
   }
 
@@ -53,6 +56,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     if (!isDue) return
     clearTimeout(keeping)
     keeping = undefined
+    keptAt = Date.now()
     if (campaignId !== getActiveCampaignId()) return
     // What the device has no room for can still be saved.
     keepEncounterDraft(id, kept.changed).catch(() => undefined)

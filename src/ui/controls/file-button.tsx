@@ -1,22 +1,24 @@
 import { type ReactNode, useRef } from 'react'
-import { Button } from './button.tsx'
+import { Button, type ButtonVariant } from './button.tsx'
 
 interface FileButtonProps {
   /** What the browser's own field is called. */
   label: string
   accept: string
   disabled: boolean
+  variant?: ButtonVariant
   onChoose: (file: File) => void
   children: ReactNode
   /** Marks where the user of a dialog begins. */
   'data-autofocus'?: boolean
 }
 
-export function FileButton({ label, accept, disabled, onChoose, children, ...marks }: FileButtonProps) {
+export function FileButton(props: FileButtonProps) {
+  const { label, accept, disabled, variant = 'secondary', onChoose, children, ...marks } = props
   const field = useRef<HTMLInputElement>(null)
   return (
     <>
-      <Button {...marks} variant="secondary" disabled={disabled} onClick={() => field.current?.click()}>
+      <Button {...marks} variant={variant} disabled={disabled} onClick={() => field.current?.click()}>
         {children}
       </Button>
       <input

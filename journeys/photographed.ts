@@ -1,0 +1,16 @@
+import type { Page } from 'playwright-core'
+
+/** A picture of text, drawn by the browser. */
+export async function photographed(page: Page, lines: string[]): Promise<Buffer> {
+  const picture = await page.evaluate((texts) => {
+    const canvas = document.createElement('canvas')
+    canvas.width = 900
+    canvas.height = 80 + 60 * texts.length
+    const drawing = canvas.getContext('2d')
+    if (!drawing) throw new Error('Nothing can be drawn.')
+    drawing.font = '32px serif'
+    for (const [index, text] of texts.entries()) drawing.fillText(text, 60, 80 + 60 * index)
+    return canvas.toDataURL('image/png')
+  }, lines)
+  return Buffer.from(picture.replace(/^.*,/, ''), 'base64')
+}

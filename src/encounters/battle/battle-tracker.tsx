@@ -1,0 +1,191 @@
+import { CircleQuestionMark } from 'lucide-react'
+import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { withCombatants } from '../with-combatants.ts'
+import { CombatantCard, HitPointStep } from './combatant-card.tsx'
+import { CombatantRow } from './combatant-row.tsx'
+import { Placed, showTurn, useOpenCards, useRoomBeside } from './open-cards.tsx'
+import './battle.css'
+
+interface BattleTrackerProps {
+  id: string
+  encounter: Encounter
+  change: OpenEncounter['change']
+  isLocked: boolean
+  /** A combatant that was just added, to be named first. */
+  newId: string | undefined
+  onAdd: (combatantId: string) => void
+  onBuild: () => void
+}
+
+/** The fight: whose turn it is, and what is left of everybody. */
+export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, onBuild }: BattleTrackerProps) {
+  const { combatants, activeId, round } = encounter
+  const active = findById(combatants, activeId)
+  const prefix = useId()
+  const placeOf = (combatantId: string) => `${prefix}${combatantId}`
+  const { isBeside, measure } = useRoomBeside()
+  const hand = active && isBeside ? `${prefix}hand` : undefined
+  const cards = useOpenCards(active?.id, newId)
+  const [step, setStep] = useState(1)
+  const hitPointStep = useMemo(() => ({ step, setStep }), [step])
+  const turnRow = active && placeOf(active.id)
+  const turnPlace = active && combatants.indexOf(active)
+  useEffect(() => {
+    if (turnRow) showTurn(document.getElementById(turnRow))
+  }, [turnRow, turnPlace, isBeside])
+
+  const roster = useRef<HTMLOListElement>(null)
+  const count = combatants.length
+  const lastCount = useRef(count)
+  useEffect(() => {
+    // Whoever was removed took the focus along.
+    const isAdrift = count < lastCount.current && document.activeElement === document.body
+    if (isAdrift) roster.current?.focus({ preventScroll: true })
+    lastCount.current = count
+  }, [count])
+
+  const add = () => {
+    const enemy = newCustomEnemy(randomId())
+    change((now) => withCombatants(now, [enemy]))
+    onAdd(enemy.id)
+  }
+  return (
+    <>
+      <div ref={measure} className="content battle">
+        <BattleHead id={id}>
+          <label className="battle-round">
+            <span>Round</span>
+            <NumberInput
+              className="input--count"
+              min={1}
+              value={round}
+              disabled={isLocked}
+              onChange={(value) => change((now) => ({ ...now, round: value }))}
+            />
+          </label>
+          <Button
+            variant="secondary"
+            disabled={isLocked || combatants.length < 2}
+            onClick={() => change(sortInitiative)}
+          >
+            Sort initiative
+          </Button>
+          <Button variant="secondary" disabled={isLocked || combatants.length >= mostCombatants} onClick={add}>
+            Add combatant
+          </Button>
+        </BattleHead>
+        {combatants.length === 0 && (
+          <p>
+            No combatants yet. Add a custom combatant or open{' '}
+            <button type="button" className="text-button" onClick={onBuild}>
+              Builder &amp; generator
+            </button>
+            .
+          </p>
+        )}
+        <ol ref={roster} tabIndex={-1} className="battle-roster">
+          {combatants.map((combatant) => (
+            <CombatantRow
+              key={combatant.id}
+              elementId={placeOf(combatant.id)}
+              combatant={combatant}
+              isActing={combatant === active}
+              isOpen={cards.isOpen(combatant.id)}
+              onPress={cards.press}
+            />
+          ))}
+        </ol>
+        <div id={`${prefix}hand`} className="battle-hand" />
+        <HitPointStep value={hitPointStep}>
+          {combatants
+            .filter((combatant) => cards.isOpen(combatant.id))
+            .map((combatant) => (
+              <Placed
+                key={combatant.id}
+                place={hand ?? placeOf(combatant.id)}
+                isFirst={hand !== undefined && combatant === active}
+                isWanted={cards.isWanted(combatant.id)}
+              >
+                <CombatantCard
+                  combatant={combatant}
+                  isActing={combatant === active}
+                  isLocked={isLocked}
+                  isNew={combatant.id === newId}
+                  change={change}
+                />
+              </Placed>
+            ))}
+        </HitPointStep>
+      </div>
+      <FootBar label="Turn order" className="battle-turns">
+        <Button variant="secondary" disabled={isLocked || combatants.length === 0} onClick={() => change(previousTurn)}>
+          <span className="arrow battle-arrow arrow--back" />
+          <span>
+            Prev<span className="battle-unseen">ious turn</span>
+          </span>
+        </Button>
+        <p aria-live="polite">
+          <span className="small hint">Round {round}</span>
+          {active && <strong>{active.name}</strong>}
+        </p>
+        <Button disabled={isLocked || combatants.length === 0} onClick={() => change(nextTurn)}>
+          Next turn <span className="arrow battle-arrow">▶</span>
+        </Button>
+      </FootBar>
+    </>
+  )
+}
+
+function BattleHead({ id, children }: { id: string; children: ReactNode }) {
+  const [isHelpOpen, setHelpOpen] = useState(false)
+  const combat = useLedgerValue((table) => readWorld(table.journal.world).combat)
+  return (
+    <>
+      <div className="battle-head">
+        <h3 className="subheading">
+          <FantasyIcon ui="Encounters" size={24} className="fantasy-icon--plain" /> Initiative &amp; combat
+        </h3>
+        <IconButton label="How the tracker works" aria-expanded={isHelpOpen} onClick={() => setHelpOpen(!isHelpOpen)}>
+          <CircleQuestionMark className="ico" aria-hidden />
+        </IconButton>
+        <div className="filters">
+          {children}
+          <AppLink
+            href={combat?.encounterId === id ? `/maps?map=${encodeURIComponent(combat.mapId)}` : '/maps'}
+            className="link"
+          >
+            Open combat maps <span className="arrow">→</span>
+          </AppLink>
+        </div>
+      </div>
+      {isHelpOpen && (
+        <div className="battle-help small">
+          <p>
+            In Maps, enable a grid, enter tile mode and use this saved campaign encounter&apos;s roster. Token positions
+            share through campaign commands; turns, HP and loot stay in this tracker.
+          </p>
+          <p>
+            Enter physical initiative rolls, adjust HP and conditions, and choose any active combatant. Scores stay in
+            place while you enter them. Press Sort initiative when ready; ties keep their roster order and blank scores
+            go last. Next turn follows that saved order; Previous turn steps back. Each combatant shows its side: ◆
+            ally, ✕ enemy. Effects and defeated turns are handled by the DM.
+          </p>
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,223 @@
+import { Check, Minus, Plus } from 'lucide-react'
+import { createContext, memo, useContext, useEffect, useRef, useState } from 'react'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { clamp } from '#model/base/clamp.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FormEntry } from '../form-entry.tsx'
+
+/** How many hit points a press takes or gives, on every card. Cards don't draw anew when it changes, only their scales. */
+export const HitPointStep = createContext<{ step: number; setStep: (step: number) => void }>({
+  step: 1,
+  setStep: () => undefined,
+})
+
+type Edit = (edit: (combatant: Combatant) => Partial<Combatant>) => void
+
+interface CombatantCardProps {
+  combatant: Combatant
+  isActing: boolean
+  isLocked: boolean
+  /** Just added: its name comes first. */
+  isNew: boolean
+  change: OpenEncounter['change']
+}
+
+/** Everything about one combatant, with what a fight needs most on top. */
+export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
+  const { combatant, isActing, isLocked, isNew, change } = props
+  const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
+  const edit: Edit = (next) =>
+    change((now) => ({
+      ...now,
+      combatants: now.combatants.map((other) => (other.id === id ? { ...other, ...next(other) } : other)),
+    }))
+  return (
+    <fieldset className="combatant-card" disabled={isLocked} data-tone={isActing ? 'paper' : undefined}>
+      <h4 className="combatant-name">
+        {name} {hp === 0 && <span className="hint">· 0 HP</span>}
+      </h4>
+      <Scales name={name} edit={edit} />
+      <div className="form-entries">
+        <FormEntry label="Conditions" width="all">
+          <TextInput
+            maxLength={500}
+            placeholder="Prone, frightened, concentration…"
+            value={conditions}
+            onChange={({ currentTarget: { value } }) => edit(() => ({ conditions: value }))}
+          />
+        </FormEntry>
+        <FormEntry label="HP">
+          <NumberInput
+            max={maxHp}
+            aria-invalid={hp > maxHp}
+            value={hp}
+            onChange={(value) => edit(() => ({ hp: value }))}
+          />
+        </FormEntry>
+        <FormEntry label="Max HP">
+          <NumberInput min={1} max={1_000_000} value={maxHp} onChange={(value) => edit(() => ({ maxHp: value }))} />
+        </FormEntry>
+        <FormEntry label="AC">
+          <NumberInput max={100} value={ac} onChange={(value) => edit(() => ({ ac: value }))} />
+        </FormEntry>
+        <FormEntry label="Initiative">
+          <TextInput
+            type="number"
+            placeholder="Not rolled"
+            value={initiative ?? ''}
+            onChange={({ currentTarget: { value } }) =>
+              edit(() => ({ initiative: value === '' ? null : Number(value) }))
+            }
+            onWheel={({ currentTarget }) => currentTarget.blur()}
+          />
+        </FormEntry>
+        <FormEntry label="Name" width="half">
+          <NameField name={name} isNew={isNew} edit={edit} />
+        </FormEntry>
+        <FormEntry label="Side" width="half">
+          <Select
+            value={side}
+            onChange={({ currentTarget: { value } }) => edit(() => ({ side: value === 'ally' ? 'ally' : 'enemy' }))}
+          >
+            <option value="enemy">Enemy</option>
+            <option value="ally">Ally / player</option>
+          </Select>
+        </FormEntry>
+      </div>
+      <div className="combatant-more">
+        <Notes combatant={combatant} edit={edit} change={change} />
+        <button
+          type="button"
+          className="combatant-turn"
+          aria-pressed={isActing}
+          onClick={() => change((now) => ({ ...now, activeId: id }))}
+        >
+          {isActing && <Check className="ico" aria-hidden />}
+          {isActing ? 'Current turn' : 'Set active'}
+        </button>
+      </div>
+    </fieldset>
+  )
+})
+
+/** What is taken on the left, what is given on the right, and how much between them. */
+function Scales({ name, edit }: { name: string; edit: Edit }) {
+  const { step, setStep } = useContext(HitPointStep)
+  return (
+    <div className="combatant-scales" role="group" aria-label={`${name}: hit points`}>
+      <button type="button" className="loss" onClick={() => edit(({ hp }) => ({ hp: Math.max(0, hp - step) }))}>
+        <Minus className="ico" aria-hidden />
+        Damage
+      </button>
+      <FormEntry label="HP adjustment">
+        <NumberInput
+          min={1}
+          max={1_000_000}
+          value={step}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          onChange={(value) => setStep(clamp(Math.trunc(value), 1, 1_000_000))}
+        />
+      </FormEntry>
+      <button
+        type="button"
+        className="gain"
+        onClick={() => edit(({ hp, maxHp }) => ({ hp: Math.min(maxHp, hp + step) }))}
+      >
+        <Plus className="ico" aria-hidden />
+        Heal
+      </button>
+    </div>
+  )
+}
+
+function NameField({ name, isNew, edit }: { name: string; isNew: boolean; edit: Edit }) {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (!isNew) return
+    field.current?.focus({ preventScroll: true })
+    field.current?.select()
+  }, [isNew])
+  return (
+    <TextInput
+      ref={field}
+      maxLength={120}
+      value={name}
+      onChange={({ currentTarget: { value } }) => edit(() => ({ name: value }))}
+    />
+  )
+}
+
+interface NotesProps {
+  combatant: Combatant
+  edit: Edit
+  change: OpenEncounter['change']
+}
+
+/** Long notes are drawn only once somebody reads them. */
+function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit, change }: NotesProps) {
+  const [wasOpen, setWasOpen] = useState(false)
+  return (
+    <Disclosure
+      variant="inline"
+      className="combatant-notes encounter-fold"
+      summary="Stats, notes & source"
+      onToggle={({ currentTarget }) => currentTarget.open && setWasOpen(true)}
+    >
+      {wasOpen && (
+        <>
+          <div className="form-entries">
+            <FormEntry label="CR">
+              <NumberInput
+                max={30}
+                step={0.125}
+                inputMode="decimal"
+                value={cr}
+                onChange={(value) => edit(() => ({ cr: value }))}
+              />
+            </FormEntry>
+            <FormEntry label="XP">
+              <NumberInput max={1_000_000} value={xp} onChange={(value) => edit(() => ({ xp: value }))} />
+            </FormEntry>
+            <FormEntry label="Initiative modifier" width="half">
+              <NumberInput
+                min={-100}
+                max={100}
+                value={initiativeBonus}
+                onChange={(value) => edit(() => ({ initiativeBonus: value }))}
+              />
+            </FormEntry>
+            <FormEntry label="Actions & notes" width="all">
+              <TextArea
+                rows={5}
+                maxLength={16_000}
+                value={notes}
+                onChange={({ currentTarget: { value } }) => edit(() => ({ notes: value }))}
+              />
+            </FormEntry>
+          </div>
+          <div className="combatant-source">
+            <p className="small hint">{source}</p>
+            <Button
+              variant="danger"
+              onClick={() =>
+                change((now) => ({
+                  ...now,
+                  activeId: now.activeId === id ? '' : now.activeId,
+                  combatants: now.combatants.filter((other) => other.id !== id),
+                }))
+              }
+            >
+              Remove combatant
+            </Button>
+          </div>
+        </>
+      )}
+    </Disclosure>
+  )
+}

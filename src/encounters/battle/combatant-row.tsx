@@ -1,0 +1,56 @@
+import { memo } from 'react'
+import { clsx } from 'clsx'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { HitPointMeter } from '#ui/hit-point-meter.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { CreatureFace } from '../creature-face.tsx'
+
+interface CombatantRowProps {
+  elementId: string
+  combatant: Combatant
+  isActing: boolean
+  isOpen: boolean
+  onPress: (id: string) => void
+}
+
+/** One line of the roster: the place in the order, who it is, what is left of them. Their card may lie under it. */
+export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps) {
+  const { elementId, combatant, isActing, isOpen, onPress } = props
+  const { id, name, side, initiative, hp, maxHp, ac, conditions } = combatant
+  const isAlly = side === 'ally'
+  return (
+    <li
+      id={elementId}
+      className={clsx('combatant', isActing && 'is-acting', isOpen && 'is-open', hp === 0 && 'is-down')}
+      aria-current={isActing || undefined}
+    >
+      <button
+        type="button"
+        className="combatant-row"
+        data-tone={isActing ? 'paper' : undefined}
+        aria-expanded={isOpen}
+        onClick={() => onPress(id)}
+      >
+        <span className="combatant-order">
+          <span
+            className={clsx('combatant-side', isAlly && 'combatant-side--ally')}
+            role="img"
+            aria-label={isAlly ? 'Ally' : 'Enemy'}
+          >
+            {isAlly ? '◆' : '✕'}
+          </span>
+          <span className="figure">{initiative ?? '—'}</span>
+        </span>
+        {isAlly ? <Person name={name} /> : <CreatureFace creature={combatant} />}
+        <span className="combatant-called">
+          <span className="name">{name}</span>
+          <span className="meta">{hp === 0 ? 'Defeated' : conditions || `AC ${ac}`}</span>
+        </span>
+        <span className="combatant-hits figure">
+          <strong>{hp}</strong> / {maxHp}
+          <HitPointMeter hp={hp} max={maxHp} />
+        </span>
+      </button>
+    </li>
+  )
+})

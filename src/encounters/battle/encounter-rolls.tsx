@@ -1,0 +1,112 @@
+import { type FormEvent, useState } from 'react'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { FormEntry } from '../form-entry.tsx'
+import '#shell/dice/rolls.css'
+
+interface EncounterRollsProps {
+  open: OpenEncounter
+  /** Nothing is rolled any more. */
+  isClosed: boolean
+}
+
+/** What was rolled in this encounter, and the next roll. */
+export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
+  const { isBusy, isDirty, isRollPending, rolls, hasOlderRolls } = open
+  const { prefs, setPrefs } = usePreferences()
+  const isManual = prefs.rollMode === 'manual'
+  const [label, setLabel] = useState('Encounter roll')
+  const [formula, setFormula] = useState('1d20')
+  const [typed, setTyped] = useState('')
+  const roll = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isBusy || isRollPending) return
+    const total = typed.trim() === '' ? null : Number(typed)
+    const isRecorded = await open.roll({ label, formula, manual: isManual, total: isManual ? total : null })
+    if (isRecorded) setTyped('')
+  }
+  return (
+    <div className="content encounter-rolls">
+      <form noValidate onSubmit={(event) => void roll(event)}>
+        <h3 className="subheading">
+          <FantasyIcon ui="Dice" size={24} className="fantasy-icon--plain" /> Encounter rolls
+        </h3>
+        <fieldset className="form-entries" disabled={isClosed || isDirty}>
+          <FormEntry label="Roll label" width="half">
+            <TextInput maxLength={120} value={label} onChange={({ currentTarget }) => setLabel(currentTarget.value)} />
+          </FormEntry>
+          <FormEntry label="Dice formula" width="half">
+            <TextInput
+              placeholder="1d20+3"
+              autoCapitalize="none"
+              autoComplete="off"
+              value={formula}
+              onChange={({ currentTarget }) => setFormula(currentTarget.value)}
+            />
+          </FormEntry>
+          <FormEntry label="Roll source" width={isManual ? 'half' : 'all'}>
+            <Select
+              value={isManual ? 'manual' : 'server'}
+              onChange={({ currentTarget: { value } }) =>
+                setPrefs({ rollMode: value === 'manual' ? 'manual' : 'virtual' })
+              }
+            >
+              <option value="manual">Manual / physical dice</option>
+              <option value="server">App-generated</option>
+            </Select>
+          </FormEntry>
+          {isManual && (
+            <FormEntry label="Manual total" width="half">
+              <TextInput type="number" value={typed} onChange={({ currentTarget }) => setTyped(currentTarget.value)} />
+            </FormEntry>
+          )}
+        </fieldset>
+        <div className="actions">
+          <Button type="submit" disabled={isClosed || isDirty || isRollPending}>
+            {isManual ? 'Record manual roll' : 'Roll dice'}
+          </Button>
+          {isRollPending && (
+            <Button variant="secondary" onClick={() => void open.retryRoll()}>
+              Retry pending roll
+            </Button>
+          )}
+        </div>
+        <p className="small hint">
+          Physical results are labeled Manual. Virtual rolls are generated and recorded by the app. Changing the source
+          changes your device’s Roll mode setting. Apply results to initiative, HP and gameplay yourself.
+        </p>
+      </form>
+      <section className="roll-log" aria-label="Roll history">
+        {rolls.length === 0 && <p>No rolls recorded yet.</p>}
+        {rolls.length > 0 && (
+          <ol>
+            {rolls.map((entry) => (
+              <li key={entry.seq}>
+                <strong className="roll-log-total">{entry.total}</strong>
+                <div>
+                  <p className="font-semibold">{entry.label}</p>
+                  <p className="small hint">
+                    {entry.source === 'manual' ? 'Manual' : 'App-generated'} · {entry.formula}
+                    {entry.resultName && ` · ${entry.resultName}`}
+                  </p>
+                </div>
+                <p className="small hint roll-log-when">{new Date(entry.at).toLocaleString(undefined, rollTime)}</p>
+              </li>
+            ))}
+          </ol>
+        )}
+        {hasOlderRolls && (
+          <Button variant="secondary" onClick={() => void open.readOlderRolls()}>
+            Older rolls
+          </Button>
+        )}
+      </section>
+    </div>
+  )
+}
+
+const rollTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }

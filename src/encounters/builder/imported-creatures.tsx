@@ -1,0 +1,199 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import type { EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
+import {
+  type ResourcePack,
+  type ResourcePackEntry,
+  resourcePackIdentity,
+} from '#model/records/library/resource-pack.ts'
+import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
+import { creatureEntryToCombatant } from '#model/rules/encounters/imported-creatures.ts'
+import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resource-pack.ts'
+import { random32 } from '#platform/random.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CreatureFace } from '../creature-face.tsx'
+import { FormEntry } from '../form-entry.tsx'
+
+type Creature = Extract<ResourcePackEntry, { kind: 'creature' }>
+
+interface ImportedCreaturesProps {
+  disabled: boolean
+  filters: EncounterBuilderFilters
+  /** Gives what to tell; a refusal is told here. */
+  onAdd: (added: readonly Combatant[]) => string
+}
+
+/** The creatures out of books that the DM imported into the campaign. */
+export function ImportedCreatures(props: ImportedCreaturesProps) {
+  const { hasScreen } = useShellSlots()
+  const packs = useLedgerValue((table) => table.journal.resourceLibrary)?.packs.filter(
+    (pack) => creaturesOf(pack).length > 0,
+  )
+  const [chosen, setChosen] = useState('')
+  const pack = packs?.find((candidate) => resourcePackIdentity(candidate) === chosen) ?? packs?.[0]
+  return (
+    <section className="builder-part" aria-label="Imported creatures">
+      <h3 className="caps">Imported campaign creatures</h3>
+      {packs && pack ? (
+        <>
+          <FormEntry label="Creature resource pack">
+            <Select value={resourcePackIdentity(pack)} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
+              {packs.map((candidate) => (
+                <option key={resourcePackIdentity(candidate)} value={resourcePackIdentity(candidate)}>
+                  {candidate.title} · {candidate.revision}
+                </option>
+              ))}
+            </Select>
+          </FormEntry>
+          <PackCreatures key={resourcePackIdentity(pack)} pack={pack} {...props} />
+        </>
+      ) : (
+        <p className="small hint">
+          Add a reviewed resource pack in{' '}
+          {hasScreen('/library') ? (
+            <AppLink href="/library#resource-packs" className="link">
+              Library <span className="arrow">→</span> Resource packs
+            </AppLink>
+          ) : (
+            'Library → Resource packs'
+          )}{' '}
+          to reuse its creatures.
+        </p>
+      )}
+    </section>
+  )
+}
+
+const creaturesOf = ({ entries }: ResourcePack) => entries.filter((entry) => entry.kind === 'creature')
+const isComplete = (creature: Creature) => creatureEntryWarnings(creature).length === 0
+const rowsOfPage = 20
+
+function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProps & { pack: ResourcePack }) {
+  const creatures = creaturesOf(pack)
+  const [chosen, setChosen] = useState('')
+  const [search, setSearch] = useState('')
+  const [page, setPage] = useState(0)
+  const [error, setError] = useState('')
+  const [notice, setNotice] = useState('')
+  const matching = creatures.filter((creature) => textOf(creature).includes(search.toLowerCase()))
+  const pages = Math.ceil(matching.length / rowsOfPage)
+  const add = (make: () => Combatant[], otherwise: string) => {
+    setError('')
+    setNotice('')
+    try {
+      setNotice(onAdd(make()))
+    } catch (failure) {
+      setError(failureText(failure, otherwise))
+    }
+  }
+  const generate = () => {
+    const [enemy, environment] = [filters.enemy.toLowerCase(), filters.environment.toLowerCase()]
+    const candidates = matching.filter(
+      (creature) =>
+        isComplete(creature) &&
+        textOf(creature).includes(enemy) &&
+        (!environment || creature.tags.some((tag) => tag.toLowerCase().includes(environment))),
+    )
+    // A creature that can't join says so only when it comes up.
+    const known = candidates.map((creature) => creatureEntryToCombatant(pack, creature, creature.id))
+    return generateEncounterEnemies(known, filters, { random: random32, newId: randomId })
+  }
+  const find = (text: string) => {
+    setSearch(text)
+    setPage(0)
+  }
+  return (
+    <>
+      <div className="form-entries">
+        <FormEntry label="Find an imported monster" width="half">
+          <Select
+            value={chosen}
+            onChange={({ currentTarget: { value } }) => {
+              setChosen(value)
+              find(creatures.find(({ id }) => id === value)?.name ?? '')
+            }}
+          >
+            <option value="">All imported monsters</option>
+            {creatures.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormEntry>
+        <FormEntry label="Search imported creatures" width="half">
+          <TextInput value={search} onChange={({ currentTarget }) => find(currentTarget.value)} />
+        </FormEntry>
+      </div>
+      <Button variant="secondary" disabled={disabled} onClick={() => add(generate, 'Could not generate enemies.')}>
+        Generate from imported creatures
+      </Button>
+      <p className="small hint">
+        Uses the generation target above and the current pack filters. Each addition is an editable copy; traits,
+        actions and source pages remain in its notes.
+      </p>
+      <ErrorLine>{error}</ErrorLine>
+      <p role="status" className="small">
+        {notice}
+      </p>
+      {matching.length === 0 && <p>No imported creatures match.</p>}
+      <ul className="builder-found">
+        {matching.slice(page * rowsOfPage, (page + 1) * rowsOfPage).map((creature) => (
+          <li key={creature.id}>
+            <CreatureFace creature={{ name: creature.name, sourceKey: '' }} />
+            <div>
+              <p className="name">{creature.name}</p>
+              <p className="meta">
+                CR {creature.stats.cr ?? 'unknown'} · HP {creature.stats.hp ?? 'unknown'} · AC{' '}
+                {creature.stats.ac ?? 'unknown'}
+              </p>
+              <p className="meta">{creature.sources.map(({ pdfPage }) => `PDF p. ${pdfPage}`).join(', ')}</p>
+              {!isComplete(creature) && (
+                <p className="meta">
+                  Incomplete stats. Correct the JSON or add a custom enemy after reviewing the source.
+                </p>
+              )}
+            </div>
+            <Button
+              variant="secondary"
+              className="as-icon"
+              disabled={disabled || !isComplete(creature)}
+              onClick={() =>
+                add(() => [creatureEntryToCombatant(pack, creature, randomId())], 'Could not add creature.')
+              }
+            >
+              <Plus className="ico" aria-hidden />
+              <span>
+                Add <span className="read-aloud">imported {creature.name}</span>
+              </span>
+            </Button>
+          </li>
+        ))}
+      </ul>
+      {pages > 1 && (
+        <div className="actions">
+          <Button variant="ghost" disabled={page === 0} onClick={() => setPage(page - 1)}>
+            Previous imported creatures
+          </Button>
+          <span className="figure">
+            {page + 1} / {pages}
+          </span>
+          <Button variant="ghost" disabled={page + 1 >= pages} onClick={() => setPage(page + 1)}>
+            More imported creatures
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+const textOf = ({ name, tags }: Creature) => `${name} ${tags.join(' ')}`.toLowerCase()

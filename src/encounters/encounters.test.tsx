@@ -1,0 +1,173 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider, useSearch } from '@tanstack/react-router'
+import { render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { EncounterWorkspace } from './workspace/encounter-workspace.tsx'
+import { type EncountersAddress, useShownEncounter } from './workspace/use-shown-encounter.ts'
+
+beforeEach(emptyDevice)
+
+const goblins = (count: number) => Array.from({ length: count }, (_, index) => newCustomEnemy(`goblin-${index}`))
+const list = () => encounterRequest('encounters', { code: 'device' })
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const goTo = async (name: string) => userEvent.click(await screen.findByRole('tab', { name }))
+
+const Workspace = () => <EncounterWorkspace address={useSearch({ strict: false })} />
+
+/** The workspace with these encounters, the last one open. */
+async function open(encounters: Partial<Encounter>[], table = campaign({})) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  onTestFinished(followCampaign())
+  let id = ''
+  for (const encounter of encounters) id = await createEncounter('device', { ...newEncounter(), ...encounter })
+  const history = createMemoryHistory({ initialEntries: [`/?encounter=${id}`] })
+  render(
+    <RouterProvider
+      router={createRouter({ routeTree: createRootRoute({ component: Workspace }), history }) as never}
+    />,
+    {
+      wrapper: PreferencesProvider,
+    },
+  )
+}
+
+const statuses: Record<string, EncounterStatus> = { old: 'awarded', plan: 'draft', fight: 'active', loot: 'review' }
+test.each<[EncountersAddress, string[], string | undefined]>([
+  [{}, ['plan', 'fight'], 'fight'],
+  [{}, ['fight', 'loot'], undefined],
+  [{ encounter: 'plan' }, ['fight', 'plan'], 'plan'],
+  [{ review: '1' }, ['fight', 'loot'], 'loot'],
+  [{ resume: '1' }, ['loot', 'fight'], 'fight'],
+  [{ resume: '1' }, ['old', 'plan'], 'plan'],
+  [{ review: '1' }, ['old'], undefined],
+])('the address %o opens, of %o, %s', (address, ids, expected) => {
+  const rows = ids.map((id) => ({ id, code: 'device', name: id, status: statuses[id] ?? 'draft', updated_at: 0 }))
+  const { result, rerender } = renderHook((now) => useShownEncounter(now, 'device', address), { initialProps: rows })
+  expect(result.current).toBe(expected)
+  // It stays open when the fight is over.
+  rerender(rows.map((row) => ({ ...row, status: 'awarded' })))
+  expect(result.current).toBe(expected)
+})
+
+test('another encounter takes the place of unsaved changes only after a yes, which drops them', async () => {
+  await open([{ name: 'Mill' }, { name: 'Tollgate' }])
+  await press('Add combatant')
+  await screen.findByText('Unsaved changes')
+  const confirm = vi.fn(() => false)
+  vi.stubGlobal('confirm', confirm)
+  await press(/^Mill/)
+  expect(confirm).toHaveBeenCalledWith(expect.stringContaining('Discard unsaved encounter changes?'))
+  expect(screen.getByRole('heading', { name: 'Tollgate' })).toBeTruthy()
+  confirm.mockReturnValue(true)
+  await press(/^Mill/)
+  await screen.findByRole('heading', { name: 'Mill' })
+  await press(/^Tollgate/)
+  await screen.findByText('Saved on this device')
+  expect(screen.getByText(/^No combatants yet/)).toBeTruthy()
+})
+
+const wounded = { ...newEncounter(), combatants: [{ ...newCustomEnemy('goblin'), hp: 11 }] }
+test.each([
+  ['too large', ' '.repeat(500_001), 'Encounter imports must be under 500 KB.'],
+  ['no JSON', '{', 'This file is no encounter.'],
+  ['impossible', JSON.stringify({ body: wounded }), 'HP cannot exceed maximum HP.'],
+])('a file that is %s gives its sentence, and nothing is created', async (_, text, sentence) => {
+  await open([{ name: 'Mill' }])
+  await userEvent.upload(await screen.findByLabelText('Import encounter JSON'), new File([text], 'file.json'))
+  await screen.findByText(sentence)
+  expect((await list()).encounters).toHaveLength(1)
+})
+
+test('a number field keeps what is being typed, and blows stay within what somebody has', async () => {
+  await open([{ combatants: goblins(1) }])
+  const [hp, step, initiative] = ['HP', 'HP adjustment', 'Initiative'].map((name) =>
+    screen.findByRole('spinbutton', { name }),
+  ) as [Promise<HTMLInputElement>, Promise<HTMLInputElement>, Promise<HTMLInputElement>]
+  await userEvent.clear(await hp)
+  expect((await hp).value).toBe('')
+  await userEvent.type(await hp, '6')
+  await userEvent.clear(await step)
+  await userEvent.type(await step, '7')
+  await press('Damage')
+  await screen.findByText('Defeated')
+  await press('Heal')
+  expect((await hp).value).toBe('7')
+  await press('Heal')
+  expect((await hp).value).toBe('10')
+  await press('Damage')
+  await userEvent.type(await initiative, '12')
+  await userEvent.clear(await initiative)
+  await press('Save encounter')
+  await screen.findByText('Encounter saved.')
+  const [row] = (await list()).encounters
+  const { body } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })
+  expect(body.combatants[0]).toMatchObject({ hp: 3, initiative: null })
+})
+
+test('the party is planned for once the DM has looked at it', async () => {
+  const sheet = (level: number) => ({ ...blankCharacterSheet(), level })
+  const party = [
+    purse({ sheet: sheet(3) }),
+    purse({ id: 'bo', name: 'Bo', sheet: sheet(3) }),
+    purse({ id: 'cy', name: 'Cy' }),
+  ]
+  await open([{ level: 5 }], campaign({ purses: party }))
+  await goTo('Builder & generator')
+  await press('Use current party')
+  await screen.findByText('3 selected · common planning level 5')
+  await screen.findByText(/^Some current levels are unavailable/)
+  await userEvent.click(screen.getByLabelText(/^Cy/))
+  await press('Cancel party review')
+  expect(screen.getByLabelText<HTMLInputElement>('Party size').value).toBe('4')
+  await press('Use current party')
+  await userEvent.click(screen.getByLabelText(/^Cy/))
+  await press('Use reviewed party size & level')
+  expect(screen.getByLabelText<HTMLInputElement>('Party size').value).toBe('2')
+})
+
+test('creatures out of imported books join as copies, as far as there is room and the book tells enough', async () => {
+  const creature = (id: string, hp: number | null) => ({
+    id,
+    name: id,
+    kind: 'creature',
+    text: 'It bites.',
+    sources: [{ book: 'Beasts', pdfPage: 7, printedPage: null }],
+    warnings: [],
+    tags: ['swamp'],
+    stats: { ac: 12, hp, cr: 1, xp: 200, initiativeBonus: 0 },
+  })
+  const pack = {
+    format: 'coinreckon.resource-pack',
+    version: 1,
+    id: 'beasts',
+    revision: '1',
+    title: 'Beasts',
+    description: '',
+    attribution: '',
+    entries: [creature('Eel', 9), creature('Toad', null)],
+  }
+  const library = { resourceLibrary: { packs: [pack] } } as never
+  await open([{ combatants: goblins(99), difficulty: 'deadly' }], campaign({ journal: library }))
+  await goTo('Builder & generator')
+  const section = within(await screen.findByRole('region', { name: 'Imported creatures' }))
+  expect(section.getByRole('button', { name: 'Add imported Toad' })).toHaveProperty('disabled', true)
+  await userEvent.click(section.getByRole('button', { name: 'Generate from imported creatures' }))
+  await section.findByText('An encounter can contain up to 100 combatants.')
+  await userEvent.click(section.getByRole('button', { name: 'Add imported Eel' }))
+  await section.findByText(/^Added 1 imported enemies/)
+  await press('Save encounter')
+  await waitFor(() => screen.getByText('Encounter saved.'))
+})

@@ -1,0 +1,238 @@
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { clsx } from 'clsx'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
+import { type EncounterFile, encounterFileName } from '#model/rules/encounters/encounter-file.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button, type ButtonProps } from '#ui/controls/button.tsx'
+import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { BattleTracker } from '../battle/battle-tracker.tsx'
+import { EncounterRolls } from '../battle/encounter-rolls.tsx'
+import { EncounterBuilder } from '../builder/encounter-builder.tsx'
+import { blankSearch } from '../builder/enemy-finder.tsx'
+
+interface EncounterEditorProps {
+  ref?: Ref<OpenEncounter>
+  id: string
+  /** The list of encounters tells something else by now. */
+  onSaved: () => void
+  onDuplicate?: (saved: Encounter) => void
+}
+
+const tabs = [
+  { id: 'battle', label: 'Battle tracker' },
+  { id: 'build', label: 'Builder & generator' },
+  { id: 'rolls', label: 'Roll history' },
+] as const
+
+/** One encounter, from its first draft to the end of the fight. */
+export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
+  const open = useOpenEncounter(id)
+  const { saved, encounter, isDirty, error } = open
+  useImperativeHandle(ref, () => open)
+  useDraftGuard(isDirty, 'encounter')
+  if (saved && encounter) return <LoadedEncounter open={open} saved={saved} encounter={encounter} {...rest} />
+  return (
+    <article id="encounter" tabIndex={-1} className="encounter">
+      <div className="content">{error ? <ErrorLine>{error}</ErrorLine> : <p role="status">Loading encounter…</p>}</div>
+    </article>
+  )
+}
+
+interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate'> {
+  open: OpenEncounter
+  saved: NonNullable<OpenEncounter['saved']>
+  encounter: Encounter
+}
+
+function LoadedEncounter({ open, saved, encounter, onSaved, onDuplicate }: LoadedEncounterProps) {
+  const { id, isDirty, error, change } = open
+  const { status, readOnly = false } = saved
+  const isLocked = status === 'awarded' || readOnly
+  const [tab, setTab] = useState<(typeof tabs)[number]['id']>('battle')
+  const [newId, setNewId] = useState<string>()
+  const [search, setSearch] = useState(blankSearch)
+  const part = useRef<HTMLElement>(null)
+  // A fight that goes on shows whose turn it is instead.
+  const [beginsAtTop] = useState(!encounter.activeId)
+  useEffect(() => {
+    if (beginsAtTop) bringToTop(part.current)
+  }, [beginsAtTop])
+  const showTab = (next: typeof tab) => {
+    setTab(next)
+    setNewId(undefined)
+  }
+  return (
+    <article ref={part} id="encounter" tabIndex={-1} className="encounter" aria-label={encounter.name}>
+      <header className="encounter-head">
+        <SceneDrawing />
+        <p className="caps hint">{status === 'review' ? 'Ready for loot review' : status}</p>
+        <h2 className="title">{encounter.name}</h2>
+        <Standing open={open} isLocked={isLocked} />
+        <div className="ground">
+          <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={showTab} />
+          <div className="encounter-minor">
+            <ReloadButton open={open} />
+            <Button
+              variant="ghost"
+              onClick={() =>
+                void downloadJson(encounterFileName(encounter.name), {
+                  body: encounter,
+                  status,
+                  award: saved.award,
+                } satisfies EncounterFile)
+              }
+            >
+              Export draft
+            </Button>
+            {onDuplicate && !readOnly && (
+              <QuietButton
+                variant="ghost"
+                isOff={isDirty}
+                title={isDirty ? 'Save or reload first: the copy is made from the saved encounter.' : undefined}
+                onClick={() => onDuplicate(saved.body)}
+              >
+                Duplicate
+              </QuietButton>
+            )}
+          </div>
+        </div>
+      </header>
+      {!isLocked && <Keep open={open} onSaved={onSaved} />}
+      <div className="encounter-messages">
+        <ErrorLine>{error}</ErrorLine>
+      </div>
+      {readOnly && (
+        <p className="banner">
+          This campaign is closed. Reopen it in My account before changing encounters or rolling. You can still read its
+          history or export a draft for preparation.
+        </p>
+      )}
+      <div className="encounter-part" {...tabPanel('encounter', tab)}>
+        {tab === 'battle' && (
+          <BattleTracker
+            id={id}
+            encounter={encounter}
+            change={change}
+            isLocked={isLocked}
+            newId={newId}
+            onAdd={setNewId}
+            onBuild={() => showTab('build')}
+          />
+        )}
+        {tab === 'build' && (
+          <EncounterBuilder
+            encounter={encounter}
+            code={saved.code}
+            change={change}
+            isLocked={isLocked}
+            isInReview={status === 'review'}
+            search={search}
+            setSearch={setSearch}
+            onAdd={(combatantId) => {
+              setNewId(combatantId)
+              setTab('battle')
+            }}
+          />
+        )}
+        {tab === 'rolls' && <EncounterRolls open={open} isClosed={isLocked || status === 'review'} />}
+      </div>
+    </article>
+  )
+}
+
+/** Where the list stands above the encounter, and not beside it. */
+function bringToTop(part: HTMLElement | null): void {
+  const list = part?.previousElementSibling
+  if (part && list && list.getBoundingClientRect().bottom <= part.getBoundingClientRect().top) part.scrollIntoView()
+}
+
+/** How much of it is saved, and what that keeps from happening. */
+function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
+  const { id, isDirty, saved, notice } = open
+  const missing = missingToConclude(open)
+  return (
+    <div className="encounter-standing small">
+      {isDirty ? (
+        <Badge tone="strong">Unsaved changes</Badge>
+      ) : (
+        <Badge>{id.startsWith('local-') ? 'Saved on this device' : 'Saved to your profile'}</Badge>
+      )}
+      <p role="status">{notice}</p>
+      {isDirty && (
+        <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>
+      )}
+      {!isLocked && saved?.status !== 'review' && missing.length > 0 && (
+        <p id="encounter-missing" className={clsx(isDirty && missing.length === 1 && 'encounter-unsaved')}>
+          <strong>Before concluding</strong> {missing.join(' ')}
+        </p>
+      )}
+    </div>
+  )
+}
+
+function missingToConclude({ encounter, saved, isDirty }: OpenEncounter): string[] {
+  if (!encounter) return []
+  // What is being saved is saved in a moment: telling it would only move the page.
+  return lootAwardReadiness({ body: encounter, dirty: isDirty, busy: false, closed: saved?.readOnly ?? false }).conclude
+}
+
+/** The steps that change the encounter where it is kept. */
+function Keep({ open, onSaved }: { open: OpenEncounter; onSaved: () => void }) {
+  const { isDirty, isBusy, saved } = open
+  const run = async (step: () => Promise<boolean>) => {
+    if (await step()) onSaved()
+  }
+  const conclude = async () => {
+    const label = 'Conclude & review loot'
+    const body = 'Its loot is prepared for review. Nothing transfers yet.'
+    if (await askConfirm({ title: 'Conclude the encounter?', body, confirmLabel: label })) await run(open.conclude)
+  }
+  return (
+    <div className="encounter-keep">
+      {saved?.status !== 'review' && (
+        <QuietButton
+          variant="ghost"
+          isOff={isBusy || missingToConclude(open).length > 0}
+          aria-describedby="encounter-missing"
+          onClick={() => void conclude()}
+        >
+          Conclude &amp; review loot
+        </QuietButton>
+      )}
+      {saved?.status === 'draft' && (
+        <QuietButton variant="ghost" isOff={isBusy || isDirty} onClick={() => void run(open.start)}>
+          Start encounter
+        </QuietButton>
+      )}
+      <QuietButton variant="secondary" isOff={isBusy || !isDirty} onClick={() => void run(open.save)}>
+        Save encounter
+      </QuietButton>
+    </div>
+  )
+}
+
+function ReloadButton({ open: { isDirty, reload } }: { open: OpenEncounter }) {
+  const ask = () => askConfirm({ title: 'Discard unsaved changes and reload?', tone: 'discard' })
+  return (
+    <Button
+      variant="ghost"
+      onClick={async () => {
+        if (!isDirty || (await ask())) await reload()
+      }}
+    >
+      Reload
+    </Button>
+  )
+}
+
+/** Off, it keeps the focus: a fight goes on where it was. */
+function QuietButton({ isOff, onClick, ...rest }: ButtonProps & { isOff: boolean }) {
+  return <Button {...rest} aria-disabled={isOff} onClick={isOff ? undefined : onClick} />
+}

@@ -1,0 +1,217 @@
+import { useNavigate } from '@tanstack/react-router'
+import { Shield } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { clsx } from 'clsx'
+import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { copyName } from '#ledger/duplicates.ts'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { failureText } from '#ledger/run.ts'
+import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { checkEncounterFileSize, encounterCopy, encounterFromFile } from '#model/rules/encounters/encounter-file.ts'
+import { sortEncountersForReview } from '#model/rules/encounters/encounter-list.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { readJsonFile } from '#platform/read-json-file.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { EncounterEditor } from './encounter-editor.tsx'
+import { useEncounterList } from './use-encounter-list.ts'
+import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
+import '#shell/frame/feature-header.css'
+import './workspace.css'
+
+/** The encounters that are kept, and beside them the one in hand. */
+export function EncounterWorkspace({ address }: { address: EncountersAddress }) {
+  const { list, error: listError, reload } = useEncounterList()
+  const [code, setCode] = useState('device')
+  const shownId = useShownEncounter(list?.encounters, code, address)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const editor = useRef<OpenEncounter>(null)
+  const navigate = useNavigate()
+  const isOpenPlace = list?.campaigns.some((place) => place.code === code && !place.closed) ?? false
+
+  const mayLeave = async () =>
+    !editor.current?.isDirty ||
+    askConfirm({
+      title: 'Discard unsaved encounter changes?',
+      body: 'Export your draft first if you want to keep it.',
+      tone: 'discard',
+    })
+  const show = async (encounter: string | undefined) => {
+    // They are kept on the device, and would come back.
+    if (editor.current?.isDirty) await editor.current.reload()
+    const search = (now: object) => ({ ...now, encounter, resume: undefined, review: undefined })
+    await navigate({ to: '.', search, ignoreBlocker: true, resetScroll: false })
+    // On a phone the list folds, and the pressed row with it.
+    if (document.activeElement === document.body) document.getElementById('encounter')?.focus()
+  }
+  const create = async (encounter: Encounter = newEncounter()) => {
+    if (isBusy || !(await mayLeave())) return
+    setBusy(true)
+    setError('')
+    try {
+      const id = await createEncounter(code, encounter)
+      reload()
+      await show(id)
+    } catch (failure) {
+      setError(failureText(failure, 'Unable to complete request.'))
+    } finally {
+      setBusy(false)
+    }
+  }
+  const importFile = async (file: File) => {
+    try {
+      checkEncounterFileSize(file.size)
+      await create(encounterFromFile(await readJsonFile(file, 'This file is no encounter.')))
+    } catch (failure) {
+      setError(failureText(failure, 'This file can’t be read.'))
+    }
+  }
+
+  return (
+    <div className="encounters">
+      <section className="encounters-shelf" aria-labelledby="encounters-title">
+        <header className="encounters-head">
+          <div>
+            <p className="caps hint">Combat</p>
+            <h1 id="encounters-title" className="heading">
+              Encounters
+            </h1>
+          </div>
+          <Badge>
+            <Shield className="ico" aria-hidden /> DM only
+          </Badge>
+          <p className="small hint">Prepare the opposition. Run the battle. Review the spoils.</p>
+        </header>
+        <ErrorLine>{error || listError}</ErrorLine>
+        {!list && !listError && <p role="status">Loading encounters…</p>}
+        {list && (
+          <>
+            <div className="encounters-tools">
+              <FormField label="Save in">
+                <Select
+                  value={code}
+                  onChange={async ({ currentTarget: { value } }) => {
+                    if (!(await mayLeave())) return
+                    setCode(value)
+                    await show(undefined)
+                  }}
+                >
+                  {list.campaigns.map((place) => (
+                    <option key={place.code} value={place.code}>
+                      {place.name}
+                      {place.closed && ' · closed'}
+                    </option>
+                  ))}
+                </Select>
+              </FormField>
+              <Button variant="secondary" disabled={!isOpenPlace} onClick={() => void create()}>
+                <FantasyIcon ui="Encounters" size={20} className="fantasy-icon--plain" /> New encounter
+              </Button>
+              <FileButton
+                label="Import encounter JSON"
+                accept=".json,application/json"
+                variant="ghost"
+                disabled={!isOpenPlace}
+                onChoose={(file) => void importFile(file)}
+              >
+                Import encounter JSON
+              </FileButton>
+            </div>
+            <SavedEncounters
+              encounters={list.encounters.filter((row) => row.code === code)}
+              shownId={shownId}
+              onChoose={async (id) => {
+                if (id !== shownId && (await mayLeave())) await show(id)
+              }}
+            />
+          </>
+        )}
+      </section>
+      {shownId ? (
+        <EncounterEditor
+          key={shownId}
+          ref={editor}
+          id={shownId}
+          onSaved={reload}
+          onDuplicate={(body) => void create(encounterCopy(body, copyName(body.name)))}
+        />
+      ) : (
+        list && (
+          <EmptyState
+            className="encounters-empty"
+            icon={<FantasyIcon ui="Encounters" size={48} className="fantasy-icon--plain" />}
+            title="Set the scene"
+            body="Create an encounter, choose enemies from the index or generator, and attach loot before play. Physical dice and manually entered results are always available to the DM."
+            action={
+              <Button disabled={!isOpenPlace} onClick={() => void create()}>
+                Build an encounter
+              </Button>
+            }
+          />
+        )
+      )}
+    </div>
+  )
+}
+
+interface SavedEncountersProps {
+  encounters: readonly EncounterSummary[]
+  shownId: string | undefined
+  onChoose: (id: string) => Promise<void>
+}
+
+function SavedEncounters({ encounters, shownId, onChoose }: SavedEncountersProps) {
+  const isWide = useMediaQuery('(min-width: 1024px)')
+  return (
+    <>
+      <Disclosure
+        // Chosen, an encounter takes the place of the list where both have no room.
+        key={isWide ? 'wide' : shownId}
+        open={isWide || !shownId}
+        variant="inline"
+        className="encounters-saved encounter-fold"
+        summary={<h2 className="caps">Saved encounters</h2>}
+      >
+        <p className="small hint">Private drafts, active battles and award receipts.</p>
+        {encounters.length === 0 && <p className="small">No encounters yet.</p>}
+        <ul>
+          {sortEncountersForReview(encounters).map(({ id, name, status, updated_at }) => (
+            <li key={id}>
+              <button
+                type="button"
+                className={clsx('encounters-row', id === shownId && 'is-chosen')}
+                aria-pressed={id === shownId}
+                onClick={() => void onChoose(id)}
+              >
+                <span className="name">{name}</span> {status === 'review' && <Badge tone="strong">Loot review</Badge>}
+                <span className="meta">
+                  {status === 'review' ? 'Ready for loot review' : status} · {dayOf(updated_at)}
+                </span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </Disclosure>
+      <p className="small hint">
+        Saved in your owned device campaign. Build offline here, or import an exported encounter.{' '}
+        <AppLink href="/account" className="link">
+          My account
+        </AppLink>
+      </p>
+    </>
+  )
+}
+
+const dayOf = (at: number) =>
+  new Date(at).toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })

@@ -1,0 +1,23 @@
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { EncounterWorkspace } from './encounter-workspace.tsx'
+import type { EncountersAddress } from './use-shown-encounter.ts'
+
+/** Where the DM prepares fights and runs them. */
+export function EncountersPage({ address }: { address: EncountersAddress }) {
+  const { role } = useSeat()
+  const { code = '' } = useRoomLink()
+  return (
+    <AppShell>
+      {role === 'dm' ? (
+        <EncounterWorkspace key={`${getActiveCampaignId()}:${code}`} address={address} />
+      ) : (
+        <section className="content">
+          <h1 className="title">Encounters</h1>
+          <p>Only the DM can manage this campaign’s encounters.</p>
+        </section>
+      )}
+    </AppShell>
+  )
+}
