@@ -96,7 +96,10 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
             key={sizeClass}
             label={tokenSizeLabels[sizeClass]}
             onSelect={() =>
-              edit((token) => resizeToken(token, { sizeClass }, grid), `${tokenSizeLabels[sizeClass]} now`)
+              edit(
+                (token) => resizeToken(token, { sizeClass }, grid),
+                `${tokens.length === 1 ? '1 token is' : `${tokens.length} tokens are`} ${tokenSizeLabels[sizeClass]} now`,
+              )
             }
           />
         ))}
@@ -105,7 +108,10 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
         label="Movement"
         trigger={
           <DockButton disabled={busy}>
-            Movement <small>{shortMovements[movement]} ▾</small>
+            Movement{' '}
+            <small>
+              {shortMovements[movement]} <span className="arrow">▾</span>
+            </small>
           </DockButton>
         }
       >
