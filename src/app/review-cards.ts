@@ -12,4 +12,6 @@ export const reviewCards: ReviewCards = {
     default: (await import('../desk/review/imports/character-import-review.tsx')).CharacterImportCard,
   })),
   group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
+  move: lazy(async () => ({ default: (await import('../tabletop/requests/move-review.tsx')).MoveReview })),
+  zone: lazy(async () => ({ default: (await import('../party/groups/party-split-review.tsx')).PartySplitReview })),
 }

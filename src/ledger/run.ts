@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { randomId } from '#contract/cryptography.ts'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
@@ -72,6 +73,12 @@ export async function runBatch(batchId: string, commands: readonly DeviceCommand
   const { runDeviceBatch } = await loadEngine()
   publishTable(await runDeviceBatch(batchId, commands))
   return committed
+}
+
+/** Sends what one action makes: several commands go as a batch. */
+export function runCommands(commands: readonly DeviceCommand[]): Promise<CommandOutcome> {
+  const [only, ...others] = commands
+  return only && others.length === 0 ? runCommand(only) : runBatch(randomId(), commands)
 }
 
 interface Report {

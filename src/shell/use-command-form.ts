@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { failureText, runCommand } from '#ledger/run.ts'
+import { failureText, runCommands } from '#ledger/run.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -10,6 +10,9 @@ interface CommandFormTexts {
   failed: string
 }
 
+/** One command, or several that only count together. */
+export type Sent = DeviceCommand | readonly DeviceCommand[]
+
 export interface CommandForm {
   isBusy: boolean
   error: string
@@ -19,7 +22,7 @@ export interface CommandForm {
    * way, nothing happens.
    */
   send: (
-    build: () => DeviceCommand | Promise<DeviceCommand>,
+    build: () => Sent | Promise<Sent>,
     onDone?: (notice: string, outcome: CommandOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
@@ -42,7 +45,7 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     setBusy(true)
     setMessages(silence)
     try {
-      const outcome = await runCommand(await build())
+      const outcome = await runCommands([await build()].flat())
       const notice = outcomeMessage(outcome, doneText)
       setMessages({ error: '', notice })
       onDone?.(notice, outcome)

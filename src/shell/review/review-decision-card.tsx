@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useContext, useRef, useState } from
 import { clsx } from 'clsx'
 import { failureText } from '#ledger/run.ts'
 import { reviewAge } from '#model/rules/review/review-queue.ts'
+import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -12,8 +13,8 @@ import { InHandContext, type ReviewCardProps, reviewOutcomeLabels } from './revi
 import { focusReviewCard, isSecondTap, nextUndecidedCard } from './review-focus.ts'
 import './review.css'
 
-/** False: it was not done, and the user has been told why. */
-type Recorded = Promise<CommandOutcome | boolean>
+/** False: it was not done, and the user has been told why. What was approved can still have come to another end. */
+type Recorded = Promise<(CommandOutcome & { ended?: ReviewOutcome }) | boolean>
 
 interface ReviewDecisionCardProps extends ReviewCardProps {
   /** The kind of request, in a word or two. */
@@ -69,7 +70,8 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
       }
       if (outcome === 'denied' && reason.trim()) savedReasons.remember(reason.trim())
       setDenying(false)
-      onDecided({ outcome, pending: typeof result === 'object' && result.status === 'pending' })
+      const { status, ended = outcome } = typeof result === 'object' ? result : {}
+      onDecided({ outcome: ended, pending: status === 'pending' })
       // The pressed button is gone: without a next card, the focus stays with this one.
       requestAnimationFrame(() => focusReviewCard(next ?? card.current))
     } catch (error) {

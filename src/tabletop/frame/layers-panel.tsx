@@ -1,6 +1,7 @@
 import { type MapRecordKind, mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import { SidePanel } from './side-panel.tsx'
 
 export type ShownKinds = ReadonlySet<MapRecordKind>
@@ -41,12 +42,14 @@ export function KindFilter({ shown, setShown, kinds = mapRecordKinds }: KindFilt
 interface LayersPanelProps extends KindFilterProps {
   /** Only on a map with a grid. */
   grid?: { shown: boolean; locked: boolean; toggle: () => void } | undefined
+  /** For the DM: whether tokens stand on squares. */
+  gridMode?: Pick<GridMode, 'isOn' | 'isBusy' | 'set'> | undefined
   /** Leads to the settings of the view. */
   onMore: () => void
   onClose: () => void
 }
 
-export function LayersPanel({ grid, onMore, onClose, ...filter }: LayersPanelProps) {
+export function LayersPanel({ grid, gridMode, onMore, onClose, ...filter }: LayersPanelProps) {
   return (
     <SidePanel id="map-layers" title="Layers" closeLabel="Close layers" onClose={onClose}>
       {grid && (
@@ -59,6 +62,17 @@ export function LayersPanel({ grid, onMore, onClose, ...filter }: LayersPanelPro
           onClick={grid.toggle}
         >
           Grid display <span>{grid.shown ? 'On' : 'Off'}</span>
+        </button>
+      )}
+      {gridMode && (
+        <button
+          type="button"
+          className="map-layer-switch"
+          aria-pressed={gridMode.isOn}
+          disabled={gridMode.isBusy}
+          onClick={() => gridMode.set(!gridMode.isOn)}
+        >
+          Grid mode <span>{gridMode.isOn ? 'On' : 'Off'}</span>
         </button>
       )}
       <KindFilter {...filter} />

@@ -2,12 +2,14 @@ import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSync
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import type { MoveRequest } from '#model/records/world/move-request.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
+import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
@@ -18,7 +20,9 @@ interface TokenLayerProps {
   map: MapRecord
   /** Those to draw: what this seat may see, without ships. */
   tokens: readonly MapToken[]
-  tools: Pick<SceneTools, 'selected' | 'moves' | 'selectionBox' | 'notTurn'>
+  tools: Pick<SceneTools, 'selected' | 'moves' | 'selectionBox' | 'notTurn' | 'group'>
+  /** Moves that wait for the DM. */
+  requests: readonly MoveRequest[]
   /** For players: how the fight on this map goes, and how far their character walks. */
   turn?: TurnStatus | undefined
   speedFeet?: number | undefined
@@ -28,12 +32,13 @@ interface TokenLayerProps {
 }
 
 /** The tokens on a map's grid. Stands inside a `StandingLayer`. */
-export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate, camera }: TokenLayerProps) {
+export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onActivate, camera }: TokenLayerProps) {
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
   const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
-  const { selected, moves, selectionBox, notTurn } = tools
+  const { selected, moves, selectionBox, notTurn, group } = tools
   const moving = useMovingIds(moves)
+  const placed = useSyncExternalStore(group.placing.subscribe, () => group.placing.read()?.tokens)
   const activate = useUnchanging(onActivate)
   const { grid } = map
   if (!grid) return null
@@ -60,7 +65,7 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate, ca
             isNamedAbove={above.has(token.id)}
             portrait={portraits.get(token.entityId ?? '')}
             isSelected={isSelected}
-            isMoving={isMoving}
+            isMoving={isMoving || placed?.some(({ id }) => id === token.id) === true}
             isMine={isMine}
             isActing={token === acting}
             isWaiting={isMine && isWaiting}
@@ -69,6 +74,8 @@ export function TokenLayer({ map, tokens, tools, turn, speedFeet, onActivate, ca
         )
       })}
       {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
+      <WaitingGhosts map={map} grid={grid} requests={requests} portraits={portraits} />
+      <PlacementGhosts map={map} grid={grid} group={group} portraits={portraits} />
       <SelectionRectangle box={selectionBox} />
       <MovingTokens
         camera={camera}

@@ -7,6 +7,7 @@ import { createStore } from '#platform/store.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { StandingLayer } from '../camera/map-layers.tsx'
+import type { Placement } from '../tools/placement.ts'
 import type { SelectionBox, TokenMove, TurnStatus } from '../tools/scene-tools.ts'
 import { reachOutline, speedInFeet } from './reach.tsx'
 import { TokenLayer } from './token-layer.tsx'
@@ -33,16 +34,18 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
     ...(grid && { grid: { columns: 10, rows: 10 } }),
   })
   const moves = createStore<readonly TokenMove[]>([{ tokenId: 'guard', before: guard, after: { column: 5, row: 4 } }])
+  const placing = createStore<Placement | undefined>(undefined)
   const tools = {
     selected: ['guard'],
     moves,
     selectionBox: createStore<SelectionBox | undefined>(undefined),
     notTurn: 'mira',
+    group: { placing, plan: createStore(undefined), start() {}, form: () => false, stop: () => false },
   }
   const camera = createMapCamera()
   return render(
     <StandingLayer camera={camera}>
-      <TokenLayer {...{ map, tokens, tools, turn, camera }} speedFeet={30} onActivate={() => {}} />
+      <TokenLayer {...{ map, tokens, tools, turn, camera }} requests={[]} speedFeet={30} onActivate={() => {}} />
     </StandingLayer>,
   )
 }

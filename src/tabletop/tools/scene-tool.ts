@@ -4,11 +4,12 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { Store } from '#platform/store.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { Sent } from '#shell/use-command-form.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { BrushStroke } from './brush-stroke.ts'
 import type { SceneChanges } from './scene-changes.ts'
+import type { Placement } from './placement.ts'
 import type { SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import type { ToolChoices } from './tool-choices.ts'
 
@@ -55,9 +56,17 @@ export interface ToolDesk {
   /** The wall or light whose row in a list is looked at. */
   pointed: Store<string>
   moves: Store<readonly TokenMove[]>
+  /** A group that is being set down. */
+  placing: Store<Placement | undefined>
+  /** The DM moves tokens through walls. */
+  ignoresWalls: boolean
+  /** Opens what tells of the selected tokens. */
+  inspect: () => void
+  /** Goes back to selecting. */
+  putAway: () => void
   selectionBox: Store<SelectionBox | undefined>
   /** Sends what is built; what refuses to be built is told like any other refusal. */
-  act: (command: DeviceCommand | (() => DeviceCommand), onSuccess?: (outcome: CommandOutcome) => void) => void
+  act: (command: Sent | (() => Sent), onSuccess?: (outcome: CommandOutcome) => void) => void
 }
 
 /** What a press does until the pointer is lifted. */
@@ -83,6 +92,8 @@ export interface SceneTool {
   ) => Press | undefined
   /** Its draft follows the pointer. */
   hovers?: boolean
+  /** The pointer goes over the map, pressed or not. */
+  hover?: (desk: ToolDesk, point: MapPoint) => void
   /** A key on the map, with the point in the middle; true when it was taken. */
   key?: (desk: ToolDesk, event: KeyboardEvent, centre: MapPoint | undefined) => boolean
   /** Its row of settings. */

@@ -3,15 +3,18 @@ import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import type { SquarePosition } from '#model/records/world/square-position.ts'
 import type { TabletopSession } from '#model/records/world/tabletop-session.ts'
 import type { MapWall, TabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import type { Formation, PlacementPlan } from '#model/rules/maps/formation.ts'
 import type { Store } from '#platform/store.ts'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { BrushStroke } from './brush-stroke.ts'
+import type { Placement } from './placement.ts'
+import type { ToolDesk } from './scene-tool.ts'
 
 /** What a press on the map does. */
 export type SceneToolId =
   | 'select'
   | 'pan'
   | 'measure'
+  | 'place'
   | 'fog-brush'
   | 'fog-rectangle'
   | 'fog-polygon'
@@ -102,11 +105,30 @@ export interface SceneTools {
   }
   /** The character whose own token somebody is placing. */
   claim: { purseId: string; start: (purseId: string) => void; cancel: () => void }
+  /** A group of tokens that is being set down. */
+  group: GroupTools
+  /** Moves tokens, or sends a refused move again. */
+  moveTokens: (moves: readonly TokenMove[]) => void
+  /** The DM moves tokens through walls. */
+  ignoresWalls: boolean
+  setIgnoresWalls: (on: boolean) => void
   /** On phones, each tap adds a token. */
   selectMode: boolean
   setSelectMode: (on: boolean) => void
   session: TabletopSession
   busy: boolean
   /** The one road of every command. */
-  act: (command: DeviceCommand, onSuccess?: () => void) => void
+  act: ToolDesk['act']
+}
+
+export interface GroupTools {
+  placing: Store<Placement | undefined>
+  /** Where everybody would stand. */
+  plan: Pick<Store<PlacementPlan | undefined>, 'read' | 'subscribe'>
+  /** Begins; without a formation of its own, the group stands as the party does. */
+  start: (group: Omit<Placement, 'formation'>) => void
+  /** Changes the formation, and says whether there is a group to set down. */
+  form: (change: (formation: Formation) => Partial<Formation>) => boolean
+  /** Says whether there was a group to set down. */
+  stop: () => boolean
 }

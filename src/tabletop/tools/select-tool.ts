@@ -6,7 +6,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { imageToGrid } from '#model/rules/maps/geometry.ts'
-import { canPlayerMoveToken } from '#model/rules/maps/movement.ts'
+import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { freeTokenPosition, snappedTokenPosition, tokenBox, tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -51,10 +51,12 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
   const ids = wasSelected ? selected : [...(additive ? selected : []), tokenId]
   desk.select(ids, tokenId)
   const release: Press['release'] = (now, _, isMoved) => {
-    if (isMoved || !additive || !wasSelected) return
-    now.select(ids.filter((id) => id !== tokenId))
+    if (isMoved) return
+    if (!additive) now.inspect()
+    else if (wasSelected) now.select(ids.filter((id) => id !== tokenId))
   }
-  if (!grid || desk.isBusy || !canPlayerMoveToken(table, map, token, seat)) return { release }
+  const isMovable = [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
+  if (!grid || desk.isBusy || !isMovable) return { release }
   if (turn?.combat && turn.acting?.tokenId !== tokenId) {
     desk.refuseTurn(tokenId)
     return { release }
@@ -68,7 +70,7 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
       if (!sameParts(next, moves.read())) moves.write(next)
     },
     release: (now, point, isMoved) => {
-      if (isMoved) sendMoves(now, now.moves.read(), seen)
+      if (isMoved) sendMoves(now, now.moves.read(), { seen })
       else release(now, point, isMoved)
     },
   }

@@ -9,6 +9,7 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { tokenInsideGrid } from '#model/records/world/token-inside-grid.ts'
 import { tokenFootprint } from '#model/records/world/token-size.ts'
 import type { GridPoint } from '#model/rules/maps/geometry.ts'
+import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import { moveTokenTo, squarePosition } from '#model/rules/maps/token-squares.ts'
 import {
   freeTokenPosition,
@@ -18,6 +19,8 @@ import {
   tokenImagePoint,
   tokenOffsetsCanonical,
 } from '#model/rules/maps/tokens.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { reportCommand, tellOutcome } from '#ledger/run.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import type { TokenMove } from './scene-tools.ts'
 
@@ -63,27 +66,59 @@ export function steppedMoves({ tokens = [] }: MapRecord, ids: readonly string[],
 
 const mostMoves = 100
 
+interface MoveOptions {
+  /** The grid as the mover saw it. */
+  seen?: string
+  /** The way back is offered. */
+  hasUndo?: boolean
+}
+
 /** Moves tokens. Until that is done, and after a refusal, they are shown where they would go. */
-export function sendMoves({ map, moves, isBusy, act }: ToolDesk, wanted: readonly TokenMove[], seen?: string): void {
+export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, hasUndo }: MoveOptions = {}): void {
+  const { map, seat, moves, isBusy, ignoresWalls, act } = desk
   const { id: mapId, grid, tokens = [] } = map
   if (!grid || wanted.length === 0 || isBusy) return
   const isInside = wanted.every(({ tokenId, after }) => {
     const token = findById(tokens, tokenId)
     return !token || tokenInsideGrid(grid, moveTokenTo(token, after))
   })
-  if (isInside) moves.write(wanted)
+  const isAsked = seat.role !== 'dm' && mapMovementMode(map) === 'approval'
+  const isPossible = isInside && wanted.length <= mostMoves
+  if (isPossible && isAsked) {
+    moves.write([])
+    for (const move of wanted) askForMove(mapId, seen ?? canonicalJson(grid), move)
+    return
+  }
+  moves.write(isPossible ? wanted : [])
+  const command = {
+    kind: 'map-token-move' as const,
+    mapId,
+    grid: seen ?? canonicalJson(grid),
+    moves: [...wanted],
+    ignoreWalls: ignoresWalls,
+  }
   act(
     () => {
       must(isInside, 'Keep every selected token inside the grid.')
       must(wanted.length <= mostMoves, `Move at most ${mostMoves} tokens at once.`)
-      return {
-        kind: 'map-token-move',
-        mapId,
-        grid: seen ?? canonicalJson(grid),
-        moves: [...wanted],
-        ignoreWalls: false,
-      }
+      return command
     },
-    () => moves.write([]),
+    (outcome) => {
+      moves.write([])
+      if (!hasUndo) return
+      const back = wanted.map(({ tokenId, before, after }) => ({ tokenId, before: after, after: before }))
+      const count = wanted.length === 1 ? '1 token' : `${wanted.length} tokens`
+      tellOutcome(outcome, `Moved ${count} on ${map.name}`, {
+        undo: () => void reportCommand({ ...command, moves: back, ignoreWalls: true }, {}),
+      })
+    },
+  )
+}
+
+/** Each move is a request of its own: the DM may allow one and not the other. */
+function askForMove(mapId: string, grid: string, { tokenId, before, after }: TokenMove): void {
+  void reportCommand(
+    { kind: 'map-move-request', requestId: randomId(), mapId, grid, tokenId, before, after },
+    { text: 'Move sent to the DM', fallback: 'The move could not be sent to the DM.' },
   )
 }

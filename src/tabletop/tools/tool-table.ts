@@ -2,6 +2,7 @@ import { areaTool } from './area-tool.tsx'
 import { fogBrush, fogPolygon, fogRectangle } from './fog-tools.tsx'
 import { lightTool } from './light-tool.tsx'
 import { measureTool } from './measure-tool.tsx'
+import { placeTool } from './place-tool.ts'
 import type { SceneTool } from './scene-tool.ts'
 import type { SceneToolId } from './scene-tools.ts'
 import { panTool, selectTool } from './select-tool.ts'
@@ -17,4 +18,5 @@ export const toolTable: Readonly<Record<SceneToolId, SceneTool>> = {
   wall: wallTool,
   light: lightTool,
   template: areaTool,
+  place: placeTool,
 }

@@ -24,6 +24,7 @@ import { measuredText } from './measure-tool.tsx'
 import { noDraft } from './pointed-tools.ts'
 import { useSceneChanges } from './scene-changes.ts'
 import { SceneDrawing } from './scene-drawing.tsx'
+import type { Placement } from './placement.ts'
 import type { Press, ToolDesk, ToolDraft } from './scene-tool.ts'
 import type { SceneToolId, SceneTools, SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import { claimAt } from './select-tool.ts'
@@ -31,6 +32,7 @@ import { sendMoves, steppedMoves } from './token-moves.ts'
 import { firstChoices } from './tool-choices.ts'
 import { ToolFeedback } from './tool-feedback.tsx'
 import { ToolOverlay } from './tool-overlay.tsx'
+import { useGroupTools } from './use-group-tools.ts'
 import { toolTable } from './tool-table.ts'
 import { toggleWall } from './wall-tool.tsx'
 
@@ -41,6 +43,8 @@ interface SceneToolsInput {
   /** The token that was chosen elsewhere, such as in a list. */
   selectedToken: string
   onTokenSelect: (tokenId: string) => void
+  /** A token was chosen to be looked at. */
+  onInspect?: () => void
   turnStatus?: TurnStatus | undefined
 }
 
@@ -80,6 +84,8 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   const stroke = useOwnStore<BrushStroke | undefined>(() => undefined)
   const pointed = useOwnStore(() => '')
   const moves = useOwnStore(() => noMoves)
+  const placing = useOwnStore<Placement | undefined>(() => undefined)
+  const [ignoresWalls, setIgnoresWalls] = useState(false)
   const selectionBox = useOwnStore<SelectionBox | undefined>(() => undefined)
   const press = useRef<{ start: MapPoint; isMoved: boolean; press: Press; before: ToolDraft }>(undefined)
 
@@ -130,6 +136,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     claimed,
     draft,
     moves,
+    placing,
+    ignoresWalls,
+    inspect: () => input.onInspect?.(),
+    putAway: () => cancel(),
     selectionBox,
     act,
     endClaim: () => setClaimed(''),
@@ -159,8 +169,9 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     draft.write(noDraft)
     stroke.write(undefined)
     moves.write(noMoves)
+    placing.write(undefined)
     selectionBox.write(undefined)
-  }, [draft, stroke, moves, selectionBox])
+  }, [draft, stroke, moves, placing, selectionBox])
   const cancel = () => {
     dropDrafts()
     setTool('select')
@@ -212,6 +223,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
   }
 
   const session = tabletopSessionOf(readWorld(table.journal.world))
+  const group = useGroupTools({ map, session, placing, takeUp: () => activateTool('place'), putAway: cancel })
   const { Settings, Overlay } = tool
   return {
     tool: toolId,
@@ -226,6 +238,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     },
     pointerMove(point) {
       if (tool.hovers) draft.write({ ...draft.read(), hover: point })
+      tool.hover?.(desk, point)
       const { current } = press
       if (!current) return false
       const { start } = current
@@ -243,7 +256,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     },
     keyboard,
     choose(tokenId, additive = false) {
-      if (!additive) return select([tokenId])
+      if (!additive) {
+        select([tokenId])
+        return input.onInspect?.()
+      }
       const rest = selected.filter((id) => id !== tokenId)
       return rest.length < selected.length ? select(rest) : select([...selected, tokenId], tokenId)
     },
@@ -316,6 +332,10 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       },
       cancel: desk.endClaim,
     },
+    group,
+    moveTokens: (wanted) => sendMoves(desk, wanted),
+    ignoresWalls,
+    setIgnoresWalls,
     selectMode,
     setSelectMode,
     session,

@@ -11,6 +11,10 @@ export interface MapKeyActions {
   arm: (tool: SetupTool) => boolean
   /** Takes up one of the DM's tools for fog, walls and lights. */
   reveal: (tool: SceneToolId) => boolean
+  /** Turns the group that is being set down. */
+  rotate: () => boolean
+  placeParty: () => boolean
+  inspect: () => boolean
   goParent: () => boolean
   search: () => boolean
   toggleInterface: () => boolean
@@ -55,6 +59,9 @@ const mapKeys: readonly MapKey[] = [
     shift: true,
     run: ({ arm }: MapKeyActions) => arm(tool),
   })),
+  { key: 'a', shift: true, run: ({ placeParty }) => placeParty() },
+  { key: 'o', shift: true, run: ({ inspect }) => inspect() },
+  { key: 'r', run: ({ rotate }) => rotate() },
   { key: 'backspace', run: ({ goParent }) => goParent() },
   { key: 'arrowup', alt: true, run: ({ goParent }) => goParent() },
   { key: '/', run: ({ search }) => search() },

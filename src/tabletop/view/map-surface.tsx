@@ -8,9 +8,11 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { PictureLayer, Standing, StandingLayer } from '../camera/map-layers.tsx'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import { waitingMoves } from '../requests/waiting-moves.ts'
 import { TokenLayer } from '../tokens/token-layer.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { DoorHandles } from './door-handles.tsx'
+import { spread } from '../tools/use-group-tools.ts'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
@@ -69,7 +71,7 @@ export function MapSurface(props: MapSurfaceProps) {
     },
   }
   const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
-  useMapWheel(camera)
+  useMapWheel(camera, (steps) => tools.group.form(spread(steps)))
 
   const tokens = useMemo(
     () => (map.tokens ?? []).filter((token) => token.kind !== 'ship' && isSeen(isDm)(token)),
@@ -146,6 +148,7 @@ export function MapSurface(props: MapSurfaceProps) {
             <TokenLayer
               map={map}
               tokens={tokens}
+              requests={waitingMoves(table, map.id)}
               tools={tools}
               camera={camera}
               onActivate={(token, event) => {

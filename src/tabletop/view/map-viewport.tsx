@@ -6,7 +6,7 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
-import { characterToPlace } from '#model/rules/maps/movement.ts'
+import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -19,11 +19,18 @@ import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import { isOwnToken } from '../tokens/token-look.ts'
-import { useSceneTools } from '../tools/use-scene-tools.tsx'
-import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
+import { GroupDock } from '../groups/group-dock.tsx'
 import { MapSurface } from './map-surface.tsx'
+import { MoveRequestChips } from '../requests/move-request-chips.tsx'
 import { OwnTokenLine } from './own-token-line.tsx'
+import { PlacingHint } from '../groups/placing-hint.tsx'
+import { inspectorTool, partyTool } from './group-tools.ts'
+import { isOwnToken } from '../tokens/token-look.ts'
+import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
+import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
+import { usePartyPlacement } from '../groups/use-party-placement.tsx'
+import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import { waitingMoves } from '../requests/waiting-moves.ts'
 import { playTools } from './play-tools.ts'
 import { SidePanels } from './side-panels.tsx'
 import { ToolLine } from './tool-line.tsx'
@@ -51,11 +58,14 @@ export function MapViewport(props: MapViewportProps) {
     scope: viewScope,
   })
   const { selectedToken, onTokenSelect } = props
-  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect })
-  const sketches = usePersonalSketches(viewScope, map.id, camera)
   const panels = usePanels(map.id)
+  const onInspect = () => panels.show('inspector')
+  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect })
+  const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
+  const gridMode = useGridMode(map, tools.busy)
+  const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)
-  const hands = { props, camera, tools, sketches, panels }
+  const hands = { props, camera, tools, sketches, panels, partyPlacement }
   const actions = useViewActions(hands)
   const isBusy = sketches.active || placementKind !== undefined
   const menus = useMapMenus({ props, seat, camera, tools, actions, isBusy })
@@ -105,11 +115,22 @@ export function MapViewport(props: MapViewportProps) {
           subtitle={mapSubtitle(props)}
         />
       }
-      play={<PlayRail tools={playTools({ ...hands, actions, isArmed: setup?.tool !== undefined })} />}
+      play={
+        <PlayRail
+          tools={[
+            ...playTools({ ...hands, actions, isArmed: setup?.tool !== undefined }),
+            ...(setup ? [] : [inspectorTool({ ...hands, actions }, false)]),
+          ]}
+        />
+      }
       setup={
         setup && (
           <SetupBar
-            tools={setupRailTools({ tool: setup.tool, arm: actions.arm, tools, selectTool: actions.selectTool })}
+            tools={[
+              ...setupRailTools({ tool: setup.tool, arm: actions.arm, tools, selectTool: actions.selectTool }),
+              ...(map.grid ? [partyTool({ ...hands, actions })] : []),
+              inspectorTool({ ...hands, actions }, true),
+            ]}
           />
         )
       }
@@ -141,7 +162,7 @@ export function MapViewport(props: MapViewportProps) {
       <p role="status" className="sr-only">
         {menus.announcement || announcement}
       </p>
-      <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares }} />
+      <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />
       {menus.element}
       <ToolNamesHint />
       <div className="map-foot">
@@ -156,8 +177,16 @@ export function MapViewport(props: MapViewportProps) {
           )}
           {tools.feedback}
           {props.tileMode && <OwnTokenLine character={characterToPlace(table, map, seat)} claim={tools.claim} />}
-          <ToolLine {...{ setup, point, tools, sketches }} />
+          {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
+            <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
+          )}
+          {tools.tool === 'place' ? (
+            <PlacingHint group={tools.group} />
+          ) : (
+            <ToolLine {...{ setup, point, tools, sketches }} />
+          )}
         </div>
+        {isDm && <GroupDock map={map} tools={tools} place={actions.placeGroup} />}
         <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />
       </div>
     </MapWorkspaceFrame>

@@ -6,6 +6,9 @@ import { SettingsDrawer } from '../frame/settings-drawer.tsx'
 import { setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
+import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
+import type { PartyPlacement } from '../groups/use-party-placement.tsx'
+import { MapInspector } from '../inspector/map-inspector.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { PlaceCard } from '../place/place-card.tsx'
@@ -21,16 +24,19 @@ interface SidePanelsProps {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  partyPlacement: PartyPlacement
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
   /** Of a map that has squares. */
+  gridMode: GridMode
   squares: { shown: boolean; locked: boolean; toggle: () => void } | undefined
 }
 
 /** The panels over the map's edge; at most one of those at the right is open. */
 export function SidePanels(all: SidePanelsProps) {
-  const { props, seat, camera, tools, sketches, panels, actions, shown, setShown, squares } = all
+  const { props, seat, camera, tools, sketches, panels, actions, shown, setShown, squares, partyPlacement, gridMode } =
+    all
   const { map, table, setup, entryPick } = props
   const isDm = seat.role === 'dm'
   const armed = setupTools.find(({ tool }) => tool === setup?.tool)
@@ -80,6 +86,7 @@ export function SidePanels(all: SidePanelsProps) {
           shown={shown}
           setShown={setShown}
           grid={squares}
+          gridMode={isDm && map.grid ? gridMode : undefined}
           onMore={() => panels.openSettings('view')}
           onClose={close}
         />
@@ -93,6 +100,22 @@ export function SidePanels(all: SidePanelsProps) {
           {sketches.active ? sketches.controls : tools.contextControls}
         </ToolOptions>
       )}
+      {panels.open === 'inspector' && (
+        <MapInspector
+          {...{ map, table, seat, tools, gridMode }}
+          onShow={actions.keepAbovePanel}
+          onClose={() => {
+            tools.menu.selectOnly([])
+            close()
+          }}
+          onSelectMore={() => {
+            tools.setSelectMode(true)
+            close()
+          }}
+        />
+      )}
+      {partyPlacement.panel}
+      {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
         <PlaceCard
           records={panels.records}

@@ -5,6 +5,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { TitleBarControl } from '../frame/use-title-bar.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
+import { turned } from '../tools/use-group-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
 import { tokenAt } from './use-map-pointer.ts'
 import type { Panels } from './use-panels.ts'
@@ -41,6 +42,9 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     toggleLayers: () => did(() => panels.toggle('layers')),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
     reveal: (tool) => setup !== undefined && did(() => actions.selectTool(tool)),
+    rotate: () => tools.group.form(turned),
+    placeParty: () => setup !== undefined && props.map.grid !== undefined && did(actions.placeParty),
+    inspect: () => setup !== undefined && did(actions.inspect),
     goParent: () => parentMap !== undefined && did(() => runWithContextGuard(goParent)),
     search: () =>
       did(() => {
@@ -53,7 +57,7 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     fit: () => did(camera.fit),
     placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
     escape() {
-      if (bar.closeMenus() || actions.closePanel()) return true
+      if (bar.closeMenus() || tools.group.stop() || actions.closePanel()) return true
       if (tools.dropRefused()) return true
       if (panels.isHidden) return did(() => panels.hideInterface(false))
       const isBusy = panels.hasOptions || sketches.active || placementKind !== undefined || setup?.tool !== undefined

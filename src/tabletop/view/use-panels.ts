@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 
-export type MapPanel = 'settings' | 'layers'
+export type MapPanel = 'settings' | 'layers' | 'inspector'
 
 const nobody: readonly MapPlaceRecord[] = []
 const closed = { open: undefined as MapPanel | undefined, records: nobody }
@@ -23,6 +23,7 @@ export function usePanels(mapId: string) {
   return {
     open,
     toggle: (panel: MapPanel) => setState({ ...closed, open: open === panel ? undefined : panel, mapId }),
+    show: (panel: MapPanel) => setState({ ...closed, open: panel, mapId }),
     close: () => setState({ ...closed, mapId }),
     /** What was pressed on the map, or found by searching. */
     records,

@@ -3,7 +3,9 @@ import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
+import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import type { Placement } from '../tools/placement.ts'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { RecordIcon } from './record-icons.tsx'
 import type { Panels } from './use-panels.ts'
@@ -15,10 +17,11 @@ interface Hands {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  partyPlacement: PartyPlacement
 }
 
 /** What buttons, keys and presses on the map do. Nothing of it takes an unsaved draft away unasked. */
-export function useViewActions({ props, camera, tools, sketches, panels }: Hands) {
+export function useViewActions({ props, camera, tools, sketches, panels, partyPlacement }: Hands) {
   const { setup, placementKind, point, stopPlacing, selectMap, openLocation } = props
   const isPhone = useMapToolLayout() === 'phone'
   const focusMap = () => camera.element?.focus({ preventScroll: true })
@@ -32,6 +35,14 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
   const lookAt = (at: MapPoint) => {
     camera.centreOn(at)
     if (isPhone) camera.panBy(0, -camera.read().viewport.height * 0.27)
+  }
+
+  /** On a phone, moves the map until a panel doesn't cover this any more. */
+  const keepAbovePanel = (at: MapPoint) => {
+    if (!isPhone) return
+    const { camera: now, fitted, viewport } = camera.read()
+    const below = now.y + at.y * fitted.height * now.scale - viewport.height * 0.3
+    if (below > 0) camera.panBy(0, -below)
   }
 
   const takeTool = (tool: SceneToolId): boolean => {
@@ -51,10 +62,24 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
     panels.showOptions(false)
   }
 
+  const placeGroup = (group: Omit<Placement, 'formation'>) =>
+    runWithContextGuard(() => {
+      dropTool()
+      panels.close()
+      tools.group.start(group)
+      focusMap()
+    })
+
   return {
     isPicking,
     isFormWaiting,
+    placeGroup,
+    placeParty: () => !partyPlacement.isRunning && placeGroup(partyPlacement.first()),
+    toggleParty: () => (partyPlacement.isRunning ? void tools.group.stop() : placeGroup(partyPlacement.first())),
+    /** Opens the inspector; what it tells of stays selected. */
+    inspect: () => runWithContextGuard(() => panels.show('inspector')),
     lookAt,
+    keepAbovePanel,
     selectTool: (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool)),
     startSketching: () =>
       runWithContextGuard(() => {

@@ -8,8 +8,8 @@ import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { sameShapePlacement } from '#model/rules/maps/formation.ts'
 import { type GridSquare, gridFeetBetween, gridSquareAt } from '#model/rules/maps/measure.ts'
-import { moveTokenTo } from '#model/rules/maps/token-squares.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -91,11 +91,16 @@ function TokenFields({
     const known = links.find(({ value }) => value === chosenLink)
     const name = label.trim() || (known?.label ?? token?.label ?? 'Token')
     const { kind: _k, entityId: _e, ...rest } = token ?? { id: randomId() }
-    const next = moveTokenTo(
-      { ...rest, ...standsFor(chosenLink, token), label: name, visibility: isHidden ? 'dm' : 'party', ...square },
-      // One that stands between squares stays there while only its name changes.
-      token && square.column === token.column && square.row === token.row ? token : square,
-    )
+    const named: MapToken = {
+      ...rest,
+      ...standsFor(chosenLink, token),
+      label: name,
+      visibility: isHidden ? 'dm' : 'party',
+      ...square,
+    }
+    // One that stands between squares stays there while only its name changes.
+    const stays = token && square.column === token.column && square.row === token.row
+    const [next = named] = stays ? [named] : sameShapePlacement(grid, [named], square).tokens
     return { kind: 'map-token', mapId: map.id, grid, tokenId: next.id, before: token ?? null, token: next }
   }
   const crew = token?.kind === 'ship' ? crewOf(table, token.entityId) : []

@@ -2,6 +2,7 @@ import { Ellipsis } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
 import { clsx } from 'clsx'
+import type { ChoiceOption } from '../controls/option.ts'
 import { PortalContainerContext } from '../dialogs/portal-container.ts'
 
 export interface MenuAction {
@@ -57,5 +58,30 @@ export function MenuItem({ label, onSelect, tone, disabledReason }: MenuAction) 
       {label}
       {disabledReason && <small>{disabledReason}</small>}
     </DropdownMenu.Item>
+  )
+}
+
+interface MenuChoicesProps<Value extends string> {
+  value: Value | undefined
+  onChange: (value: Value) => void
+  options: readonly ChoiceOption<Value>[]
+}
+
+/** One of several that holds; the menu says which. */
+export function MenuChoices<Value extends string>({ value, onChange, options }: MenuChoicesProps<Value>) {
+  return (
+    <DropdownMenu.RadioGroup value={value ?? ''}>
+      {options.map((option) => (
+        <DropdownMenu.RadioItem
+          key={option.value}
+          value={option.value}
+          className="menu-item"
+          data-current={option.value === value || undefined}
+          onSelect={() => onChange(option.value)}
+        >
+          {option.label}
+        </DropdownMenu.RadioItem>
+      ))}
+    </DropdownMenu.RadioGroup>
   )
 }

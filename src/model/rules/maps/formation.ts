@@ -113,8 +113,8 @@ export function formationPlacement({ grid, others, tokens, anchor, formation, wa
     at.row >= 0 &&
     at.column + size <= grid.columns &&
     at.row + size <= grid.rows &&
-    !squaresOf(at, size).some((square) => occupied.has(square)) &&
-    !crossesWall(from, gridToImage(grid, { x: at.column + size / 2, y: at.row + size / 2 }), barriers, true)
+    !crossesWall(from, gridToImage(grid, { x: at.column + size / 2, y: at.row + size / 2 }), barriers, true) &&
+    !squaresOf(at, size).some((square) => occupied.has(square))
 
   /** Where one found nothing, no later one that is as large does. */
   const full = new Set<number>()

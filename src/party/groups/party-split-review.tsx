@@ -1,0 +1,67 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ZoneRequest } from '#model/records/party/zone-request.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { placeKeyName } from '#model/rules/world/place-keys.ts'
+import { zoneVoteTally } from '#model/rules/world/zone-votes.ts'
+import { answerRequest } from '#shell/review/answer-request.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+
+const requestOf = (table: CampaignTable | undefined, id: string) =>
+  findById(table?.journal.world?.zoneRequests ?? [], id)
+
+/** Somebody who wants to go where the others aren't. */
+export function PartySplitReview(props: ReviewCardProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const request = requestOf(table, props.row.id)
+  if (!table || !request || (request.status !== 'open' && !props.decided)) return null
+  const { id: requestId, toMapId, mode } = request
+  const isVote = mode === 'vote'
+  const { who } = props.row
+  const destination = findById(readWorld(table.journal.world).maps, toMapId)?.name ?? 'another map'
+  const answer = (action: 'approve' | 'reject' | 'decline') =>
+    answerRequest(
+      { kind: 'zone-request-resolve', id: `${requestId}-${action}`, requestId, action },
+      {
+        text: action === 'approve' ? `${who} split off to ${destination}.` : `${who} stays with the party.`,
+        reason: (now) => {
+          const ended = requestOf(now, requestId)
+          return ended?.status === 'cancelled' || ended?.status === 'not-needed' ? ended.reason : undefined
+        },
+      },
+    )
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Party split"
+      what={
+        <>
+          <strong>
+            {who} <span className="arrow">→</span> {destination}
+          </strong>{' '}
+          <small>
+            {isVote
+              ? voteText(request)
+              : `Wait until end of session · leaving ${placeKeyName(table, request.fromZone)}`}
+          </small>
+        </>
+      }
+      approveLabel={isVote ? 'Approve' : 'Apply'}
+      onApprove={() => answer('approve')}
+      denyLabel={isVote ? 'Reject' : 'Decline'}
+      onDeny={() => answer(isVote ? 'reject' : 'decline')}
+      receiptHref="/party?section=characters"
+      receiptLabel="View groups"
+    />
+  )
+}
+
+function voteText(request: ZoneRequest): string {
+  const { yes, no, waiting } = zoneVoteTally(request)
+  const { deadline } = request
+  const minutes = deadline === undefined ? 0 : Math.max(0, Math.round((deadline - Date.now()) / 60_000))
+  const until = deadline === undefined ? 'until the session ends' : `${minutes} min left`
+  return `Party vote · ${yes} yes, ${no} no, ${waiting} waiting · ${until}`
+}

@@ -1,0 +1,29 @@
+import { toast } from 'sonner'
+import type { ReviewOutcome } from '#model/rules/review/review-request.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { runCommand } from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
+import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+
+interface Answer {
+  text: string
+  /** Why the request came to nothing all the same; undefined when it didn't. */
+  reason: (table: CampaignTable) => string | undefined
+}
+
+/** Sends the DM's answer, and tells what came of it: by then, what was asked may no longer be possible. */
+export async function answerRequest(
+  command: DeviceCommand,
+  { text, reason }: Answer,
+): Promise<CommandOutcome & { ended?: ReviewOutcome }> {
+  const outcome = await runCommand(command)
+  const { table } = getSnapshot()
+  const why = table && reason(table)
+  if (why !== undefined) {
+    toast.info(why)
+    return { ...outcome, ended: 'cancelled' }
+  }
+  toast.success(outcomeMessage(outcome, text))
+  return outcome
+}

@@ -1,0 +1,43 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupMembers } from '#model/rules/party/group-members.ts'
+import { placePath } from '#model/rules/party/group-summaries.ts'
+import { groupPlace, partyGroupIds } from '#model/rules/party/party-groups.ts'
+
+/** Somebody of the party whom the DM can put on a map. */
+export interface PartyMember {
+  purseId: string
+  name: string
+  portrait: string | undefined
+  /** Where the character is now, in words. */
+  status: string
+  isInMainGroup: boolean
+  token: MapToken | undefined
+}
+
+const nowhere = 1_000_000_000
+
+/** The whole party in the order in which it stands on the map, by rows from the top; then those who aren't there. */
+export function partyMembers(table: CampaignTable, { tokens = [] }: MapRecord): PartyMember[] {
+  const orderOf = ({ token }: PartyMember) => (token ? token.row * 1000 + token.column : nowhere)
+  return partyGroupIds(table)
+    .flatMap((groupId) => {
+      const isInMainGroup = groupId === mainGroupId
+      const elsewhere = isInMainGroup ? '' : groupText(table, groupId)
+      return groupMembers(table, groupId).map(({ id: purseId, name, portrait }): PartyMember => {
+        const token = tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
+        const here = token ? 'on map · will move' : 'not on this map'
+        return { purseId, name, portrait, status: elsewhere || here, isInMainGroup, token }
+      })
+    })
+    .toSorted((a, b) => orderOf(a) - orderOf(b))
+}
+
+function groupText(table: CampaignTable, groupId: string): string {
+  const { locationId, position } = groupPlace(table, groupId)
+  const place = position ? '' : placePath(table, locationId)
+  return [`Group ${groupBadge(table, groupId).letter}`, place].filter(Boolean).join(' · ')
+}

@@ -1,0 +1,90 @@
+import { RotateCw } from 'lucide-react'
+import { useSyncExternalStore } from 'react'
+import { clsx } from 'clsx'
+import { defaultFormation, type Formation, mostSpacing } from '#model/rules/maps/formation.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import type { ChoiceOption } from '#ui/controls/option.ts'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Stepper } from '#ui/controls/stepper.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { SidePanel } from '../frame/side-panel.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import { turned } from '../tools/use-group-tools.ts'
+import type { PartyMember } from './party-members.ts'
+import './groups.css'
+
+interface PlacePartyPanelProps {
+  group: SceneTools['group']
+  rows: readonly (PartyMember & { isTicked: boolean })[]
+  tick: (purseId: string, on: boolean) => void
+  makeDefault: boolean
+  setMakeDefault: (on: boolean) => void
+}
+
+const shapes: readonly ChoiceOption<Formation['shape']>[] = [
+  { value: 'cluster', label: 'Cluster' },
+  { value: 'line', label: 'Line' },
+  { value: 'circle', label: 'Circle' },
+]
+
+/** Who is set down, and how they stand. */
+export function PlacePartyPanel({ group, rows, tick, makeDefault, setMakeDefault }: PlacePartyPanelProps) {
+  const { placing, form, stop } = group
+  const formation = useSyncExternalStore(placing.subscribe, () => placing.read()?.formation ?? defaultFormation)
+  const { shape, spacing, rotation } = formation
+  return (
+    <SidePanel title="Place party" closeLabel="Close Place party" onClose={stop}>
+      <p className="small hint">
+        Ghosts follow the pointer and snap square by square. Click once to place. One action, with Undo.
+      </p>
+      <ul className="map-party" aria-label="Characters to place">
+        {rows.map(({ purseId, name, portrait, status, isTicked }) => (
+          <li key={purseId} className={clsx(!isTicked && 'is-left')}>
+            <CheckboxRow
+              checked={isTicked}
+              onChange={(on) => tick(purseId, on)}
+              label={
+                <span className="map-member">
+                  <Person name={name} portrait={portrait} />
+                  <span className="name">{name}</span> <small>{status}</small>
+                </span>
+              }
+            />
+          </li>
+        ))}
+      </ul>
+      <div className="map-formation">
+        <SegmentedControl
+          label="Formation"
+          value={shape}
+          options={shapes}
+          onChange={(value) => form(() => ({ shape: value }))}
+        />
+        <div>
+          <span className="label">Spacing</span>
+          <Stepper
+            value={spacing}
+            max={mostSpacing}
+            less="Less spacing"
+            more="More spacing"
+            unit={spacing === 1 ? 'square' : 'squares'}
+            onChange={(value) => form(() => ({ spacing: value }))}
+          />
+          <span className="small hint">Alt+wheel</span>
+        </div>
+        <Button
+          variant="secondary"
+          aria-label={`Rotate (now ${rotation}°)`}
+          aria-keyshortcuts="R"
+          onClick={() => form(turned)}
+        >
+          <RotateCw className="ico" aria-hidden />
+          Rotate
+          <kbd aria-hidden data-keys="R" />
+        </Button>
+      </div>
+      <CheckboxRow label="Make this the party’s default" checked={makeDefault} onChange={setMakeDefault} />
+    </SidePanel>
+  )
+}

@@ -1,0 +1,32 @@
+import { useSyncExternalStore } from 'react'
+import type { PlacementPlan } from '#model/rules/maps/formation.ts'
+import type { Placement } from '../tools/placement.ts'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import './groups.css'
+
+/** How the group would stand where the pointer is. */
+export function PlacingHint({ group: { placing, plan } }: { group: SceneTools['group'] }) {
+  const text = useSyncExternalStore(placing.subscribe, () => placingText(placing.read(), plan.read()))
+  if (!text) return null
+  return (
+    <p role="status" className="map-placing">
+      {text} · <strong>Click to place</strong> · Esc cancels
+    </p>
+  )
+}
+
+function placingText(placement: Placement | undefined, plan: PlacementPlan | undefined): string {
+  if (!placement) return ''
+  const { tokens, mode, formation } = placement
+  const shape = mode === 'formation' ? formation.shape : mode
+  if (!plan || plan.tokens.length === 0) return `Placing ${tokens.length} · ${shape} · point at a square`
+  const first = (squares: number[]) => Math.min(...squares) + 1
+  const column = first(plan.tokens.map((token) => token.column))
+  const row = first(plan.tokens.map((token) => token.row))
+  return `Placing ${tokens.length} at column ${column}, row ${row} · ${shape} · ${roomText(plan)}`
+}
+
+function roomText({ displaced, unplaced }: PlacementPlan): string {
+  if (unplaced > 0) return `no room for ${unplaced}`
+  return displaced > 0 ? `${displaced} moved to free squares` : 'all squares free'
+}

@@ -1,0 +1,67 @@
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { randomId } from '#contract/cryptography.ts'
+import type { Placement } from '../tools/placement.ts'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import { type PartyMember, partyMembers } from './party-members.ts'
+import { PlacePartyPanel } from './place-party-panel.tsx'
+
+interface PartyPlacementInput {
+  map: MapRecord
+  table: CampaignTable
+  group: SceneTools['group']
+}
+
+export interface PartyPlacement {
+  isRunning: boolean
+  /** What begins it, for whoever takes up tools. */
+  first: () => Omit<Placement, 'formation'>
+  panel: ReactNode
+}
+
+/** The DM sets the party down, and chooses beside the map who comes along. */
+export function usePartyPlacement({ map, table, group }: PartyPlacementInput): PartyPlacement {
+  const { placing } = group
+  const isRunning = useSyncExternalStore(placing.subscribe, () => placing.read()?.isParty === true)
+  const [ticks, setTicks] = useState<Readonly<Record<string, boolean>>>({})
+  const [makeDefault, setMakeDefault] = useState(true)
+  /** A character that comes and goes while the DM chooses keeps the same token. */
+  const [newIds] = useState(() => new Map<string, string>())
+
+  const members = useMemo(() => (isRunning ? partyMembers(table, map) : []), [isRunning, table, map])
+  const isTicked = ({ purseId, isInMainGroup }: PartyMember) => ticks[purseId] ?? isInMainGroup
+  const placementOf = (all: readonly PartyMember[]): Omit<Placement, 'formation'> => ({
+    tokens: all.filter(isTicked).map((member) => member.token ?? newToken(member, newIds)),
+    newIds: new Set(newIds.values()),
+    mode: 'formation',
+    makeDefault,
+    isParty: true,
+  })
+  const follow = useEffectEvent(() => {
+    const now = placing.read()
+    if (now?.isParty) placing.write({ ...now, ...placementOf(members) })
+  })
+  useEffect(() => follow(), [members, ticks, makeDefault])
+
+  return {
+    isRunning,
+    first: () => placementOf(partyMembers(table, map)),
+    panel: isRunning && (
+      <PlacePartyPanel
+        group={group}
+        rows={members.map((member) => ({ ...member, isTicked: isTicked(member) }))}
+        tick={(purseId, on) => setTicks({ ...ticks, [purseId]: on })}
+        makeDefault={makeDefault}
+        setMakeDefault={setMakeDefault}
+      />
+    ),
+  }
+}
+
+function newToken({ purseId, name }: PartyMember, ids: Map<string, string>): MapToken {
+  const id = ids.get(purseId) ?? randomId()
+  ids.set(purseId, id)
+  return { id, kind: 'character', entityId: purseId, label: name, column: 0, row: 0, visibility: 'party' }
+}

@@ -1,0 +1,39 @@
+import { type FormEvent, useState } from 'react'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { sameShapePlacement } from '#model/rules/maps/formation.ts'
+import { squarePosition } from '#model/rules/maps/token-squares.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+
+interface ExactMoveProps {
+  grid: MapGrid
+  token: MapToken
+  tools: Pick<SceneTools, 'busy' | 'moveTokens'>
+}
+
+/** Moves a token to a square by its numbers. */
+export function ExactMove({ grid, token, tools }: ExactMoveProps) {
+  const [column, setColumn] = useState(token.column + 1)
+  const [row, setRow] = useState(token.row + 1)
+  const move = (event: FormEvent) => {
+    event.preventDefault()
+    const [moved = token] = sameShapePlacement(grid, [token], { column: column - 1, row: row - 1 }).tokens
+    tools.moveTokens([{ tokenId: token.id, before: squarePosition(token), after: squarePosition(moved) }])
+  }
+  return (
+    <form className="map-exact" onSubmit={move}>
+      <FormField label="Column">
+        <NumberInput required min={1} max={grid.columns} value={column} onChange={setColumn} />
+      </FormField>
+      <FormField label="Row">
+        <NumberInput required min={1} max={grid.rows} value={row} onChange={setRow} />
+      </FormField>
+      <Button type="submit" variant="secondary" disabled={tools.busy}>
+        Move to exact position
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,112 @@
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
+import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { SidePanel } from '../frame/side-panel.tsx'
+import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import { ExactMove } from './exact-move.tsx'
+import { TokenControls } from './token-controls.tsx'
+import { TokenHead } from './token-head.tsx'
+import './inspector.css'
+
+interface MapInspectorProps {
+  map: MapRecord
+  table: CampaignTable
+  seat: Seat
+  tools: SceneTools
+  gridMode: GridMode
+  /** A token is looked at. */
+  onShow: (point: MapPoint) => void
+  onClose: () => void
+  /** Lets the DM choose more tokens on the map. */
+  onSelectMore: () => void
+}
+
+/** Tells of the selected tokens, and lets the DM change one. */
+export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...props }: MapInspectorProps) {
+  const { selected, moves, busy } = tools
+  const { hasScreen } = useShellSlots()
+  const isWaiting = useSyncExternalStore(moves.subscribe, () => moves.read().length > 0)
+  const isDm = seat.role === 'dm'
+  const tokens = (map.tokens ?? []).filter(({ visibility }) => isDm || visibility === 'party')
+  const chosen = tokens.filter(({ id }) => selected.includes(id))
+  const [only] = chosen
+  const show = useEffectEvent(() => {
+    if (only && map.grid) props.onShow(tokenImagePoint(map.grid, only))
+  })
+  useEffect(() => show(), [only?.id])
+  const isMovable = (token: MapToken) =>
+    [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
+  const override = isDm && (
+    <CheckboxRow
+      label="DM override configured movement barriers"
+      checked={tools.ignoresWalls}
+      onChange={tools.setIgnoresWalls}
+    />
+  )
+  return (
+    <SidePanel id="map-inspector" title="Map inspector" closeLabel="Close inspector" onClose={onClose}>
+      <div className="map-inspector">
+        {only && chosen.length === 1 && <TokenHead token={only} table={table} seat={seat} />}
+        {chosen.length > 1 && (
+          <p>
+            {chosen.length} selected · {chosen.map(({ label }) => label).join(', ')}
+          </p>
+        )}
+        {chosen.length === 0 && (
+          <p className="hint">Select a token or record to inspect it. Map settings remain available below.</p>
+        )}
+        {isWaiting && (
+          <>
+            <Button disabled={busy} onClick={() => tools.moveTokens(moves.read())}>
+              Retry / confirm previewed move
+            </Button>
+            {override}
+          </>
+        )}
+        {only && chosen.length === 1 && map.grid && isDm && (
+          <TokenControls key={only.id} map={map} grid={map.grid} token={only} table={table} gridMode={gridMode} />
+        )}
+        {only && chosen.length === 1 && map.grid && isMovable(only) && (
+          <ExactMove key={`${only.id} ${only.column} ${only.row}`} grid={map.grid} token={only} tools={tools} />
+        )}
+        {chosen.length > 0 && !isWaiting && override}
+        {tokens.length > 0 && map.grid && (
+          <FoldSection title={`Tokens (${tokens.length})`} hint="Choose which are selected">
+            {isDm && (
+              <Button variant="secondary" onClick={props.onSelectMore}>
+                Select more tokens
+              </Button>
+            )}
+            {tokens.map(({ id, label, locked }) => (
+              <CheckboxRow
+                key={id}
+                label={locked ? `${label} · locked` : label}
+                checked={selected.includes(id)}
+                onChange={() => tools.choose(id, true)}
+              />
+            ))}
+          </FoldSection>
+        )}
+        {isDm && hasScreen('/encounters') && (
+          <AppLink href="/encounters" className="link">
+            Open encounters <span className="arrow">→</span>
+          </AppLink>
+        )}
+        <p className="small hint">
+          Token moves and tools never grant loot, move wealth, change boarding or advance campaign time.
+        </p>
+      </div>
+    </SidePanel>
+  )
+}

@@ -1,0 +1,218 @@
+import { sameParts } from '#model/base/same-parts.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokenSizeClasses, tokenSizeSquares } from '#model/records/world/token-size.ts'
+import { resizeToken } from '#model/rules/maps/resize-token.ts'
+import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { GridModeSelect } from '../grid-mode/grid-mode-select.tsx'
+import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
+
+/** What the form is about. Where the token stands is none of it: it can be moved meanwhile. */
+type Controls = Pick<
+  MapToken,
+  'sizeClass' | 'footprint' | 'locked' | 'visibility' | 'controllerPurseIds' | 'style' | 'vision'
+>
+
+const controlsOf = (token: MapToken): Controls => {
+  const { sizeClass, footprint, locked, visibility, controllerPurseIds, style, vision } = token
+  return { sizeClass, footprint, locked, visibility, controllerPurseIds, style, vision }
+}
+
+/** What nobody edited here follows the stored token. */
+function merged(base: Controls, mine: Controls, theirs: Controls): Controls {
+  const edited = Object.entries(mine).filter(([name, value]) => !sameParts(value, base[name as keyof Controls]))
+  return { ...theirs, ...Object.fromEntries(edited) }
+}
+
+function changedToken(token: MapToken, grid: MapGrid, { sizeClass, footprint, ...rest }: Controls): MapToken {
+  const isResized = sizeClass !== token.sizeClass || footprint !== token.footprint
+  const sized = isResized ? resizeToken(token, { sizeClass, footprint }, grid) : token
+  const entries = Object.entries({ ...sized, ...rest }).filter(([, value]) => value !== undefined)
+  return Object.fromEntries(entries) as MapToken
+}
+
+const customSquares = [0.25, 1, 2, 3, 4, 5, 6, 7, 8]
+const defaultColor = '#d8b76d'
+
+function squaresText(squares: number): string {
+  if (squares < 1) return 'quarter square'
+  return squares === 1 ? '1 square' : `${squares}×${squares} squares`
+}
+
+const controllersText = (count: number) => (count === 0 ? 'Nobody else moves it' : `${count} more`)
+
+interface TokenControlsProps {
+  map: MapRecord
+  grid: MapGrid
+  token: MapToken
+  table: CampaignTable
+  gridMode: GridMode
+}
+
+/** How large a token is, who sees it and who may move it. */
+export function TokenControls({ map, grid, token, table, gridMode }: TokenControlsProps) {
+  const stored = controlsOf(token)
+  const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: merged })
+  const set = (changed: Partial<Controls>) => setDraft((last) => ({ ...last, ...changed }))
+  const next = changedToken(token, grid, draft)
+  const { sizeClass, footprint, controllerPurseIds = [], style, vision } = draft
+  const setStyle = (changed: Partial<NonNullable<MapToken['style']>>) =>
+    set({ style: { size: 1, labels: 'always', ...style, ...changed } })
+  const setVision = (changed: Partial<NonNullable<MapToken['vision']>>) =>
+    set({ vision: { enabled: true, rangeFeet: 60, darkvisionFeet: 0, ...vision, ...changed } })
+  return (
+    <WorldActionForm
+      label="Save token controls"
+      draft="token controls"
+      dirty={isDirty}
+      submit={() => ({ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: next })}
+      onDone={() => settle(draft)}
+    >
+      <FormField
+        label="Size"
+        hint={token.kind === 'creature' && sizeClass ? 'From the SRD stat block. DM can override.' : 'DM can override.'}
+      >
+        <Select
+          value={sizeClass ?? 'medium'}
+          onChange={({ currentTarget }) =>
+            set({ sizeClass: tokenSizeClasses.find((each) => each === currentTarget.value) })
+          }
+        >
+          {tokenSizeClasses.map((each) => (
+            <option key={each} value={each}>
+              {tokenSizeLabels[each]} · {squaresText(tokenSizeSquares[each])}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="Custom squares">
+        <Select
+          value={footprint ?? ''}
+          onChange={({ currentTarget }) =>
+            set({ footprint: customSquares.find((each) => `${each}` === currentTarget.value) })
+          }
+        >
+          <option value="">— (use size)</option>
+          {customSquares.map((squares) => (
+            <option key={squares} value={squares}>
+              {squaresText(squares)}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <p className="small">
+        Anchor: {next.anchor ? 'Top-left square' : 'Centre square'} · col {next.column + 1}, row {next.row + 1}
+      </p>
+      <GridModeSelect mode={gridMode} />
+      <CheckboxRow
+        label="Lock player movement"
+        checked={draft.locked ?? false}
+        onChange={(isLocked) => set({ locked: isLocked || (token.locked === undefined ? undefined : false) })}
+      />
+      <FormField label="Visibility">
+        <Select
+          value={draft.visibility}
+          onChange={({ currentTarget }) => set({ visibility: currentTarget.value === 'dm' ? 'dm' : 'party' })}
+        >
+          <option value="party">Shared</option>
+          <option value="dm">DM only</option>
+        </Select>
+      </FormField>
+      <FoldSection title="Additional controllers" hint={controllersText(controllerPurseIds.length)}>
+        {table.purses
+          .filter(({ kind }) => kind === 'character')
+          .map(({ id, name }) => (
+            <CheckboxRow
+              key={id}
+              label={name}
+              checked={controllerPurseIds.includes(id)}
+              onChange={(isOn) => {
+                const others = controllerPurseIds.filter((each) => each !== id)
+                set({ controllerPurseIds: isOn ? [...others, id] : others })
+              }}
+            />
+          ))}
+      </FoldSection>
+      <FoldSection title="Look" hint="Color, size and label">
+        <div className="map-numbers">
+          <FormField label="Token color">
+            <input
+              type="color"
+              className="map-color"
+              value={style?.color ?? defaultColor}
+              onChange={({ currentTarget }) => setStyle({ color: currentTarget.value })}
+            />
+          </FormField>
+          <FormField label="Token size (cells)">
+            <NumberInput
+              min={0.25}
+              max={8}
+              step={0.25}
+              value={style?.size ?? 1}
+              onChange={(size) => setStyle({ size })}
+            />
+          </FormField>
+        </div>
+        <FormField label="Label">
+          <Select
+            value={style?.labels ?? 'always'}
+            onChange={({ currentTarget: { value } }) =>
+              setStyle({ labels: value === 'selected' || value === 'never' ? value : 'always' })
+            }
+          >
+            <option value="always">Always</option>
+            <option value="selected">When selected</option>
+            <option value="never">Hidden</option>
+          </Select>
+        </FormField>
+      </FoldSection>
+      {token.kind === 'character' && (
+        <FoldSection
+          title="Sight"
+          hint={vision?.enabled === false ? 'Sees nothing for its player' : `${vision?.rangeFeet ?? 60} ft`}
+        >
+          <CheckboxRow
+            label="Use as a vision source"
+            checked={vision?.enabled ?? true}
+            onChange={(enabled) => setVision({ enabled })}
+          />
+          <div className="map-numbers">
+            <FormField label="Sight range (feet)">
+              <NumberInput
+                min={0.1}
+                max={1_000_000}
+                step="any"
+                value={vision?.rangeFeet ?? 60}
+                onChange={(rangeFeet) => setVision({ rangeFeet })}
+              />
+            </FormField>
+            <FormField label="Darkvision range (feet)">
+              <NumberInput
+                min={0}
+                max={1_000_000}
+                step="any"
+                value={vision?.darkvisionFeet ?? 0}
+                onChange={(darkvisionFeet) => setVision({ darkvisionFeet })}
+              />
+            </FormField>
+          </div>
+        </FoldSection>
+      )}
+      {isDirty && (
+        <Button variant="outline" className="justify-self-start" onClick={() => setDraft(stored)}>
+          Reload current token controls
+        </Button>
+      )}
+    </WorldActionForm>
+  )
+}

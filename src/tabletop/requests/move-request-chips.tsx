@@ -1,0 +1,41 @@
+import { Hourglass } from 'lucide-react'
+import { useState } from 'react'
+import { reportCommand } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MoveRequest } from '#model/records/world/move-request.ts'
+import './requests.css'
+
+interface MoveRequestChipsProps {
+  map: MapRecord
+  requests: readonly MoveRequest[]
+}
+
+/** Tells players that they have to ask for moves here, and which of theirs the DM hasn't decided yet. */
+export function MoveRequestChips({ map, requests }: MoveRequestChipsProps) {
+  const [isBusy, setBusy] = useState(false)
+  const withdraw = async (requestId: string) => {
+    setBusy(true)
+    await reportCommand(
+      { kind: 'map-move-request-withdraw', requestId },
+      { fallback: 'The move could not be withdrawn.' },
+    )
+    setBusy(false)
+  }
+  return (
+    <div role="group" aria-label="Your movement" className="map-asked">
+      <p>
+        <Hourglass className="ico" aria-hidden />
+        Ask the DM: your moves wait for approval
+      </p>
+      {requests.map(({ id, tokenId }) => (
+        <p key={id}>
+          {findById(map.tokens ?? [], tokenId)?.label ?? 'Token'}: waiting for the DM ·
+          <button type="button" className="link" disabled={isBusy} onClick={() => void withdraw(id)}>
+            Withdraw
+          </button>
+        </p>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { answerRequest } from '#shell/review/answer-request.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+
+const requestOf = (table: CampaignTable | undefined, id: string) =>
+  findById(table?.journal.world?.moveRequests ?? [], id)
+
+/** A token that its player wants elsewhere. */
+export function MoveReview(props: ReviewCardProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const request = requestOf(table, props.row.id)
+  if (!table || !request || (request.status !== 'pending' && !props.decided)) return null
+  const { id: requestId, mapId, tokenId, after } = request
+  const map = findById(readWorld(table.journal.world).maps, mapId)
+  const token = findById(map?.tokens ?? [], tokenId)
+  const answer = (approve: boolean, reason = '') =>
+    answerRequest(
+      {
+        kind: 'map-move-request-review',
+        id: `${requestId}-review`,
+        requestId,
+        approve,
+        ...(reason && { reason }),
+      },
+      {
+        text: approve ? `${token?.label ?? 'The token'} moved.` : 'Move denied.',
+        reason: (now) => {
+          const ended = requestOf(now, requestId)
+          return ended?.status === 'cancelled' ? ended.reason : undefined
+        },
+      },
+    )
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Token move"
+      what={
+        <>
+          Move {token ? <strong>{token.label}</strong> : 'a token'} on {map?.name ?? 'a map'} to column{' '}
+          {after.column + 1}, row {after.row + 1}
+        </>
+      }
+      approveLabel="Approve move"
+      onApprove={() => answer(true)}
+      denyReason="optional"
+      onDeny={(reason) => answer(false, reason)}
+      receiptHref={map ? `/maps?map=${encodeURIComponent(mapId)}` : '/maps'}
+      receiptLabel="Open the map"
+    />
+  )
+}

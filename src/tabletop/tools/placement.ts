@@ -1,0 +1,145 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import {
+  type Formation,
+  formationPlacement,
+  type PlacementPlan,
+  sameShapePlacement,
+} from '#model/rules/maps/formation.ts'
+import type { GridSquare } from '#model/rules/maps/measure.ts'
+import { squarePosition } from '#model/rules/maps/token-squares.ts'
+import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
+import { reportCommand, reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { ToolDesk } from './scene-tool.ts'
+import { sendMoves } from './token-moves.ts'
+
+/** Tokens that are being set down together. */
+export interface Placement {
+  /** Those on the map are taken as they are there by then. */
+  readonly tokens: readonly MapToken[]
+  /** Those that aren't on the map yet. */
+  readonly newIds?: ReadonlySet<string>
+  readonly mode: 'formation' | 'same shape'
+  readonly formation: Formation
+  /** The party stands like this from now on. */
+  readonly makeDefault?: boolean
+  /** The DM chooses beside the map who of the party comes along. */
+  readonly isParty?: boolean
+  /** The square that is pointed at. */
+  readonly at?: GridSquare | undefined
+}
+
+function currentTokens({ tokens = [] }: MapRecord, placement: Placement): MapToken[] {
+  return placement.tokens.flatMap(
+    (token) => findById(tokens, token.id) ?? (placement.newIds?.has(token.id) ? token : []),
+  )
+}
+
+/** Where everybody would stand; nothing before a square is pointed at. */
+export function planPlacement(map: MapRecord, placement: Placement | undefined): PlacementPlan | undefined {
+  const { grid } = map
+  if (!grid || !placement?.at) return undefined
+  const { at, mode, formation } = placement
+  const tokens = currentTokens(map, placement)
+  if (mode === 'same shape') return sameShapePlacement(grid, tokens, at)
+  const others = (map.tokens ?? []).filter((token) => !tokens.includes(token))
+  return formationPlacement({ grid, others, tokens, anchor: at, formation, walls: mapTabletopSettings(map).walls })
+}
+
+/** Points at the square under the pointer; most steps of the pointer stay on the same one. */
+export function aimPlacement({ map: { grid }, placing, isBusy }: ToolDesk, point: MapPoint): void {
+  const now = placing.read()
+  if (!now || !grid || isBusy) return
+  const at = snappedTokenPosition(grid, { column: 0, row: 0 }, point)
+  if (!sameParts(at, now.at)) placing.write({ ...now, at })
+}
+
+/** Sets the group down where it is pointed at. */
+export function placeGroup(desk: ToolDesk): void {
+  const { map, table, placing, act, putAway } = desk
+  const now = placing.read()
+  const plan = planPlacement(map, now)
+  if (!now || !plan || desk.isBusy) return
+  const { tokens } = plan
+  const steps = tokens.map((token): PlaceStep => ({ before: findById(map.tokens ?? [], token.id) ?? null, token }))
+  if (now.mode === 'same shape') {
+    putAway()
+    const moves = steps.map(({ before, token }) => ({
+      tokenId: token.id,
+      before: squarePosition(before ?? token),
+      after: squarePosition(token),
+    }))
+    sendMoves(desk, moves, { hasUndo: true })
+    return
+  }
+  const { id: mapId, grid } = map
+  if (!grid) return
+  act(
+    () => {
+      must(plan.unplaced === 0, 'There is no room here for every token. Choose another spot.')
+      must(steps.length > 0, 'Choose tokens to place.')
+      return placeCommands(mapId, grid, steps)
+    },
+    (outcome) => {
+      putAway()
+      tellOutcome(outcome, `Placed ${steps.length} on ${map.name}`, {
+        undo: () => void reportFailure(() => runCommands(undoPlaceCommands(mapId, grid, steps))),
+      })
+      if (now.makeDefault) rememberFormation(table, now.formation)
+    },
+  )
+}
+
+interface PlaceStep {
+  /** Null for one that wasn't on the map. */
+  before: MapToken | null
+  token: MapToken
+}
+
+/** A command takes no more; larger groups go as a batch. */
+const mostPlaced = 50
+
+const inParts = <Item>(items: readonly Item[]): Item[][] =>
+  Array.from({ length: Math.ceil(items.length / mostPlaced) }, (_, part) =>
+    items.slice(part * mostPlaced, (part + 1) * mostPlaced),
+  )
+
+function placeCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): DeviceCommand[] {
+  return inParts(steps).map((part) => ({
+    kind: 'map-tokens-place',
+    mapId,
+    grid,
+    place: part.map(({ before, token }) => ({ tokenId: token.id, before, token })),
+  }))
+}
+
+/** Who was on the map goes back to where they stood; the others leave it again. */
+function undoPlaceCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): DeviceCommand[] {
+  return inParts(steps).map((part) => ({
+    kind: 'map-tokens-place',
+    mapId,
+    grid,
+    place: part.flatMap(({ before, token }) => (before ? { tokenId: token.id, before: token, token: before } : [])),
+    remove: part.flatMap(({ before, token }) => (before ? [] : { mapId, grid, tokenId: token.id, before: token })),
+  }))
+}
+
+function rememberFormation({ journal }: CampaignTable, partyFormation: Formation): void {
+  const world = readWorld(journal.world)
+  const session = tabletopSessionOf(world)
+  if (sameParts(session.partyFormation, partyFormation)) return
+  void reportCommand(
+    { kind: 'tabletop-session', before: world.tabletop ?? null, session: { ...session, partyFormation } },
+    { fallback: "The party's formation could not be saved." },
+  )
+}

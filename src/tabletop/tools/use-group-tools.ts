@@ -1,0 +1,62 @@
+import { useMemo } from 'react'
+import { clamp } from '#model/base/clamp.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { TabletopSession } from '#model/records/world/tabletop-session.ts'
+import { defaultFormation, type Formation, mostSpacing, type PlacementPlan } from '#model/rules/maps/formation.ts'
+import type { Store } from '#platform/store.ts'
+import { type Placement, planPlacement } from './placement.ts'
+import type { GroupTools } from './scene-tools.ts'
+
+const nextTurn = { 0: 90, 90: 180, 180: 270, 270: 0 } as const
+
+/** A quarter further round. */
+export function turned({ rotation }: Formation): Pick<Formation, 'rotation'> {
+  return { rotation: nextTurn[rotation] }
+}
+
+/** One place more or less between neighbours. */
+export const spread =
+  (by: number) =>
+  ({ spacing }: Formation): Pick<Formation, 'spacing'> => ({ spacing: clamp(spacing + by, 0, mostSpacing) })
+
+interface GroupToolsInput {
+  map: MapRecord
+  session: TabletopSession
+  placing: Store<Placement | undefined>
+  /** Takes up the tool that sets groups down; false when something objects. */
+  takeUp: () => boolean
+  putAway: () => void
+}
+
+/** What buttons and keys do with a group that is being set down. */
+export function useGroupTools({ map, session, placing, takeUp, putAway }: GroupToolsInput): GroupTools {
+  // Everybody who draws the plan asks for it, at every square that the pointer comes to.
+  const plan = useMemo(() => {
+    let last: { of?: Placement | undefined; plan?: PlacementPlan | undefined } = {}
+    return {
+      subscribe: placing.subscribe,
+      read: () => {
+        const of = placing.read()
+        if (of !== last.of) last = { of, plan: planPlacement(map, of) }
+        return last.plan
+      },
+    }
+  }, [map, placing])
+  return {
+    placing,
+    plan,
+    start(group) {
+      if (takeUp()) placing.write({ formation: session.partyFormation ?? defaultFormation, ...group })
+    },
+    form(change) {
+      const now = placing.read()
+      if (now) placing.write({ ...now, formation: { ...now.formation, ...change(now.formation) } })
+      return now !== undefined
+    },
+    stop() {
+      const isRunning = placing.read() !== undefined
+      if (isRunning) putAway()
+      return isRunning
+    },
+  }
+}
