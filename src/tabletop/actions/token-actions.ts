@@ -1,5 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
-import { failureText, runBatch, tellOutcome } from '#ledger/run.ts'
+import { must } from '#model/base/refusal.ts'
+import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
+import { failureText, reportCommand, runBatch, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -31,10 +33,20 @@ const mostRemoved = 50
 /** What the DM does with tokens, from the menu, the wheel or the dock. */
 export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInput) {
   const { grid } = map
-  const edit = (tokens: readonly MapToken[], change: (token: MapToken) => MapToken) => {
-    if (tokens.length > mostEdited) return void toast.error(`Change at most ${mostEdited} tokens at once.`)
+  const edit = (tokens: readonly MapToken[], change: (token: MapToken) => MapToken, done?: string) => {
     const edits = tokens.map((before) => ({ tokenId: before.id, before, token: change(before) }))
-    return tools.act({ kind: 'map-tokens-edit', mapId: map.id, edits })
+    const command = { kind: 'map-tokens-edit' as const, mapId: map.id }
+    tools.act(
+      () => {
+        must(edits.length <= mostEdited, `Change at most ${mostEdited} tokens at once.`)
+        return { ...command, edits }
+      },
+      (outcome) => {
+        const back = edits.map(({ tokenId, before, token }) => ({ tokenId, before: token, token: before }))
+        const undo = () => void reportCommand({ ...command, edits: back }, {})
+        if (done) tellOutcome(outcome, done, { undo })
+      },
+    )
   }
   const letGo = () => tools.menu.selectOnly([])
   return {
@@ -43,7 +55,12 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
     lock: (tokens: readonly MapToken[], isLocked: boolean) =>
       edit(tokens, ({ locked: _, ...token }) => (isLocked ? { ...token, locked: true } : token)),
     size: (tokens: readonly MapToken[], sizeClass: TokenSizeClass) =>
-      grid && edit(tokens, (token) => resizeToken(token, { sizeClass }, grid)),
+      grid &&
+      edit(
+        tokens,
+        (token) => resizeToken(token, { sizeClass }, grid),
+        `${tokens.length === 1 ? '1 token is' : `${tokens.length} tokens are`} ${tokenSizeLabels[sizeClass]} now`,
+      ),
     send(tokens: readonly MapToken[], target: MapRecord) {
       if (tokens.length > mostRemoved) return void toast.error(`Send at most ${mostRemoved} tokens at once.`)
       const command = sendTokensCommand(table, map, target, tokens)

@@ -11,6 +11,8 @@ import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { hapticTick } from '../frame/haptic-tick.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
+import type { TokenActions } from './token-actions.ts'
+import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { HoldTaker } from '../view/use-map-pointer.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
@@ -19,7 +21,6 @@ import { entriesOf, isIdle } from './action-menu.ts'
 import { ActionWheel, ringOf } from './action-wheel.tsx'
 import { actionsAt } from './map-actions.ts'
 import { MapContextMenu } from './map-context-menu.tsx'
-import { tokenActionsOn } from './token-actions.ts'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
 
 interface MapMenusInput {
@@ -28,6 +29,8 @@ interface MapMenusInput {
   camera: MapCameraControl
   tools: SceneTools
   actions: ViewActions
+  partyPlacement: PartyPlacement
+  tokenActions: TokenActions
   /** Something else goes on that a menu would interrupt. */
   isBusy: boolean
 }
@@ -50,13 +53,22 @@ const settleMs = 300
 const mostOnRing = 7
 
 /** The menu and the wheel of what can be done where somebody points. */
-export function useMapMenus({ props, seat, camera, tools, actions, isBusy }: MapMenusInput): {
+export function useMapMenus({
+  props,
+  seat,
+  camera,
+  tools,
+  actions,
+  partyPlacement,
+  tokenActions,
+  isBusy,
+}: MapMenusInput): {
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
   hold: HoldTaker
   element: ReactNode
   announcement: string
 } {
-  const { map, table, selectMap } = props
+  const { map, table } = props
   const navigate = useNavigate()
   const isPhone = useMapToolLayout() === 'phone'
   const isDm = seat.role === 'dm'
@@ -86,13 +98,15 @@ export function useMapMenus({ props, seat, camera, tools, actions, isBusy }: Map
       camera,
       tools,
       actions,
-      tokenActions: tokenActionsOn({ map, table, tools, selectMap }),
+      partyPlacement,
+      tokenActions,
       point: open.point,
       tokens: (map.tokens ?? []).filter(({ id }) => open.tokenIds.includes(id)),
       party,
       setParty,
       ownPurseId: characterToPlace(table, map, seat)?.id,
       openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
+      openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
     })
   const focusMap = () => camera.element?.focus({ preventScroll: true })
   const close = (isChosen = false) => {

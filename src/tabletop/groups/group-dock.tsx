@@ -1,24 +1,23 @@
 import { useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
-import { must } from '#model/base/refusal.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import type { MapToken } from '#model/records/world/map-token.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { tokenSizeClasses } from '#model/records/world/token-size.ts'
 import { type MovementMode, mapMovementMode } from '#model/rules/maps/movement.ts'
-import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
-import { reportCommand, tellOutcome } from '#ledger/run.ts'
 import { Button } from '#ui/controls/button.tsx'
 import type { ChoiceOption } from '#ui/controls/option.ts'
 import { ActionMenu, MenuChoices, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
+import type { TokenActions } from '../actions/token-actions.ts'
 import type { Placement } from '../tools/placement.ts'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import './groups.css'
 
 interface GroupDockProps {
   map: MapRecord
+  maps: readonly MapRecord[]
+  tokenActions: TokenActions
   tools: Pick<SceneTools, 'selected' | 'selectMode' | 'setSelectMode' | 'group' | 'busy' | 'act' | 'menu'>
   /** Begins to set the selected tokens down. */
   place: (group: Omit<Placement, 'formation'>) => void
@@ -32,10 +31,8 @@ const movements: readonly ChoiceOption<MovementMode>[] = [
 
 const shortMovements: Readonly<Record<MovementMode, string>> = { auto: 'Auto', off: 'Off', approval: 'Ask' }
 
-const mostEdited = 100
-
 /** What the DM does with several tokens at once. */
-export function GroupDock({ map, tools, place }: GroupDockProps) {
+export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockProps) {
   const { selected, selectMode, setSelectMode, group, busy, act, menu } = tools
   const { placing } = group
   const isPhone = useMapToolLayout() === 'phone'
@@ -48,20 +45,7 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
   const isHidden = tokens.length > 0 && tokens.every(({ visibility }) => visibility === 'dm')
   const isLocked = tokens.length > 0 && tokens.every(({ locked }) => locked)
   const movement = mapMovementMode(map)
-  const edit = (change: (token: MapToken) => MapToken, done?: string) => {
-    const edits = tokens.map((token) => ({ tokenId: token.id, before: token, token: change(token) }))
-    act(
-      () => {
-        must(edits.length <= mostEdited, `Change at most ${mostEdited} tokens at once.`)
-        return { kind: 'map-tokens-edit', mapId, edits }
-      },
-      (outcome) => {
-        const back = edits.map(({ tokenId, before, token }) => ({ tokenId, before: token, token: before }))
-        const undo = () => void reportCommand({ kind: 'map-tokens-edit', mapId, edits: back }, {})
-        if (done) tellOutcome(outcome, done, { undo })
-      },
-    )
-  }
+  const targets = maps.filter((other) => other.id !== mapId && other.grid)
   const isOff = busy || tokens.length === 0
   return (
     <div role="toolbar" aria-label={`${tokens.length} tokens selected`} className="map-dock">
@@ -78,16 +62,10 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
       <DockButton disabled={isOff} onClick={() => place({ tokens, mode: 'same shape' })}>
         Move
       </DockButton>
-      <DockButton
-        disabled={isOff}
-        onClick={() => edit((token) => ({ ...token, visibility: isHidden ? 'party' : 'dm' }))}
-      >
+      <DockButton disabled={isOff} onClick={() => tokenActions.hide(tokens, !isHidden)}>
         {isHidden ? 'Show' : 'Hide'}
       </DockButton>
-      <DockButton
-        disabled={isOff}
-        onClick={() => edit(({ locked: _, ...token }) => (isLocked ? token : { ...token, locked: true }))}
-      >
+      <DockButton disabled={isOff} onClick={() => tokenActions.lock(tokens, !isLocked)}>
         {isLocked ? 'Unlock' : 'Lock'}
       </DockButton>
       <ActionMenu label="Size" trigger={<DockButton disabled={isOff}>Size</DockButton>}>
@@ -95,14 +73,15 @@ export function GroupDock({ map, tools, place }: GroupDockProps) {
           <MenuItem
             key={sizeClass}
             label={tokenSizeLabels[sizeClass]}
-            onSelect={() =>
-              edit(
-                (token) => resizeToken(token, { sizeClass }, grid),
-                `${tokens.length === 1 ? '1 token is' : `${tokens.length} tokens are`} ${tokenSizeLabels[sizeClass]} now`,
-              )
-            }
+            onSelect={() => tokenActions.size(tokens, sizeClass)}
           />
         ))}
+      </ActionMenu>
+      <ActionMenu label="Send to" trigger={<DockButton disabled={isOff}>Send to</DockButton>}>
+        {targets.map((target) => (
+          <MenuItem key={target.id} label={target.name} onSelect={() => tokenActions.send(tokens, target)} />
+        ))}
+        {targets.length === 0 && <p className="hint map-dock-none">No other map with a grid.</p>}
       </ActionMenu>
       <ActionMenu
         label="Movement"

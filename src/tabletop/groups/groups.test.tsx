@@ -15,6 +15,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { tokenActionsOn } from '../actions/token-actions.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { MapInspector } from '../inspector/map-inspector.tsx'
@@ -67,7 +68,13 @@ async function openMap(tokens: object[], tabletop: object = {}) {
       <>
         {tools.feedback}
         <PlacingHint group={tools.group} />
-        <GroupDock map={shown} tools={tools} place={tools.group.start} />
+        <GroupDock
+          map={shown}
+          maps={[shown]}
+          tools={tools}
+          tokenActions={tokenActionsOn({ map: shown, table, tools, selectMap() {} })}
+          place={tools.group.start}
+        />
         <MapInspector
           {...{ map: shown, table, seat, tools, gridMode }}
           onShow={() => {}}

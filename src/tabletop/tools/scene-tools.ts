@@ -102,6 +102,8 @@ export interface SceneTools {
     addLightAt: (point: MapPoint) => void
     selectOnly: (tokenIds: readonly string[]) => void
     claimAt: (purseId: string, point: MapPoint) => void
+    /** Sets a group down at once. Where there is no room, the DM goes on pointing. */
+    placeAt: (group: Omit<Placement, 'formation'>, point: MapPoint) => void
   }
   /** The character whose own token somebody is placing. */
   claim: { purseId: string; start: (purseId: string) => void; cancel: () => void }

@@ -24,7 +24,7 @@ import { measuredText } from './measure-tool.tsx'
 import { noDraft } from './pointed-tools.ts'
 import { useSceneChanges } from './scene-changes.ts'
 import { SceneDrawing } from './scene-drawing.tsx'
-import type { Placement } from './placement.ts'
+import { aimPlacement, type Placement, placeGroup } from './placement.ts'
 import type { Press, ToolDesk, ToolDraft } from './scene-tool.ts'
 import type { SceneToolId, SceneTools, SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import { claimAt } from './select-tool.ts'
@@ -323,6 +323,11 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
       addLightAt: (point) => addLightAt(desk, point),
       selectOnly: (tokenIds) => select(tokenIds),
       claimAt: (purseId, point) => claimAt(desk, purseId, point),
+      placeAt(tokens, point) {
+        group.start(tokens)
+        aimPlacement(desk, point)
+        placeGroup(desk)
+      },
     },
     claim: {
       purseId: claimed,

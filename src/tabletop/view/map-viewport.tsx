@@ -10,6 +10,7 @@ import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
+import { tokenActionsOn } from '../actions/token-actions.ts'
 import { useMapMenus } from '../actions/use-map-menus.tsx'
 import { MapLens } from '../frame/map-lens.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
@@ -67,8 +68,9 @@ export function MapViewport(props: MapViewportProps) {
   const bar = useTitleBar(map.id)
   const hands = { props, camera, tools, sketches, panels, partyPlacement }
   const actions = useViewActions(hands)
-  const isBusy = sketches.active || placementKind !== undefined
-  const menus = useMapMenus({ props, seat, camera, tools, actions, isBusy })
+  const isBusy = sketches.active || placementKind !== undefined || tools.tool === 'place'
+  const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
+  const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })
   const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
   // Whoever works by keyboard goes on at the map.
   const isFormWaiting = panels.open === 'settings' && actions.isFormWaiting
@@ -118,7 +120,7 @@ export function MapViewport(props: MapViewportProps) {
       play={
         <PlayRail
           tools={[
-            ...playTools({ ...hands, actions, isArmed: setup?.tool !== undefined }),
+            ...playTools({ ...hands, actions, openMenu: menus.openMenu, isArmed: setup?.tool !== undefined }),
             ...(setup ? [] : [inspectorTool({ ...hands, actions }, false)]),
           ]}
         />
@@ -186,7 +188,9 @@ export function MapViewport(props: MapViewportProps) {
             <ToolLine {...{ setup, point, tools, sketches }} />
           )}
         </div>
-        {isDm && <GroupDock map={map} tools={tools} place={actions.placeGroup} />}
+        {isDm && (
+          <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
+        )}
         <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />
       </div>
     </MapWorkspaceFrame>

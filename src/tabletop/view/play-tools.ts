@@ -1,4 +1,6 @@
-import { Cone, Hand, Layers, MousePointer2, Pencil, Ruler } from 'lucide-react'
+import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Ruler } from 'lucide-react'
+import type { ScreenPoint } from '../camera/camera.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
@@ -10,12 +12,14 @@ interface PlayToolsInput {
   sketches: PersonalSketches
   panels: Panels
   actions: ViewActions
+  camera: MapCameraControl
+  openMenu: (at: ScreenPoint) => void
   /** One of the DM's setup tools is in hand. */
   isArmed: boolean
 }
 
 /** Everybody's tools, in their order. */
-export function playTools({ tools, sketches, panels, actions, isArmed }: PlayToolsInput): RailTool[] {
+export function playTools({ tools, sketches, panels, actions, camera, openMenu, isArmed }: PlayToolsInput): RailTool[] {
   const scene = (id: SceneToolId, key: string) => ({
     id,
     shortcut: key,
@@ -48,6 +52,17 @@ export function playTools({ tools, sketches, panels, actions, isArmed }: PlayToo
       expanded: panels.open === 'layers',
       controls: 'map-layers',
       onClick: () => panels.toggle('layers'),
+    },
+    {
+      id: 'map-actions',
+      group: 'View',
+      label: 'Map actions',
+      keys: 'Shift+F10',
+      icon: Menu,
+      onClick() {
+        const { left = 0, top = 0, width = 0, height = 0 } = camera.element?.getBoundingClientRect() ?? {}
+        openMenu({ x: left + width / 2, y: top + height / 2 })
+      },
     },
   ]
 }

@@ -1,0 +1,43 @@
+import { ScrollText } from 'lucide-react'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import type { ViewActions } from '../view/use-view-actions.ts'
+import type { MapViewportProps } from '../view/viewport-props.ts'
+import type { PartyPlacement } from '../groups/use-party-placement.tsx'
+import type { ActionEntry } from './action-menu.ts'
+import type { TokenActions } from './token-actions.ts'
+
+export interface ActionScene {
+  props: Pick<MapViewportProps, 'map' | 'maps' | 'table' | 'setup'>
+  partyPlacement: PartyPlacement
+  seat: Seat
+  camera: MapCameraControl
+  tools: SceneTools
+  actions: ViewActions
+  tokenActions: TokenActions
+  /** The spot that was meant, and the tokens, if it was them. */
+  point: MapPoint
+  tokens: readonly MapToken[]
+  /** How the party would go to another map. */
+  party: PartyMoveOptions
+  setParty: (options: PartyMoveOptions) => void
+  /** A character of this seat that has no token here and may get one. */
+  ownPurseId: string | undefined
+  openSheet: (purseId: string) => void
+  openEncounter: (encounterId: string) => void
+}
+
+/** Why something can't be done here. */
+export const without = (there: unknown, hint: string) => (there ? {} : { disabled: true, hint })
+
+export const mySheet = (run: () => void): ActionEntry => ({
+  id: 'my-sheet',
+  icon: ScrollText,
+  label: 'Open my sheet',
+  short: 'My sheet',
+  run,
+})

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { defaultSeat } from '#storage/device/seat.ts'
+import { entriesOf, isIdle, wheelEntries } from './action-menu.ts'
+import type { ActionScene } from './action-scene.ts'
+import { actionsAt } from './map-actions.ts'
+
+const token = (id: string, fields: object = {}) => ({
+  id,
+  label: id,
+  kind: 'other',
+  column: 1,
+  row: 1,
+  visibility: 'party',
+  ...fields,
+})
+const map = (id: string, fields: object = {}) =>
+  mapRecordSchema.parse({
+    id,
+    name: id,
+    image: '/art/map.webp',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    ...fields,
+  })
+const grid = { columns: 9, rows: 9 }
+const ana = token('ana', { kind: 'character', entityId: 'ana' })
+const wolf = token('wolf', { kind: 'creature', combatantId: 'w', encounterId: 'e', visibility: 'dm', column: 3 })
+const lone = map('lone')
+const field = map('field', { grid, tokens: [ana, wolf, token('rock', { column: 5, locked: true })] })
+const den = map('den', { grid, connected: { parentMapId: 'field', links: [], placements: [] } })
+
+interface Case {
+  on?: typeof field
+  among?: (typeof field)[]
+  player?: boolean
+  tokens?: string[]
+  selected?: string[]
+  hasSetup?: boolean
+  ownPurseId?: string
+}
+
+/** What is offered there, with a mark before all that can't be done. */
+function offered({ on = field, among = [on], player = false, tokens = [], selected = [], ...more }: Case) {
+  const all: readonly MapToken[] = on.tokens ?? []
+  const scene = {
+    props: {
+      map: on,
+      maps: among,
+      table: campaign({ purses: [purse()] }),
+      setup: more.hasSetup === false ? undefined : {},
+    },
+    seat: player ? { ...defaultSeat, role: 'player', purseIds: ['ana'] } : { ...defaultSeat, role: 'dm' },
+    tools: { selected, session: {}, menu: {} },
+    partyPlacement: { first: () => ({ tokens: [], mode: 'formation' }) },
+    point: { x: 0.5, y: 0.5 },
+    tokens: all.filter(({ id }) => tokens.includes(id)),
+    party: { follow: true, placeTokens: true },
+    ownPurseId: more.ownPurseId,
+  } as unknown as ActionScene
+  const menu = actionsAt(scene)
+  const marked = (entry: Parameters<typeof isIdle>[0]) => `${isIdle(entry) ? '-' : ''}${entry.id}`
+  return { menu: entriesOf(menu.groups).map(marked), wheel: wheelEntries(menu).map(marked), title: menu.title }
+}
+
+const placing = ['place-record', 'marker', 'entrance']
+const table = ['measure', 'share-view', 'reveal', 'light']
+const one = ['hide', 'lock', 'size', 'controllers', '-send-to', 'remove']
+
+test.each<[string, Case, string[]]>([
+  [
+    'the DM, on the ground',
+    {},
+    ['place-party', '-place-selected', '-move-party', 'party-position', ...placing, ...table],
+  ],
+  [
+    'the DM, with tokens selected and a map inside',
+    { selected: ['rock'], among: [field, den] },
+    ['place-party', 'place-selected', 'move-party', 'party-position', ...placing, ...table],
+  ],
+  [
+    'the DM, without squares or setup tools',
+    { on: lone, hasSetup: false },
+    ['-place-party', '-place-selected', '-move-party', '-party-position', ...placing.map((id) => `-${id}`), ...table],
+  ],
+  ['the DM, on a character', { tokens: ['ana'] }, ['open-sheet', 'move-to', ...one]],
+  [
+    'the DM, on a hidden creature',
+    { tokens: ['wolf'], among: [field, den] },
+    ['open-tracker', 'move-to', 'show', 'lock', 'size', 'controllers', 'send-to', 'remove'],
+  ],
+  [
+    'the DM, on what is locked',
+    { tokens: ['rock'] },
+    ['move-to', 'hide', 'unlock', 'size', 'controllers', '-send-to', 'remove'],
+  ],
+  ['the DM, on several', { tokens: ['ana', 'rock'] }, ['move-to', 'hide', 'lock', 'size', '-send-to', 'remove']],
+  ['a player, on the ground', { player: true }, ['measure', 'my-sheet']],
+  ['a player without a token', { player: true, ownPurseId: 'ana' }, ['place-mine', 'measure', 'my-sheet']],
+  ['a player, on the own token', { player: true, tokens: ['ana'] }, ['my-sheet', 'centre']],
+])('%s', (_, where, expected) => {
+  const { menu, wheel } = offered(where)
+  expect(menu).toEqual(expected)
+  // Around the finger stands a part of the same, in the same state.
+  expect(menu).toEqual(expect.arrayContaining(wheel))
+  expect(wheel.length).toBeLessThanOrEqual(7)
+})
