@@ -41,7 +41,7 @@ export function campaignTitle({ deviceName, joined, code, role, roomName, librar
   return isGenericCampaignName(ownName) ? (cleanCampaignName(roomName) ?? sharedCampaignLabel(code)) : ownName
 }
 
-type LibraryNames = Pick<LibraryMember, 'name' | 'campaignName' | 'code'>
+type LibraryNames = Pick<LibraryMember, 'name' | 'code'> & Partial<Pick<LibraryMember, 'campaignName'>>
 
 export function campaignWindowTitle(campaign: string, character?: string): string {
   return character ? `${character} · ${campaign}` : `${campaign} · Coinreckoner`

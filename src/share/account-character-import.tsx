@@ -42,7 +42,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   const [chosen, choose] = useState({ sheetId: '', purseId: '' })
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useState('')
-  const [notice, setNotice] = useState('')
+  const [knownThen, setKnownThen] = useState<typeof requests>()
   // Kept until there is an answer: a second try is the same request.
   const asked = useRef({ wish: '', requestKey: '' })
 
@@ -51,6 +51,8 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
   const sheet = free.find(({ id }) => id === chosen.sheetId)
   // Players have one character, so there is nothing to choose.
   const purseId = chosen.purseId || (purses.length === 1 ? purses[0]?.id : '') || ''
+  // Until the DM has answered.
+  const isSubmitted = knownThen && (knownThen === requests || requests.some(({ status }) => status === 'pending'))
   const refresh = () => {
     reload()
     reread()
@@ -66,12 +68,14 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
     try {
       await SheetRouter('sheets/assign', { requestKey, id: sheet.id, revision: sheet.revision, code, purseId })
       asked.current.wish = ''
-      setNotice('Import submitted for DM review.')
-      refresh()
+      setKnownThen(requests)
+      choose({ sheetId: '', purseId })
     } catch (failure) {
-      setNotice('')
+      setKnownThen(undefined)
       setFault(failureText(failure, 'Import failed.'))
     }
+    // After a refusal, too: the next press takes the character as it is now.
+    refresh()
     setBusy(false)
   }
 
@@ -82,7 +86,7 @@ function ImportForm({ code, imports }: { code: string; imports: ReturnType<typeo
         campaign. Existing campaign money and items are preserved.
       </p>
       <ErrorLine>{fault || error || unread}</ErrorLine>
-      <p role="status">{notice}</p>
+      <p role="status">{isSubmitted && 'Import submitted for DM review.'}</p>
       <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
         <FormField label="Saved account character">
           <SearchSelect

@@ -10,15 +10,15 @@ const answers: Partial<Record<ImportStatus, (name: string) => string>> = {
 
 /** Tells a player on whatever screen what the DM answered. */
 export function ImportNotifier({ code }: { code: string }) {
-  const { requests } = useOwnImports(code)
-  const asked = useRef(new Set<string>())
+  const { requests, isRead } = useOwnImports(code)
+  const told = useRef<Set<string>>(undefined)
   useEffect(() => {
-    for (const { id: shown, status, body } of requests) {
-      // What waits has the character's revision behind its id.
-      const [id = ''] = shown.split('.')
-      if (status === 'pending') asked.current.add(id)
-      else if (asked.current.delete(id) && answers[status]) toast(answers[status](body.name), { duration: 20_000 })
-    }
-  }, [requests])
+    if (!isRead) return
+    const answered = requests.filter(({ status }) => status !== 'pending')
+    // What was answered before is no news. A request that took another's place may never have been seen waiting.
+    for (const { id, status, body } of answered)
+      if (told.current?.has(id) === false && answers[status]) toast(answers[status](body.name), { duration: 20_000 })
+    told.current = new Set(answered.map(({ id }) => id))
+  }, [requests, isRead])
   return null
 }

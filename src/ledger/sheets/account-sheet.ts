@@ -100,11 +100,7 @@ export function useAccountSheet(id: string): AccountSheet {
     }
   }, [refresh])
   useEffect(() => void refresh(), [refresh])
-  const { retry } = sheet.keeper
-  useEffect(() => {
-    window.addEventListener('online', retry)
-    return () => window.removeEventListener('online', retry)
-  }, [retry])
+  useEffect(() => sheet.keeper.followConnection(), [sheet])
   useEffect(() => (isBusy ? undefined : follow()), [isBusy, follow])
   return { detail, open, fault, reload: refresh }
 }

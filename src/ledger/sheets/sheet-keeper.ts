@@ -62,6 +62,8 @@ export function keepSheet(source: SheetSource) {
   let saving = Promise.resolve()
   /** A save that may have been done or not: it is sent again as it was before anything else is. */
   let unanswered: SheetSave | undefined
+  /** The last save failed without an answer. */
+  let isCutOff = false
 
   /** What a closed page hasn't saved yet is lost. */
   const askToStay = (event: BeforeUnloadEvent) => event.preventDefault()
@@ -121,6 +123,7 @@ export function keepSheet(source: SheetSource) {
   const isTappedOnly = () => kept.draft.taps.length > 0 && !hasEdits(kept.draft)
 
   async function saveWaiting(): Promise<void> {
+    isCutOff = false
     show({ isSaving: true, error: '', notice: '' })
     globalThis.window?.addEventListener('beforeunload', askToStay)
     try {
@@ -134,6 +137,7 @@ export function keepSheet(source: SheetSource) {
       }
     } catch (error) {
       isAsked = false
+      isCutOff = !isAnswered(error)
       const reason = withFieldName(failureText(error, 'Unable to complete the request.'))
       show({ error: reason, notice: '' })
       // Quick buttons save while the user goes on to another screen, where nothing else tells.
@@ -156,6 +160,10 @@ export function keepSheet(source: SheetSource) {
     show({ draft: next(kept.draft, { ...now, ...kept.sent?.fields }) })
   }
 
+  function retry(): void {
+    if (unanswered || (isCutOff && isTappedOnly())) void saveSoon()
+  }
+
   return {
     id: source.id,
     subscribe,
@@ -164,9 +172,10 @@ export function keepSheet(source: SheetSource) {
       isAsked = !isEmpty(kept.draft) || unanswered !== undefined
       return isAsked ? saveSoon() : saving
     },
-    /** Sends a save again whose answer was lost, now that there may be a connection. */
-    retry: (): void => {
-      if (unanswered) void saveSoon()
+    /** Saves what a broken line kept back as soon as there is a connection again; gives the way to stop. */
+    followConnection: () => {
+      window.addEventListener('online', retry)
+      return () => window.removeEventListener('online', retry)
     },
     change: (changes: Partial<CharacterSheet>) => change((draft, sheet) => edited(draft, sheet, changes)),
     changeHitPoints: (by: 1 | -1): void => {

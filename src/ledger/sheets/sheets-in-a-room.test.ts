@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { openWindow, type TestWindow } from '#rooms/testing/open-window.ts'
@@ -68,5 +68,26 @@ test('what waits for the end of the turn comes before a roll', async () => {
     await expect(ask('sheets/roll', { ...request, revision: 1 })).rejects.toThrow(
       'Submit your pending character changes before rolling.',
     )
+  })
+})
+
+test('presses that a broken line kept back are saved once there is a connection again', async () => {
+  const { dm } = await openRoom('live')
+  await dm.reload()
+  const { stored, kept } = await sheetsOf(dm)
+  await dm.run(async () => {
+    const connection = new EventTarget()
+    vi.stubGlobal('window', connection)
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const stop = kept.followConnection()
+    dm.line = 'cut'
+    kept.changeHitPoints(-1)
+    await kept.save()
+    expect(kept.current().error).toContain('can’t be reached')
+    dm.line = 'up'
+    connection.dispatchEvent(new Event('online'))
+    await vi.waitFor(() => expect(stored()).toMatchObject({ sheet: { hp: 19 } }))
+    expect(kept.current()).toMatchObject({ error: '', draft: { taps: [] } })
+    stop()
   })
 })

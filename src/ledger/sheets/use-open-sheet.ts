@@ -1,4 +1,4 @@
-import { useCallback, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -59,6 +59,7 @@ export function useOpenSheet(purseId: string): OpenSheet | undefined {
   const keeper = kept.id === partySheetId(purseId) ? kept : keepPartySheet(purseId)
   if (keeper !== kept) setKept(keeper)
   const changes = useSyncExternalStore(keeper.subscribe, keeper.current)
+  useEffect(() => keeper.followConnection(), [keeper])
   const isOwn = seat.role === 'dm' || seat.purseIds.includes(purseId)
   const manualAllowed = useManualPermission(isOwn)
   if (!stored) return undefined

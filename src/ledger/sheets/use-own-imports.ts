@@ -8,14 +8,15 @@ import { SheetRouter } from './sheet-router.ts'
 export function useOwnImports(code: string) {
   const waiting = useWaitingImports()
   const [readings, read] = useState(0)
-  const [known, setKnown] = useState<{ requests: readonly CharacterImport[]; fault: string }>({
+  const [known, setKnown] = useState<{ requests: readonly CharacterImport[]; fault: string; isRead: boolean }>({
     requests: [],
     fault: '',
+    isRead: false,
   })
   useEffect(() => {
     const abort = new AbortController()
     SheetRouter('sheets/imports', { code }, abort.signal).then(
-      ({ requests }) => !abort.signal.aborted && setKnown({ requests, fault: '' }),
+      ({ requests }) => !abort.signal.aborted && setKnown({ requests, fault: '', isRead: true }),
       (failure: unknown) =>
         !abort.signal.aborted && setKnown((last) => ({ ...last, fault: failureText(failure, 'Import failed.') })),
     )

@@ -8,6 +8,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { readSheetLinks } from '#ledger/sheets/sheet-links.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { isGenericCampaignName, sharedCampaignLabel } from '#rooms/campaign-names.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -152,7 +153,7 @@ export function CampaignAssignment({ detail, open, campaigns, device, onChanged 
             {device && device.purses.length > 0 && <option value={deviceCode}>{device.name} · this device</option>}
             {campaigns.map((each) => (
               <option key={each.code} value={each.code}>
-                {each.name} · {each.code}
+                {isGenericCampaignName(each.name) ? sharedCampaignLabel(each.code) : `${each.name} · ${each.code}`}
               </option>
             ))}
             {campaign_code && !campaigns.some((each) => each.code === campaign_code) && (

@@ -1,11 +1,14 @@
 import { ChevronRight, RefreshCw } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import type { CampaignRollPolicy, SheetCampaign } from '#contract/accounts/sheets.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#ledger/run.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
-import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useManualAllowed } from '#ledger/use-room-state.ts'
+import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { RollLog } from '#shell/dice/roll-log.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -18,6 +21,8 @@ import { useAddressed } from '#ui/use-addressed.ts'
 
 const failed = 'Unable to complete the request.'
 
+const pursesOf = ({ purses }: CampaignTable) => purses
+
 interface DmRollControlsProps {
   campaigns: readonly SheetCampaign[]
   /** The sheet that is open. */
@@ -28,6 +33,7 @@ interface DmRollControlsProps {
 /** What the DM decides about rolls in the own shared campaigns, with all that was rolled there. */
 export function DmRollControls({ campaigns, shown, onShow }: DmRollControlsProps) {
   const { code: openCode } = useRoomLink()
+  const purses = useLedgerValue(pursesOf) ?? []
   const [chosen, setChosen] = useState(openCode)
   const { code } = campaigns.find((campaign) => campaign.code === chosen) ?? campaigns[0] ?? { code: '' }
   const { policy, error, isBusy, allow, reload } = useRollPolicy(code)
@@ -48,7 +54,7 @@ export function DmRollControls({ campaigns, shown, onShow }: DmRollControlsProps
             >
               {campaigns.map((campaign) => (
                 <option key={campaign.code} value={campaign.code}>
-                  {campaign.name}
+                  {libraryCampaignName(campaign)}
                 </option>
               ))}
             </Select>
@@ -77,7 +83,7 @@ export function DmRollControls({ campaigns, shown, onShow }: DmRollControlsProps
                     aria-current={sheetId(id) === shown || undefined}
                     onClick={() => onShow(sheetId(id))}
                   >
-                    <Person name={name} />
+                    <Person name={name} portrait={code === openCode ? findById(purses, id)?.portrait : undefined} />
                     <span>
                       <strong>{name}</strong>
                       <span className="hint"> · View sheet</span>

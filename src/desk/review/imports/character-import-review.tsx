@@ -1,4 +1,4 @@
-import { use, useRef } from 'react'
+import { use, useRef, useState } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { countOf } from '#model/base/text.ts'
@@ -77,10 +77,14 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
   const current = typeof target === 'object' ? target : undefined
   const name = current?.body.name ?? purse_id
   const fold = useRef<HTMLDetailsElement>(null)
-  const answer = (decision: 'approved' | 'denied') => {
+  const [refusal, setRefusal] = useState<string>()
+  const answer = async (decision: 'approved' | 'denied') => {
     // A key reaches the buttons of a closed fold, too: nobody decides what they haven't seen.
     if (fold.current?.open === false) fold.current.open = true
-    else void decide(request, decision)
+    else {
+      setRefusal(undefined)
+      setRefusal(await decide(request, decision))
+    }
   }
   const isOutdated = current !== undefined && target_revision !== undefined && current.revision !== target_revision
   return (
@@ -125,7 +129,7 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
         <Button
           disabled={isBusy || !current || isOutdated}
           data-review-approve={isNext || undefined}
-          onClick={() => answer('approved')}
+          onClick={() => void answer('approved')}
         >
           Approve {body.name}
         </Button>
@@ -133,11 +137,12 @@ function ImportRequest({ request, isNext, imports }: ImportRequestProps) {
           variant="outline"
           disabled={isBusy}
           data-review-deny={isNext || undefined}
-          onClick={() => answer('denied')}
+          onClick={() => void answer('denied')}
         >
           Deny {body.name}
         </Button>
       </div>
+      <ErrorLine>{refusal}</ErrorLine>
     </Disclosure>
   )
 }

@@ -62,20 +62,25 @@ export function useCharacterImports(code: string | undefined, news = 0) {
   const isLoading = code !== undefined && known?.asked !== asked
   const reload = useCallback(() => read((count) => count + 1), [])
 
-  const decide = async ({ id, body: { name } }: WaitingImport, decision: 'approved' | 'denied') => {
-    const show = (error: string) => setKnown((now) => now && { ...now, error })
+  /** Gives the reason when the decision didn't count. */
+  const decide = async (
+    { id, body: { name } }: WaitingImport,
+    decision: 'approved' | 'denied',
+  ): Promise<string | undefined> => {
     setBusy(true)
-    show('')
+    setKnown((now) => now && { ...now, error: '' })
     try {
       await SheetRouter('sheets/review-import', { id, decision })
       setDecided((last) => [...last, `${name} ${decision}`])
       setKnown((now) => now && { ...now, waiting: now.waiting.filter((request) => request.id !== id) })
       reload()
       notifyCharacterSheetChange()
+      return undefined
     } catch (error) {
-      show(failureText(error, failed))
+      return failureText(error, failed)
+    } finally {
+      setBusy(false)
     }
-    setBusy(false)
   }
   return {
     /** Undefined until they were read once. */
