@@ -136,7 +136,10 @@ const sum = (points: readonly ScreenPoint[], part: (point: ScreenPoint) => numbe
 
 const spread = ([a, b]: readonly ScreenPoint[]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0)
 
-/** The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling. */
+/**
+ * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling, nor the browser from
+ * taking a quick finger for a throw: it would swallow the tap after it.
+ */
 export function useMapWheel(camera: MapCameraControl): void {
   const zoom = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
@@ -146,8 +149,10 @@ export function useMapWheel(camera: MapCameraControl): void {
   useEffect(() => {
     const { element } = camera
     if (!element) return undefined
-    const listen = (event: WheelEvent) => zoom(event)
-    element.addEventListener('wheel', listen, { passive: false })
-    return () => element.removeEventListener('wheel', listen)
+    const heard = new AbortController()
+    const options = { passive: false, signal: heard.signal }
+    element.addEventListener('wheel', (event) => zoom(event), options)
+    element.addEventListener('touchmove', (event) => event.preventDefault(), options)
+    return () => heard.abort()
   }, [camera])
 }
