@@ -1,12 +1,24 @@
 import { type ReactNode, useSyncExternalStore } from 'react'
 import type { Store } from '#platform/store.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import type { ToolDraft } from './scene-tool.ts'
 import type { TokenMove } from './scene-tools.ts'
 import './tools.css'
 
-/** The lines of the tool in hand. Moves that weren't made yet are a draft, which nothing takes away unasked. */
-export function ToolOverlay({ moves, children }: { moves: Store<readonly TokenMove[]>; children: ReactNode }) {
-  const isUnsaved = useSyncExternalStore(moves.subscribe, () => moves.read().length > 0)
-  useDraftGuard(isUnsaved, 'Map tool draft')
+interface ToolOverlayProps {
+  moves: Store<readonly TokenMove[]>
+  /** What is being drawn, where it is meant to stay. */
+  draft: Store<ToolDraft> | undefined
+  children: ReactNode
+}
+
+/** The lines of the tool in hand. What was moved or drawn but isn't stored yet is a draft: nothing takes it away unasked. */
+export function ToolOverlay({ moves, draft, children }: ToolOverlayProps) {
+  const isMoved = useSyncExternalStore(moves.subscribe, () => moves.read().length > 0)
+  const isDrawn = useSyncExternalStore(
+    draft?.subscribe ?? moves.subscribe,
+    () => (draft?.read().points.length ?? 0) > 0,
+  )
+  useDraftGuard(isMoved || isDrawn, 'Map tool draft')
   return children
 }

@@ -286,7 +286,7 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     contextControls: Settings && <Settings desk={desk} />,
     feedback: <ToolFeedback {...(refusal ? { notice: '', error: refusal } : toldOn === map.id ? form : silence)} />,
     overlay: (
-      <ToolOverlay moves={moves}>
+      <ToolOverlay moves={moves} draft={tool.changesMap ? draft : undefined}>
         <SceneDrawing {...{ scene, camera, pointed, isDm }} grid={map.grid} tool={toolId} />
         {Overlay && <Overlay desk={desk} />}
       </ToolOverlay>

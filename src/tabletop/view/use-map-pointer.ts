@@ -212,8 +212,9 @@ const spread = ([a, b]: readonly ScreenPoint[]) => (a && b ? Math.hypot(a.x - b.
 const notch = 40
 
 /**
- * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling. With Alt, it may
- * spread a group instead: `onSpread` gets a step for each notch, and says whether there is a group.
+ * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling, nor the browser from
+ * taking a quick finger for a throw: it would swallow the tap after it. With Alt, the wheel may spread a group instead:
+ * `onSpread` gets a step for each notch, and says whether there is a group.
  */
 export function useMapWheel(camera: MapCameraControl, onSpread: (step: number) => boolean): void {
   const spun = useRef(0)
@@ -231,8 +232,10 @@ export function useMapWheel(camera: MapCameraControl, onSpread: (step: number) =
   useEffect(() => {
     const { element } = camera
     if (!element) return undefined
-    const listen = (event: WheelEvent) => zoom(event)
-    element.addEventListener('wheel', listen, { passive: false })
-    return () => element.removeEventListener('wheel', listen)
+    const heard = new AbortController()
+    const options = { passive: false, signal: heard.signal }
+    element.addEventListener('wheel', (event) => zoom(event), options)
+    element.addEventListener('touchmove', (event) => event.preventDefault(), options)
+    return () => heard.abort()
   }, [camera])
 }

@@ -243,3 +243,30 @@ test('a player’s screen has nothing of what is hidden', async () => {
   expect(known).toContain('Wolf')
   expect(known + document.body.innerHTML).not.toContain('Secret')
 })
+
+test('the DM decides how players act on a map, while its walls change elsewhere', async () => {
+  isDrawerOpen = true
+  await open('/maps?map=cave', [map('cave', { tabletop: { playerMovement: false } })])
+  const user = userEvent.setup()
+  const stored = async () => readWorld((await readCampaign()).journal.world).maps[0]?.tabletop
+  await user.click(await screen.findByRole('button', { name: 'Turn on Automatic' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Turn on Automatic' })).toBeNull())
+  expect(await stored()).toMatchObject({ movement: 'auto', playerMovement: true })
+
+  await user.click(screen.getByRole('button', { name: 'Scene permissions & vision' }))
+  await user.selectOptions(screen.getByLabelText('Automatic vision'), 'party')
+  await user.click(screen.getByLabelText('Hide grid lines from everyone'))
+  const walls = [{ id: 'w', a: { x: 0, y: 0 }, b: { x: 1, y: 1 } }]
+  await changeCampaign((table) => {
+    const world = readWorld(table.journal.world)
+    const maps = world.maps.map((each) => map('cave', { tabletop: { ...each.tabletop, ambientLight: false, walls } }))
+    return { ...table, journal: { ...table.journal, world: { ...emptyWorld(), ...world, maps } } }
+  })
+  await act(showNewest)
+  await user.click(screen.getByRole('button', { name: 'Save scene settings' }))
+  await screen.findByText('Recorded.')
+  expect(await stored()).toMatchObject({ vision: 'party', gridHidden: true, ambientLight: false, walls })
+  await user.click(screen.getByLabelText('Hide grid lines from everyone'))
+  await user.click(screen.getByRole('button', { name: 'Save scene settings' }))
+  await waitFor(async () => expect(await stored()).not.toHaveProperty('gridHidden'))
+})

@@ -62,13 +62,12 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   const set = (changed: Partial<Permissions>) => setDraft((last) => ({ ...last, ...changed }))
   const { lockedPurseIds } = draft
   const submit = () => {
-    const { gridHidden, ...chosen } = draft
     const settings: TabletopSettings = {
       ...mapTabletopSettings(map),
-      ...chosen,
-      playerMovement: chosen.movement !== 'off',
-      gridHidden: gridHidden || undefined,
+      ...draft,
+      playerMovement: draft.movement !== 'off',
     }
+    if (!draft.gridHidden) delete settings.gridHidden
     return { kind: 'map-tabletop' as const, mapId: map.id, before: map.tabletop ?? null, settings }
   }
   return (
