@@ -117,6 +117,17 @@ test('a number field keeps what is being typed, and blows stay within what someb
   expect(body.combatants[0]).toMatchObject({ hp: 3, initiative: null })
 })
 
+test('who joins is named first, and leaves the focus alone when a turn comes', async () => {
+  await open([{ combatants: goblins(1) }])
+  await press('Add combatant')
+  await userEvent.keyboard('Osk')
+  await screen.findByRole('heading', { name: 'Osk' })
+  for (let turn = 0; turn < 3; turn += 1) {
+    await press(/^Next turn/)
+    expect(document.activeElement?.textContent).toContain('Next turn')
+  }
+})
+
 test('the party is planned for once the DM has looked at it', async () => {
   const sheet = (level: number) => ({ ...blankCharacterSheet(), level })
   const party = [

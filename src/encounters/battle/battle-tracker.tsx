@@ -48,6 +48,14 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
     if (turnRow) showTurn(document.getElementById(turnRow))
   }, [turnRow, turnPlace, isBeside])
 
+  useEffect(() => {
+    if (!newId) return
+    // Once only: the card is drawn again with each of its turns, and must not take the focus then.
+    const name = document.getElementById(`${prefix}name-${newId}`)
+    name?.focus({ preventScroll: true })
+    if (name instanceof HTMLInputElement) name.select()
+  }, [prefix, newId])
+
   const roster = useRef<HTMLOListElement>(null)
   const count = combatants.length
   const lastCount = useRef(count)
@@ -124,7 +132,7 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
                   combatant={combatant}
                   isActing={combatant === active}
                   isLocked={isLocked}
-                  isNew={combatant.id === newId}
+                  nameFieldId={`${prefix}name-${combatant.id}`}
                   change={change}
                 />
               </Placed>

@@ -1,5 +1,5 @@
 import { Check, Minus, Plus } from 'lucide-react'
-import { createContext, memo, useContext, useEffect, useRef, useState } from 'react'
+import { createContext, memo, useContext, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clamp } from '#model/base/clamp.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
@@ -23,14 +23,13 @@ interface CombatantCardProps {
   combatant: Combatant
   isActing: boolean
   isLocked: boolean
-  /** Just added: its name comes first. */
-  isNew: boolean
+  nameFieldId: string
   change: OpenEncounter['change']
 }
 
 /** Everything about one combatant, with what a fight needs most on top. */
 export const CombatantCard = memo(function CombatantCard(props: CombatantCardProps) {
-  const { combatant, isActing, isLocked, isNew, change } = props
+  const { combatant, isActing, isLocked, nameFieldId, change } = props
   const { id, name, side, hp, maxHp, ac, initiative, conditions } = combatant
   const edit: Edit = (next) =>
     change((now) => ({
@@ -78,7 +77,12 @@ export const CombatantCard = memo(function CombatantCard(props: CombatantCardPro
           />
         </FormEntry>
         <FormEntry label="Name" width="half">
-          <NameField name={name} isNew={isNew} edit={edit} />
+          <TextInput
+            id={nameFieldId}
+            maxLength={120}
+            value={name}
+            onChange={({ currentTarget: { value } }) => edit(() => ({ name: value }))}
+          />
         </FormEntry>
         <FormEntry label="Side" width="half">
           <Select
@@ -133,23 +137,6 @@ function Scales({ name, edit }: { name: string; edit: Edit }) {
         Heal
       </button>
     </div>
-  )
-}
-
-function NameField({ name, isNew, edit }: { name: string; isNew: boolean; edit: Edit }) {
-  const field = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    if (!isNew) return
-    field.current?.focus({ preventScroll: true })
-    field.current?.select()
-  }, [isNew])
-  return (
-    <TextInput
-      ref={field}
-      maxLength={120}
-      value={name}
-      onChange={({ currentTarget: { value } }) => edit(() => ({ name: value }))}
-    />
   )
 }
 

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type Dispatch, type SetStateAction, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { IndexedCreature } from '#contract/encounters/creature-index.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
@@ -48,6 +48,11 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
   const [isFetching, setFetching] = useState(false)
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
+  const answer = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // On a phone it would stand behind the estimate.
+    if (!isFetching && answer.current?.textContent) answer.current.scrollIntoView({ block: 'nearest' })
+  }, [isFetching])
 
   const attempt = async (action: () => Promise<string> | string) => {
     setError('')
@@ -107,10 +112,12 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
         </Button>
         <StatblockImport disabled={isClosed} onImport={(creature) => void joinAndOpen(creature)} />
       </div>
-      <ErrorLine>{error}</ErrorLine>
-      <p role="status" className="small">
-        {notice}
-      </p>
+      <div ref={answer} className="builder-answer">
+        <ErrorLine>{error}</ErrorLine>
+        <p role="status" className="small">
+          {notice}
+        </p>
+      </div>
       {found && (
         <FoundCreatures
           {...found}

@@ -85,7 +85,10 @@ interface PartyReviewProps {
 function PartyReview({ characters, chosen, level, change, onUse, onCancel }: PartyReviewProps) {
   const { valid, partySize, mixedLevels, unknownLevels, non2014 } = xpPartySummary(characters, chosen, level)
   const part = useRef<HTMLDivElement>(null)
-  useEffect(() => part.current?.scrollIntoView({ block: 'nearest' }), [])
+  // Newer browsers answer with a promise, which React would call at the end if it were returned.
+  useEffect(() => {
+    part.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
   return (
     <div ref={part} className="builder-review">
       <h4 className="font-semibold">Review participating characters</h4>
