@@ -15,7 +15,7 @@ import { getActiveCampaignId } from '../state/active-campaign.ts'
 import { bundleOfToday } from './bundle-of-today.ts'
 
 const prefix = 'map-asset:'
-const partKey = (assetId: string, index: number | '') => `map-asset-part:${assetId}:${index}`
+const partKey = (assetId: string, index: number) => `map-asset-part:${assetId}:${index}`
 
 /** A map's file as the campaign's database keeps it: a record as large as the file would hold up the page. */
 export function* mapAssetRecords({ manifest, parts }: MapAssetBundle) {
@@ -58,14 +58,11 @@ export async function readCachedMapAsset(assetId: string): Promise<MapAssetBundl
   return { manifest, parts }
 }
 
-/** All keys that begin so and go on. */
-const keysAfter = (beginning: string) => IDBKeyRange.bound(beginning, `${beginning}\uffff`)
-
 /** The ids of all files that this device keeps, without reading any. */
 export async function keptMapAssets(): Promise<Set<string>> {
   const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
-  const keys = await idbRequest(meta.getAllKeys(keysAfter(prefix)))
-  return new Set(keys.map((key) => (key as string).slice(prefix.length)))
+  const keys = (await idbRequest(meta.getAllKeys())).map(String)
+  return new Set(keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length)))
 }
 
 /** Forgets those of these files that show what players saw; the DM's own may be needed by a map that isn't saved yet. */
@@ -76,7 +73,7 @@ export async function forgetPlayerViews(ids: readonly string[]): Promise<void> {
       const kept = await idbRequest<{ manifest?: MapAssetManifest } | undefined>(meta.get(`${prefix}${id}`))
       if (kept?.manifest?.purpose !== 'render') continue
       meta.delete(`${prefix}${id}`)
-      meta.delete(keysAfter(partKey(id, '')))
+      for (let index = 0; index < partCount(kept.manifest.bytes); index += 1) meta.delete(partKey(id, index))
     }
   })
 }
