@@ -21,6 +21,7 @@ import { useSceneTools } from '../tools/use-scene-tools.tsx'
 import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
 import { MapSurface } from './map-surface.tsx'
 import { playTools } from './play-tools.ts'
+import { PlayerViewBadge } from './player-view-badge.tsx'
 import { SidePanels } from './side-panels.tsx'
 import { ToolLine } from './tool-line.tsx'
 import { useMapCamera } from './use-map-camera.ts'
@@ -138,6 +139,7 @@ export function MapViewport(props: MapViewportProps) {
             </p>
           )}
           {tools.feedback}
+          {isDm && <PlayerViewBadge />}
           <ToolLine {...{ setup, point, tools, sketches }} />
         </div>
         <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />

@@ -14,6 +14,7 @@ import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx
 import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
@@ -27,6 +28,10 @@ import { usePlacing } from './use-placing.ts'
 import { useShownMap } from './use-shown-map.ts'
 
 const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
+
+const PlayerViewPreview = lazy(async () => ({
+  default: (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview,
+}))
 
 interface MapsWorkspaceProps {
   table: CampaignTable
@@ -138,6 +143,7 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
           <>
             <SyncStatusBanner compact />
             <MapSessionBar map={map} />
+            {isDm && <PreviewSwitch map={map} table={table} />}
           </>
         ),
         connected: isDm && (
@@ -180,6 +186,23 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
       notice={shown.isLost ? "That place isn't on a map you can open." : ''}
       dismissNotice={() => shown.setLost(false)}
     />
+  )
+}
+
+/** Each change of the map draws the preview anew: only who wants to look pays for that. */
+function PreviewSwitch({ map, table }: { map: MapRecord; table: CampaignTable }) {
+  const [isOn, setOn] = useState(false)
+  return (
+    <div className="map-settings-part">
+      <Button variant="outline" className="justify-self-start" aria-pressed={isOn} onClick={() => setOn(!isOn)}>
+        Player-view preview
+      </Button>
+      {isOn && (
+        <Suspense fallback={<p role="status">Preparing player visibility…</p>}>
+          <PlayerViewPreview key={map.id} map={map} table={table} />
+        </Suspense>
+      )}
+    </div>
   )
 }
 
