@@ -42,32 +42,27 @@ export function paintSight(brush: Surface, picture: Size, area: Area, scene: Sig
   const { ambientLight, lights, sources, grid } = scene
   const walls = blockingWalls(scene.walls, picture)
   const disc = (at: MapPoint, feet: number) => discAround(at, feet, grid, picture)
-  const view = surfaceFor(area)
-  /** Paints with `fill` what lies open to a point, and adds it to what others see. */
-  const addView = (onto: Surface, reach: Disc, fill: () => void) => {
+  /** Paints what lies open to a point on a surface of its own, and adds it to what others see. */
+  const addView = (onto: Surface, reach: Disc, fill: (view: Surface) => void) => {
     const box = within(boxOf(reach), area)
     if (box.width <= 0 || box.height <= 0) return
-    const [left, top] = [box.x - area.x, box.y - area.y]
-    view.save()
-    view.beginPath()
-    view.rect(left, top, box.width, box.height)
-    view.clip()
-    view.clearRect(left, top, box.width, box.height)
-    view.translate(-area.x, -area.y)
-    fill()
+    const view = surfaceFor(box)
+    view.translate(-box.x, -box.y)
+    fill(view)
     hideBehindWalls(view, reach, walls, picture)
-    view.restore()
-    onto.drawImage(view.canvas, left, top, box.width, box.height, left, top, box.width, box.height)
+    onto.drawImage(view.canvas, box.x - area.x, box.y - area.y)
+    // Its memory is free at once.
+    view.canvas.width = 0
   }
   const lit = ambientLight ? undefined : surfaceFor(area)
   if (lit)
     for (const { at, radiusFeet, visible } of lights) {
       const shine = disc(at, radiusFeet)
-      if (visible) addView(lit, shine, () => fillDisc(view, shine))
+      if (visible) addView(lit, shine, (view) => fillDisc(view, shine))
     }
   for (const { point, rangeFeet, darkvisionFeet } of sources) {
     const reach = disc(point, Math.max(rangeFeet, darkvisionFeet))
-    addView(brush, reach, () => {
+    addView(brush, reach, (view) => {
       if (!lit) return fillDisc(view, reach)
       view.save()
       view.beginPath()

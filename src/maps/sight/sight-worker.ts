@@ -33,8 +33,8 @@ type Surface = ReturnType<typeof surfaceFor>
 
 interface HeldPicture {
   name: string
-  surface: Surface
   size: Size
+  pixels: Uint32Array
 }
 
 let held: HeldPicture | undefined
@@ -48,14 +48,14 @@ addEventListener('message', ({ data }: MessageEvent<SightTask>) => {
 })
 
 async function draw(task: SightTask) {
-  const { surface, size } = await openPicture(task)
+  const { pixels: whole, size } = await openPicture(task)
   const pixels = new ImageData(size.width, size.height)
   const { sight } = task
   const all = { x: 0, y: 0, ...size }
   const area = sight === 'everything' || sight === 'nothing' ? all : areaInSight(sight, size)
   if (sight !== 'nothing' && area.width > 0 && area.height > 0) {
     const explored = exploredPart(task.fog, size)
-    uncover(pixels, surface, sight === 'everything' ? explored : seenPart(explored, size, area, sight), area)
+    uncover(pixels, whole, sight === 'everything' ? explored : seenPart(explored, size, area, sight), area)
   }
   const scale = Math.min(1, previewSide / Math.max(size.width, size.height))
   const preview = await createImageBitmap(pixels, {
@@ -83,7 +83,8 @@ async function openPicture({ picture: name, file }: SightTask): Promise<HeldPict
   surface.imageSmoothingQuality = 'high'
   surface.drawImage(picture, 0, 0, size.width, size.height)
   picture.close()
-  held = { name, surface, size }
+  const pixels = new Uint32Array(surface.getImageData(0, 0, size.width, size.height).data.buffer)
+  held = { name, size, pixels }
   return held
 }
 
@@ -108,17 +109,18 @@ function seenPart(explored: Surface, size: Size, area: Area, scene: SightScene):
 }
 
 /** Takes over the picture where the mask is whole. Everything else stays without any colour, which a file would keep. */
-function uncover(pixels: ImageData, picture: Surface, mask: Surface, { x, y, width, height }: Area): void {
-  const shown = new Uint32Array(pixels.data.buffer)
-  const rowsAtOnce = Math.max(1, Math.floor(4_000_000 / width))
-  for (let top = 0; top < height; top += rowsAtOnce) {
-    const rows = Math.min(rowsAtOnce, height - top)
-    const from = new Uint32Array(picture.getImageData(x, y + top, width, rows).data.buffer)
-    const cover = mask.getImageData(0, top, width, rows).data
-    for (let row = 0; row < rows; row += 1) {
-      const start = (y + top + row) * pixels.width + x
-      for (let at = row * width, end = at + width, to = start; at < end; at += 1, to += 1)
-        if ((cover[at * 4 + 3] ?? 0) >= fullyShown) shown[to] = from[at] ?? 0
-    }
+function uncover(
+  { data, width: across }: ImageData,
+  picture: Uint32Array,
+  mask: Surface,
+  { x, y, width, height }: Area,
+): void {
+  const shown = new Uint32Array(data.buffer)
+  const cover = mask.getImageData(0, 0, width, height).data
+  for (let row = 0; row < height; row += 1) {
+    let at = row * width * 4 + 3
+    const start = (y + row) * across + x
+    for (let pixel = start; pixel < start + width; pixel += 1, at += 4)
+      if ((cover[at] ?? 0) >= fullyShown) shown[pixel] = picture[pixel] ?? 0
   }
 }
