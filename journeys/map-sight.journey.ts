@@ -41,8 +41,8 @@ test('a player’s picture shows what the rules let them see, and nothing else',
   const { page, module } = await openModule<{ renderPlayerView: typeof renderPlayerView }>(
     'src/maps/sight/render-player-view.ts',
   )
-  const chance = new Chance(Number(process.env.SEED ?? 7))
-  for (let round = 0; round < Number(process.env.ROUNDS ?? 24); round += 1) {
+  const chance = new Chance(7)
+  for (let round = 0; round < 24; round += 1) {
     const { map, sources } = someScene(chance)
     const size = { width, height }
     const pixels = await page.evaluate(
