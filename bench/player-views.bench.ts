@@ -44,7 +44,7 @@ const waitForPicture = (stamp: string) =>
     db.close()
   }, stamp)
 
-/** Paints a stroke as another window of the DM would, and tells this one. */
+/** Paints a stroke, in the place of the last one, as another window of the DM would, and tells this one. */
 const paint = (round: number) =>
   page.evaluate(async (index) => {
     const db = await new Promise<IDBDatabase>((done) => {
@@ -60,7 +60,7 @@ const paint = (round: number) =>
       }
       const [map] = record.value.maps
       const points = [{ x: 0.3, y: 0.3 + index / 50 }]
-      map?.tabletop.fog.shapes.push({ id: `new-${index}`, kind: 'brush', reveal: true, radius: 0.04, points })
+      map?.tabletop.fog.shapes.splice(-1, 1, { id: `new-${index}`, kind: 'brush', reveal: true, radius: 0.04, points })
       if (map) map.tabletop.revision += 1
       meta.put(record)
       meta.put({ id: 'revision', stamp: `stroke-${index}` })

@@ -1,6 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import { callServer } from '#contract/call-server.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { createMapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -128,7 +129,7 @@ test('a door opens, and who stands before it sees the room behind', async () => 
   })
   const settings = tabletopSettingsSchema.parse({ ...hall.tabletop, ...scene(true) })
   const open = { id: 'open', kind: 'map-tabletop', mapId: 'hall', before: hall.tabletop ?? null, settings }
-  const batch = { code, token, tabletopProtocol, batchId: crypto.randomUUID(), commands: [open] }
+  const batch = { code, token, tabletopProtocol, batchId: randomId(), commands: [open] }
   await callServer('submitCloudBatch', batch, (path, init) => fetch(`${site}${path as string}`, init))
   await expect.poll(() => roomsSeen(ana.page), soon).toBe('green red dark')
   await expect.poll(() => roomsSeen(ben.page), soon).toBe('dark dark blue')
