@@ -1,40 +1,13 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { build } from 'vite'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { importMapMedia } from '../src/maps/media/import-map-media.ts'
-import { travel } from './travel.ts'
-
-const base = '/map-media/'
+import { openModule } from './open-module.ts'
 
 interface Media {
   importMapMedia: typeof importMapMedia
 }
 
-/** A page that can load what prepares the files of maps by itself, built as the application is. */
-async function openMapMedia() {
-  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-map-media-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
-  const input = { media: 'src/maps/media/import-map-media.ts' }
-  const rolldownOptions = { input, preserveEntrySignatures: 'strict', output: { entryFileNames: '[name].js' } } as const
-  await build({
-    base,
-    publicDir: false,
-    logLevel: 'error',
-    build: { outDir: folder, emptyOutDir: true, manifest: false, rolldownOptions },
-  })
-  const { page } = await travel('/')
-  await page.context().route(`**${base}**`, (route) => {
-    return route.fulfill({ path: join(folder, new URL(route.request().url()).pathname.slice(base.length)) })
-  })
-  // As text: the test's own build would take the import for one of its own.
-  const media = await page.evaluateHandle<Media>(`import('${base}media.js')`)
-  return { page, media }
-}
-
 test('pictures and videos get a small preview, and what can’t be opened is refused in words', async () => {
-  const { page, media } = await openMapMedia()
+  const { page, module: media } = await openModule<Media>('src/maps/media/import-map-media.ts')
   const results = await page.evaluate(async ({ importMapMedia: prepare }) => {
     const canvas = document.createElement('canvas')
     const drawing = canvas.getContext('2d')

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 
 /** Loads a campaign that comes as a file, as from another device. It begins at the settings. */
-export async function openCampaign(page: Page, { realm, ...stores }: CampaignTable) {
+export async function openCampaign(page: Page, { realm, ...stores }: CampaignTable & { mapAssets?: unknown }) {
   const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings: realm, ...stores }
   const buffer = Buffer.from(JSON.stringify(file))
   await page.getByRole('button', { name: /^Start over/ }).waitFor()

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createMapAssetBundle, type MapAssetBundle, mapMediaRef, partCount } from '#contract/maps/map-asset.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
@@ -71,6 +72,35 @@ describe.each(testDatabases)('files of maps on %s', (database) => {
     const rest = await ask(ana, { ...read, action: 'read', from: 4, count: 4 })
     expect(rest).toEqual({ parts: parts.slice(4) })
     expect(partCount(manifest.bytes)).toBe(5)
+  })
+
+  test('of a map that hides something, players get what is drawn for them, and not even its small picture', async () => {
+    const { server } = running
+    const [original, ...views] = await Promise.all(['A', 'B', 'C'].map(asset))
+    const [ours, theirs] = views
+    if (!original || !ours || !theirs) throw new Error('There are no files.')
+    const dm = await host(server, withFile(original))
+    const ana = await join(server, dm, 'ana')
+    for (const file of [original, ours, theirs]) await sendFile(dm, file)
+    const askAsAna = (file: MapAssetBundle, request: object = { action: 'manifest' }) =>
+      running.server.call('requestCloudMapAssets', {
+        ...ana,
+        request: { mapId: 'coast', assetId: file.manifest.id, ...request } as MapAssetRequest,
+      })
+    expect(await askAsAna(original)).toEqual({ manifest: original.manifest })
+
+    const { tabletop } = coast(original)
+    const settings = { ...tabletop, vision: 'individual' } as const
+    await send(server, dm, [{ kind: 'map-tabletop', mapId: 'coast', before: tabletop, settings }])
+    // In the middle of a download.
+    expect(await askAsAna(original, { action: 'read', from: 4, count: 4 })).toEqual({})
+    expect(await askAsAna(original)).toEqual({})
+    for (const [audience, file] of [['purse:ana', ours] as const, ['party', theirs] as const]) {
+      const frame = { id: randomUUID(), audience, revision: 1, media: mapMediaRef(file.manifest) }
+      await send(server, dm, [{ kind: 'map-render', mapId: 'coast', revision: 1, beforeFrameId: null, frame }])
+    }
+    expect(await askAsAna(ours)).toEqual({ manifest: ours.manifest })
+    expect(await askAsAna(theirs)).toEqual({})
   })
 
   test('stay as long as a map or an ended session names them, and a day before one does', async () => {

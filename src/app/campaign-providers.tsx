@@ -16,6 +16,7 @@ import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
+import { PlayerDisplayHost } from './player-display-host.tsx'
 import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
 
@@ -76,7 +77,9 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <ShellSlotsContext value={shellSlots}>
         <ReviewCardsContext value={reviewCards}>
           <SplitViewProvider>
-            <PreviewGuard>{children}</PreviewGuard>
+            <PreviewGuard>
+              <PlayerDisplayHost>{children}</PlayerDisplayHost>
+            </PreviewGuard>
           </SplitViewProvider>
         </ReviewCardsContext>
       </ShellSlotsContext>

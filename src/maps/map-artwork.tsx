@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useContext, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { Pause, Play } from 'lucide-react'
 import { mapAssetBlob } from '#contract/maps/map-asset.ts'
@@ -7,7 +7,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
+import { isRedactedMapImage, redactedMapImage } from '#model/view/world/player-map-view.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { getRoomImageLoads, subscribeRoomImageLoads } from '#storage/device/room/room-images.ts'
@@ -15,6 +15,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { noticeDelay } from './sight/player-view-status.ts'
 import './map-artwork.css'
 
 interface MapArtworkProps {
@@ -29,35 +30,25 @@ interface MapArtworkProps {
 
 /** A map's picture: the small one at once, then the file itself, or what a player sees of it. */
 export function MapArtwork(props: MapArtworkProps) {
-  const { map } = props
   const { role, purseIds } = useSeat()
-  const [tries, setTries] = useState(0)
-  const { media, frames } = mapTabletopSettings(map)
-  const named = [media, ...(role === 'dm' ? [] : frames.map((frame) => frame.media))].filter(
-    (each) => each !== undefined,
-  )
-  const files = named.filter(({ id }, place) => named.findIndex((each) => each.id === id) === place)
-  const shown = [getActiveCampaignId(), role, purseIds, map.id, files.map(({ id, sha256 }) => [id, sha256]), tries]
   // Whatever was loaded for another map, or another seat, goes with its key.
-  return (
-    <Artwork
-      key={JSON.stringify(shown)}
-      {...props}
-      files={files}
-      isDm={role === 'dm'}
-      retry={() => setTries(tries + 1)}
-    />
-  )
+  const key = JSON.stringify([getActiveCampaignId(), role, purseIds, props.map.id])
+  return <Artwork key={key} {...props} isDm={role === 'dm'} />
 }
 
-interface ArtworkProps extends MapArtworkProps {
-  files: readonly MapMediaRef[]
-  isDm: boolean
-  retry: () => void
-}
-
-function Artwork({ map, files, isDm, retry, onRatio, animated = true, controlsInWorkspace = false }: ArtworkProps) {
-  const { addresses, error: loadError } = useMapFiles(map.id, files)
+function Artwork({
+  map,
+  isDm,
+  onRatio,
+  animated = true,
+  controlsInWorkspace = false,
+}: MapArtworkProps & { isDm: boolean }) {
+  const [tries, setTries] = useState(0)
+  const files = filesOf(map, isDm)
+  /** Nothing but what is drawn for this player: the map's own picture is a single black pixel. */
+  const isCovered = map.image === redactedMapImage
+  const { addresses, error: loadError } = useMapFiles(map.id, { files, isCovered, tries })
+  useGuessedRatio(map, isCovered && files.length === 0, onRatio)
   const [previewError, setPreviewError] = useState('')
   const [isPlaying, setPlaying] = usePlaying()
   const imageLoads = useSyncExternalStore(subscribeRoomImageLoads, getRoomImageLoads)
@@ -73,25 +64,29 @@ function Artwork({ map, files, isDm, retry, onRatio, animated = true, controlsIn
   return (
     <>
       <div className="map-art">
-        <img
-          src={map.image}
-          alt={map.name}
-          draggable={false}
-          onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
-          onError={() => {
-            tellRatio(1, 1)
-            const advice = isDm ? 'Review its image in Settings.' : 'Ask the DM to check its artwork.'
-            setPreviewError(`Map preview could not load. ${advice}`)
-          }}
-        />
+        {!isCovered && (
+          <img
+            src={map.image}
+            alt={map.name}
+            draggable={false}
+            onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
+            onError={() => {
+              tellRatio(1, 1)
+              const advice = isDm ? 'Review its image in Settings.' : 'Ask the DM to check its artwork.'
+              setPreviewError(`Map preview could not load. ${advice}`)
+            }}
+          />
+        )}
         {!isFilm &&
           isShowing &&
-          addresses.map((address) => (
+          addresses.map((address, place) => (
             <img
-              key={address}
+              // The same element shows the last picture until the next one is there.
+              // oxlint-disable-next-line react/no-array-index-key
+              key={place}
               src={address}
-              alt=""
-              aria-hidden
+              alt={isCovered && place === 0 ? map.name : ''}
+              aria-hidden={!isCovered || place > 0}
               draggable={false}
               onLoad={({ currentTarget }) => tellRatio(currentTarget.naturalWidth, currentTarget.naturalHeight)}
             />
@@ -116,18 +111,16 @@ function Artwork({ map, files, isDm, retry, onRatio, animated = true, controlsIn
           </Button>
         )}
         {files.length === 0 && <ErrorLine>{error}</ErrorLine>}
-        {files.length > 0 && addresses.length === 0 && <p role="status">{error || 'Loading detailed map…'}</p>}
-        {files.length > 0 && addresses.length === 0 && error && (
-          <Button variant="secondary" onClick={retry}>
+        {files.length > 0 && (error || addresses.length === 0) && (
+          <p role="status">{error || 'Loading detailed map…'}</p>
+        )}
+        {files.length > 0 && error && (
+          <Button variant="secondary" onClick={() => setTries(tries + 1)}>
             Retry map artwork
           </Button>
         )}
         {imageLoads > 0 && <p role="status">Loading map artwork…</p>}
-        {!isDm && files.length === 0 && isRedactedMapImage(map) && (
-          <p role="status" data-awaiting-render>
-            Waiting for the DM's device to update the map…
-          </p>
-        )}
+        {!isDm && files.length === 0 && isRedactedMapImage(map) && <Waiting />}
       </Controls>
     </>
   )
@@ -144,31 +137,77 @@ function Controls({ inWorkspace, children }: { inWorkspace: boolean; children: R
   return inWorkspace && frame ? createPortal(controls, frame) : controls
 }
 
+function filesOf(map: MapRecord, isDm: boolean): MapMediaRef[] {
+  const { media, frames } = mapTabletopSettings(map)
+  const named = [media, ...(isDm ? [] : frames.map((frame) => frame.media))].filter((each) => each !== undefined)
+  return named.filter(({ id }, place) => named.findIndex((each) => each.id === id) === place)
+}
+
+/** The next picture is mostly there before anybody would read of it. */
+function Waiting() {
+  const [isLong, setLong] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setLong, noticeDelay, true)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <p role="status" data-awaiting-render>
+      {isLong && "Waiting for the DM's device to update the map…"}
+    </p>
+  )
+}
+
+/** Until there is any picture, a map is as wide as its squares make it. */
+function useGuessedRatio({ grid }: MapRecord, isUnknown: boolean, onRatio: MapArtworkProps['onRatio']) {
+  const [wasUnknown] = useState(isUnknown)
+  const tell = useEffectEvent(() => onRatio?.(grid ? (grid.columns * grid.height) / (grid.rows * grid.width) : 1))
+  useEffect(() => {
+    if (wasUnknown) tell()
+  }, [wasUnknown])
+}
+
+interface WantedFiles {
+  files: readonly MapMediaRef[]
+  /** Each step of a character brings a new picture: until it is there, its player goes on seeing the last one. */
+  isCovered: boolean
+  tries: number
+}
+
+const nothing = { names: '', addresses: [] as readonly string[], isCovered: false, error: '' }
+
 /** The addresses of a map's files once all are there; they are given back when nobody shows them any more. */
-function useMapFiles(mapId: string, files: readonly MapMediaRef[]) {
-  const [wanted] = useState({ mapId, files })
-  const [addresses, setAddresses] = useState<readonly string[]>([])
-  const [error, setError] = useState('')
+function useMapFiles(mapId: string, { files, isCovered, tries }: WantedFiles) {
+  const names = JSON.stringify([files.map(({ id, sha256 }) => [id, sha256]), isCovered, tries])
+  const [loaded, setLoaded] = useState(nothing)
+  const load = useEffectEvent(async () => {
+    const pictures: Blob[] = []
+    for (const file of files) pictures.push(await mapAssetBlob(await loadMapAsset(mapId, file)))
+    return pictures
+  })
+  const show = useEffectEvent((pictures: readonly Blob[], error = '') => {
+    const isWaiting = isCovered && loaded.isCovered && pictures.length === 0
+    const addresses = isWaiting ? loaded.addresses : pictures.map((picture) => URL.createObjectURL(picture))
+    setLoaded({ names, addresses, isCovered, error })
+  })
   useEffect(() => {
     let isLeft = false
-    const made: string[] = []
-    const load = async () => {
-      for (const file of wanted.files) {
-        const picture = await mapAssetBlob(await loadMapAsset(wanted.mapId, file))
-        if (isLeft) return
-        made.push(URL.createObjectURL(picture))
-      }
-      setAddresses(made)
-    }
-    load().catch((fault: unknown) => {
-      if (!isLeft) setError(failureText(fault, 'Map artwork could not load.'))
-    })
+    load().then(
+      (pictures) => !isLeft && show(pictures),
+      (fault: unknown) => !isLeft && show([], failureText(fault, 'Map artwork could not load.')),
+    )
     return () => {
       isLeft = true
-      for (const address of made) URL.revokeObjectURL(address)
     }
-  }, [wanted])
-  return { addresses, error }
+  }, [names])
+  const { addresses } = loaded
+  useEffect(
+    () => () => {
+      for (const address of addresses) URL.revokeObjectURL(address)
+    },
+    [addresses],
+  )
+  if (loaded.names === names) return loaded
+  return isCovered && loaded.isCovered ? { addresses, error: '' } : nothing
 }
 
 /** Nothing moves by itself, and whatever moves stops for somebody who asks for stillness. */

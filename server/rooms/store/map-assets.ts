@@ -10,7 +10,7 @@ import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import { listChange } from '#model/base/list-change.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
+import { mediaInText, mediaOfMap, type NamedFile } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { Schema } from '../../database/schema.ts'
 import { OneAtATime } from './one-at-a-time.ts'
@@ -151,7 +151,7 @@ export async function noteMapAssets(
 ): Promise<void> {
   const { added, removed } = listChange(mapsOf(before), mapsOf(after))
   const [was, is] = [removed.flatMap(mediaOfMap), added.flatMap(mediaOfMap)]
-  const without = (media: readonly MapMediaRef[], others: readonly MapMediaRef[]) => {
+  const without = (media: readonly NamedFile[], others: readonly NamedFile[]) => {
     const ids = new Set(others.map(({ id }) => id))
     return media.filter(({ id }) => !ids.has(id))
   }
@@ -181,21 +181,6 @@ async function noteMedia(
     const insert = db.insertInto('mapAsset').values(rows.slice(start, start + rowsAtOnce))
     await insert.onConflict((conflict) => conflict.columns(['code', 'id']).doUpdateSet(fields)).execute()
   }
-}
-
-type NamedFile = Pick<MapMediaRef, 'id' | 'sha256'>
-
-/** An ended session may hold earlier ones, as text within its text. */
-const anyMedia = /"media\\*":\{([^{}]*)\}/g
-
-/** The files that an ended session names. Players' messages are in it too, and may look like anything. */
-function mediaInText(text: string): NamedFile[] {
-  return Array.from(text.matchAll(anyMedia), ([, fields = '']) => {
-    const plain = fields.replaceAll('\\', '')
-    const [, id] = /"id":"([^"]{1,150})"/.exec(plain) ?? []
-    const [, sha256] = /"sha256":"([\da-f]{64})"/.exec(plain) ?? []
-    return id && sha256 ? [{ id, sha256 }] : []
-  }).flat()
 }
 
 /** Deletes a file that neither a map nor an ended session names. */

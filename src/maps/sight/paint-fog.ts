@@ -1,23 +1,39 @@
 import type { FogShape, FogState } from '#model/records/world/fog.ts'
 
 /** On a page or in a worker. */
-type Brush = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+export type Brush = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+/** Covers with the brush's own colour what the fog hides, and leaves the rest empty. */
+export function paintFog(brush: Brush, width: number, height: number, fog: FogState): void {
+  brush.clearRect(0, 0, width, height)
+  paintExplored(brush, width, height, fog)
+  brush.save()
+  brush.globalCompositeOperation = 'source-out'
+  brush.fillRect(0, 0, width, height)
+  brush.restore()
+}
 
 /**
- * Covers with the brush's own colour what the fog hides, and leaves the rest empty. Points are fractions of the picture,
- * so a round brush is as wide as the picture's proportions make it, as in the rules.
+ * Fills what players have explored, and leaves empty what the fog hides. Points are fractions of the picture, so a round
+ * brush is as wide as the picture's proportions make it, as in the rules. Of a longer list of shapes, those that are
+ * painted already can be left out.
  */
-export function paintFog(brush: Brush, width: number, height: number, { enabled, base, shapes }: FogState): void {
-  const { fillStyle } = brush
+export function paintExplored(
+  brush: Brush,
+  width: number,
+  height: number,
+  { enabled, base, shapes }: FogState,
+  painted = 0,
+): void {
   brush.save()
-  brush.clearRect(0, 0, width, height)
   brush.scale(width, height)
-  brush.strokeStyle = fillStyle
+  brush.strokeStyle = brush.fillStyle
   brush.lineCap = 'round'
   brush.lineJoin = 'round'
-  if (enabled && base === 'concealed') brush.fillRect(0, 0, 1, 1)
-  for (const shape of enabled ? shapes : []) {
-    brush.globalCompositeOperation = shape.reveal ? 'destination-out' : 'source-over'
+  if (painted === 0 && (!enabled || base === 'revealed')) brush.fillRect(0, 0, 1, 1)
+  for (const shape of enabled ? shapes.slice(painted) : []) {
+    // Rooms side by side have soft edges, which add up to a whole: laid over each other, they would leave a dark line.
+    brush.globalCompositeOperation = shape.reveal ? 'lighter' : 'destination-out'
     paintShape(brush, shape)
   }
   brush.restore()

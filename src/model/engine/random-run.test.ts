@@ -5,6 +5,9 @@ import { checkBackupReferences } from '../checks/backup/check-backup-references.
 import { validateTable } from '../checks/validate-table.ts'
 import { Refusal } from '../base/refusal.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { MapRecord } from '../records/world/map-record.ts'
+import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
+import { characterEyes } from '../rules/maps/sight.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
@@ -54,6 +57,22 @@ function expectRestorable(text: string): void {
 
 /** Two players, so that one's wish to leave is the other's to vote on. */
 const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
+/** All that is in players' pictures of a map. */
+function drawnOf(table: CampaignTable, map: MapRecord): string {
+  const { image, grid } = map
+  const { media, fog, vision, ambientLight, lights, walls } = mapTabletopSettings(map)
+  const eyes = vision === 'off' ? [] : [grid, ambientLight, lights, walls, characterEyes(table, map)]
+  return canonicalJson([image, media, fog, vision, ...eyes])
+}
+
+/** Players' pictures go by a map's revision: an old one must never pass for what they see now. */
+function expectNewRevisions(before: CampaignTable, after: CampaignTable): void {
+  for (const map of after.journal.world?.maps ?? []) {
+    const was = before.journal.world?.maps.find(({ id }) => id === map.id)
+    if (was?.tabletop && was.tabletop.revision === map.tabletop?.revision)
+      expect(drawnOf(after, map)).toBe(drawnOf(before, was))
+  }
+}
 
 const applied = new Set<string>()
 
@@ -89,6 +108,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       }
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
+      expectNewRevisions(table, after)
       applied.add(kind)
       if (text) expect(canonicalJson(table)).toBe(text)
       table = after

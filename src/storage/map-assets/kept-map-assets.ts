@@ -64,3 +64,16 @@ export async function keptMapAssets(): Promise<Set<string>> {
   const keys = (await idbRequest(meta.getAllKeys())).map(String)
   return new Set(keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length)))
 }
+
+/** Forgets those of these files that show what players saw; the DM's own may be needed by a map that isn't saved yet. */
+export async function forgetPlayerViews(ids: readonly string[]): Promise<void> {
+  await writeTransaction(['meta'], async (transaction) => {
+    const meta = transaction.objectStore('meta')
+    for (const id of ids) {
+      const kept = await idbRequest<{ manifest?: MapAssetManifest } | undefined>(meta.get(`${prefix}${id}`))
+      if (kept?.manifest?.purpose !== 'render') continue
+      meta.delete(`${prefix}${id}`)
+      for (let index = 0; index < partCount(kept.manifest.bytes); index += 1) meta.delete(partKey(id, index))
+    }
+  })
+}

@@ -33,6 +33,7 @@ import { usePartyPlacement } from '../groups/use-party-placement.tsx'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
 import { playTools } from './play-tools.ts'
+import { PlayerViewBadge } from './player-view-badge.tsx'
 import { SidePanels } from './side-panels.tsx'
 import { ToolLine } from './tool-line.tsx'
 import { useMapCamera } from './use-map-camera.ts'
@@ -178,6 +179,7 @@ export function MapViewport(props: MapViewportProps) {
             </p>
           )}
           {tools.feedback}
+          {isDm && <PlayerViewBadge />}
           {props.tileMode && <OwnTokenLine character={characterToPlace(table, map, seat)} claim={tools.claim} />}
           {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
             <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />

@@ -18,6 +18,7 @@ import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { PlacePinBar } from '../place/place-pin-bar.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
@@ -32,6 +33,10 @@ import { usePlacing } from './use-placing.ts'
 import { useShownMap } from './use-shown-map.ts'
 
 const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
+
+const PlayerViewPreview = lazy(async () => ({
+  default: (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview,
+}))
 
 interface MapsWorkspaceProps {
   table: CampaignTable
@@ -153,6 +158,7 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
             <SyncStatusBanner compact />
             <MapSessionBar map={map} />
             {isDm && <ScenePermissions key={map.id} map={map} table={table} />}
+            {isDm && <PreviewSwitch map={map} table={table} />}
           </>
         ),
         connected: isDm && (
@@ -208,6 +214,23 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
       notice={shown.isLost ? "That place isn't on a map you can open." : ''}
       dismissNotice={() => shown.setLost(false)}
     />
+  )
+}
+
+/** Each change of the map draws the preview anew: only who wants to look pays for that. */
+function PreviewSwitch({ map, table }: { map: MapRecord; table: CampaignTable }) {
+  const [isOn, setOn] = useState(false)
+  return (
+    <div className="map-settings-part">
+      <Button variant="outline" className="justify-self-start" aria-pressed={isOn} onClick={() => setOn(!isOn)}>
+        Player-view preview
+      </Button>
+      {isOn && (
+        <Suspense fallback={<p role="status">Preparing player visibility…</p>}>
+          <PlayerViewPreview key={map.id} map={map} table={table} />
+        </Suspense>
+      )}
+    </div>
   )
 }
 

@@ -64,7 +64,8 @@ function savedSettings(
   stored: TabletopSettings | undefined,
   seen: TabletopSettings | undefined,
 ): TabletopSettings | undefined {
-  if (!stored) return settings && carryMovementSettings(settings, undefined)
+  // Pictures of what players see come from the DM's device alone, and only for the map as the campaign has it.
+  if (!stored) return settings && carryMovementSettings({ ...settings, frames: [] }, undefined)
   const { frames, revision, fog } = stored
   const rebased = settings ? rebaseFogOnSave(settings, seen?.fog ?? fog) : stored
   return carryMovementSettings({ ...rebased, frames, revision: revision + 1 }, stored)

@@ -13,6 +13,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { expandedFogHistories, rebaseFogOnSave } from '../../rules/maps/fog.ts'
 import { sameRecord, sameSettings } from '../../rules/maps/same-map.ts'
 import { defineCommand } from '../define-command.ts'
+import { overtakenRenders } from '../../view/world/missing-frames.ts'
 import { assertSetsScenes, openMap, storeSettings, writeMapEvent } from './open-map.ts'
 
 /** The DM chooses what the whole table looks at. */
@@ -67,9 +68,10 @@ export const mapTabletop = defineCommand({
   },
 })
 
-/** The DM's device brings a picture of what somebody sees of a map. */
+/** The DM's device brings a picture of what somebody sees of a map: players move on anybody's turn, and wait for it. */
 export const mapRender = defineCommand({
   kind: 'map-render',
+  anyTurn: true,
   schema: z.strictObject({
     mapId: id,
     revision: z.int().min(0),
@@ -81,13 +83,10 @@ export const mapRender = defineCommand({
     const map = openMap(context, mapId)
     assertSetsScenes(context)
     const settings = mapTabletopSettings(map)
-    must(
-      settings.revision === revision && frame.revision === revision,
-      'Visibility changed while rendering. Refresh the player view.',
-    )
+    must(settings.revision === revision && frame.revision === revision, overtakenRenders.changed)
     const { audience } = frame
     const replaced = settings.frames.find((known) => known.audience === audience)
-    must((replaced?.id ?? null) === beforeFrameId, 'This player view was already updated.')
+    must((replaced?.id ?? null) === beforeFrameId, overtakenRenders.published)
     const [, purseId = ''] = audience.split(/^purse:/)
     must(
       audience === 'party' || findById(context.before.purses, purseId)?.kind === 'character',

@@ -32,3 +32,18 @@ export function mediaOfMap({ tabletop }: WithMedia): MapMediaRef[] {
 export function isMapSize(width: number, height: number): boolean {
   return Math.max(width, height) <= 8192 && width * height <= 64_000_000
 }
+
+export type NamedFile = Pick<MapMediaRef, 'id' | 'sha256'>
+
+/** An ended session may hold earlier ones, as text within its text. */
+const anyMedia = /"media\\*":\{([^{}]*)\}/g
+
+/** The files that an ended session names. Players' messages are in it too, and may look like anything. */
+export function mediaInText(text: string): NamedFile[] {
+  return Array.from(text.matchAll(anyMedia), ([, fields = '']) => {
+    const plain = fields.replaceAll('\\', '')
+    const [, id] = /"id":"([^"]{1,150})"/.exec(plain) ?? []
+    const [, sha256] = /"sha256":"([\da-f]{64})"/.exec(plain) ?? []
+    return id && sha256 ? [{ id, sha256 }] : []
+  }).flat()
+}

@@ -1,0 +1,95 @@
+import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { openCampaignPage } from './campaign-page.ts'
+import { middleOf, ms, report } from './measure.ts'
+
+/** How long players wait for a full map of 4,096 pixels each way when the DM paints over it, and whether the DM notices. */
+
+const purses = Array.from({ length: 6 }, (_, index) => purse({ id: `hero-${index}`, name: `Hero ${index}` }))
+const { journal, ...stores } = campaignWithDungeon(campaign({ purses }))
+const dungeon = journal.world?.maps.find(({ id }) => id === 'dungeon')
+if (!journal.world || !dungeon) throw new Error('There is no dungeon.')
+
+const { page: artist, close: closeArtist } = await openCampaignPage(campaign())
+const image = await artist.evaluate(() => {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = 4096
+  const brush = canvas.getContext('2d')
+  for (let index = 0; brush && index < 4000; index += 1) {
+    brush.fillStyle = `hsl(${index % 360} 40% 40%)`
+    brush.fillRect((index * 337) % 4096, (index * 611) % 4096, 180, 90)
+  }
+  return canvas.toDataURL('image/jpeg', 0.6)
+})
+await closeArtist()
+
+// The heroes stand all over the map.
+const tokens = dungeon.tokens?.map((token, index) => ({ ...token, column: 8 + index * 9, row: 8 + index * 9 })) ?? []
+const world = { ...journal.world, maps: [{ ...dungeon, image, tokens }] }
+const { page, close } = await openCampaignPage({ ...stores, journal: { ...journal, world } })
+
+/** The next stamp that the campaign's database gets after `stamp`: that of a published picture. */
+const waitForPicture = (stamp: string) =>
+  page.evaluate(async (known) => {
+    const db = await new Promise<IDBDatabase>((done) => {
+      const request = indexedDB.open('velto')
+      request.onsuccess = () => done(request.result)
+    })
+    const read = () =>
+      new Promise<string>((done) => {
+        const request = db.transaction('meta').objectStore('meta').get('revision')
+        request.onsuccess = () => done((request.result as { stamp: string }).stamp)
+      })
+    while ((await read()) === known) await new Promise((done) => setTimeout(done, 20))
+    db.close()
+  }, stamp)
+
+/** Paints a stroke, in the place of the last one, as another window of the DM would, and tells this one. */
+const paint = (round: number) =>
+  page.evaluate(async (index) => {
+    const db = await new Promise<IDBDatabase>((done) => {
+      const request = indexedDB.open('velto')
+      request.onsuccess = () => done(request.result)
+    })
+    const transaction = db.transaction('meta', 'readwrite')
+    const meta = transaction.objectStore('meta')
+    const request = meta.get('journal:world')
+    request.onsuccess = () => {
+      const record = request.result as {
+        value: { maps: { tabletop: { revision: number; fog: { shapes: object[] } } }[] }
+      }
+      const [map] = record.value.maps
+      const points = [{ x: 0.3, y: 0.3 + index / 50 }]
+      map?.tabletop.fog.shapes.splice(-1, 1, { id: `new-${index}`, kind: 'brush', reveal: true, radius: 0.04, points })
+      if (map) map.tabletop.revision += 1
+      meta.put(record)
+      meta.put({ id: 'revision', stamp: `stroke-${index}` })
+    }
+    await new Promise((done) => (transaction.oncomplete = done))
+    db.close()
+    new BroadcastChannel('coinreckon.workspace.v1').postMessage({ campaignId: 'main', kind: 'data' })
+  }, round)
+
+await waitForPicture('bench')
+await page.evaluate(() => {
+  const tasks: number[] = []
+  Object.assign(window, { tasks })
+  new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) tasks.push(duration)
+  }).observe({ type: 'longtask' })
+})
+const times: number[] = []
+for (let round = 0; round < 7; round += 1) {
+  await page.waitForTimeout(1500)
+  const start = performance.now()
+  await paint(round)
+  await waitForPicture(`stroke-${round}`)
+  times.push(performance.now() - start)
+}
+const longest = await page.evaluate(() => Math.max(0, ...(window as unknown as { tasks: number[] }).tasks))
+await close()
+
+const pause = 600
+const time = middleOf(times) - pause
+report('a fog stroke is in the stored picture, after the pause', ms(time), time < 3000)
+report('the longest task of the page meanwhile', ms(longest), longest < 100)

@@ -1,0 +1,97 @@
+import { useEffect, useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { isShownInFrames, missingFrameAudiences } from '#model/view/world/missing-frames.ts'
+import { dropOldViews } from '#storage/map-assets/drop-old-views.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { playerViewStatus, renderDelay, type RenderEvent, renderStatusReducer } from './player-view-status.ts'
+import { countMissingViews, publishPlayerViews } from './publish-player-views.ts'
+
+/** A connection that was lost comes back, and nobody thinks of a button then. */
+const nextTryMs = 30_000
+
+/** Keeps players' pictures of maps up to date that hide something. The DM's device draws them. */
+export function MapVisibilityPublisher() {
+  const wanted = useLedgerValue(wantedViews)
+  const { joined, code, viewOnly = false, pending = 0 } = useRoomLink()
+  const [tries, setTries] = useState(0)
+  useEffect(() => {
+    playerViewStatus.onRetry(() => {
+      tell({ kind: 'retry', at: Date.now() })
+      setTries((count) => count + 1)
+    })
+    return () => {
+      playerViewStatus.onRetry(undefined)
+      playerViewStatus.set({ phase: 'idle' })
+      toast.dismiss(toastId)
+    }
+  }, [])
+  useEffect(() => {
+    const cycle = new AbortController()
+    let nextTry: ReturnType<typeof setTimeout> | undefined
+    const keepUp = async () => {
+      try {
+        tell({ kind: 'change', at: Date.now(), missing: countMissingViews() })
+        const delay = renderDelay(playerViewStatus.get(), Date.now())
+        // What this device alone has done yet is nothing for players.
+        if (viewOnly || pending > 0) return
+        if (delay === undefined) {
+          toast.dismiss(toastId)
+          return await alone(cycle.signal, dropOldViews)
+        }
+        await new Promise((done) => setTimeout(done, delay))
+        if (cycle.signal.aborted) return
+        await alone(cycle.signal, async () => {
+          tell({ kind: 'start', at: Date.now() })
+          await publishPlayerViews(cycle.signal)
+        })
+        if (!cycle.signal.aborted) tell({ kind: 'done', at: Date.now(), missing: countMissingViews() })
+      } catch (fault) {
+        if (cycle.signal.aborted) return
+        const error = failureText(fault, 'Player visibility could not update.')
+        tell({ kind: 'fail', at: Date.now(), error })
+        tellFailure(error)
+        nextTry = setTimeout(() => setTries((count) => count + 1), nextTryMs)
+      }
+    }
+    void keepUp()
+    return () => {
+      cycle.abort()
+      clearTimeout(nextTry)
+    }
+  }, [wanted, joined, code, viewOnly, pending, tries])
+  return null
+}
+
+/** Another text whenever there is something else to draw. A picture that was just published changes nothing. */
+function wantedViews(table: CampaignTable): string {
+  const maps = readWorld(table.journal.world).maps.filter(isShownInFrames)
+  const isMissing = maps.some((map) => missingFrameAudiences(table, map).length > 0)
+  return JSON.stringify([isMissing, maps.map((map) => [map.id, mapTabletopSettings(map).revision])])
+}
+
+function tell(event: RenderEvent): void {
+  playerViewStatus.set(renderStatusReducer(playerViewStatus.get(), event))
+}
+
+/** Of several windows, one draws; the next one looks again when that is done or closed. */
+async function alone(signal: AbortSignal, action: () => Promise<void>): Promise<void> {
+  // Browsers have locks on secure pages only.
+  const locks = globalThis.navigator.locks as LockManager | undefined
+  if (!locks) return action()
+  await locks.request(`coinreckon-map-views:${getActiveCampaignId()}`, { signal }, action)
+}
+
+const toastId = 'player-view'
+
+function tellFailure(error: string): void {
+  toast.error(`Player view is safely concealed while visibility updates: ${error}`, {
+    id: toastId,
+    duration: Infinity,
+    action: { label: 'Retry player view', onClick: playerViewStatus.retry },
+  })
+}

@@ -1,0 +1,100 @@
+import { randomId } from '#contract/cryptography.ts'
+import { mapMediaRef } from '#contract/maps/map-asset.ts'
+import { runCommand } from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { visionSources } from '#model/rules/maps/sight.ts'
+import { missingFrameAudiences, overtakenRenders } from '#model/view/world/missing-frames.ts'
+import { uploadMapAsset } from '#rooms/map-assets.ts'
+import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { mapPicture, renderPlayerView } from './render-player-view.ts'
+
+interface MissingView {
+  map: MapRecord
+  audience: string
+}
+
+const missingViews = (table: CampaignTable): MissingView[] =>
+  readWorld(table.journal.world).maps.flatMap((map) =>
+    missingFrameAudiences(table, map).map((audience) => ({ map, audience })),
+  )
+
+export function countMissingViews(): number {
+  const { table } = getSnapshot()
+  return table ? missingViews(table).length : 0
+}
+
+/** Draws and publishes every picture that players lack, until a change of the campaign makes it pointless. */
+export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
+  let isGoingOn = true
+  while (isGoingOn && !signal.aborted) {
+    // Everything in a picture comes from one state of the campaign, as does the revision that it goes by.
+    const { table } = getSnapshot()
+    const [next] = table ? missingViews(table) : []
+    if (!table || !next) return
+    isGoingOn = await publishView(table, next, signal)
+  }
+}
+
+async function publishView(
+  table: CampaignTable,
+  { map, audience }: MissingView,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { revision, frames } = mapTabletopSettings(map)
+  const old = frames.find((frame) => frame.audience === audience)
+  const isOvertaken = () => {
+    const { maps } = readWorld(getSnapshot().table?.journal.world)
+    return signal.aborted || findById(maps, map.id)?.tabletop?.revision !== revision
+  }
+  const media = await drawView(table, { map, audience }, old?.media, isOvertaken)
+  if (!media || isOvertaken()) return false
+  const frame = { id: randomId(), audience, revision, media }
+  try {
+    const command = { kind: 'map-render', mapId: map.id, revision, beforeFrameId: old?.id ?? null, frame } as const
+    return (await runCommand(command)).status === 'committed'
+  } catch (error) {
+    if (error instanceof Error && Object.values(overtakenRenders).includes(error.message)) return false
+    throw error
+  }
+}
+
+/** The pictures that this window drew, each with everything that is in it. */
+const drawn = new Map<string, { inputs: readonly unknown[]; media: MapMediaRef }[]>()
+
+/** A picture of what an audience sees: one that shows the same already, or a new one. */
+async function drawView(
+  table: CampaignTable,
+  { map, audience }: MissingView,
+  old: MapMediaRef | undefined,
+  isOvertaken: () => boolean,
+): Promise<MapMediaRef | undefined> {
+  const [, purseId] = audience.split(/^purse:/)
+  const viewer = { role: 'player', purseIds: purseId === undefined ? [] : [purseId] } as const
+  const sources = visionSources(table, map, viewer, purseId === undefined)
+  const { fog, vision, ambientLight, walls, lights } = mapTabletopSettings(map)
+  const picture = mapPicture(map)
+  const eyes = vision === 'off' ? [] : [map.grid, ambientLight, walls, lights, JSON.stringify(sources)]
+  // What a change leaves alone is the very same object afterwards.
+  const inputs = [picture.name, fog, ...eyes]
+  const named = new Set(mediaOfMap(map).map(({ id }) => id))
+  const known = drawn.get(map.id)?.filter(({ media }) => named.has(media.id)) ?? []
+  const same = known.find((each) => each.inputs.every((input, index) => input === inputs[index]))
+  if (same) return same.media
+
+  const bundle = await renderPlayerView(picture, map, sources)
+  if (isOvertaken()) return undefined
+  const isSame = old?.sha256 === bundle.manifest.sha256
+  const media = isSame ? old : mapMediaRef(bundle.manifest)
+  if (!isSame) {
+    await cacheMapAsset(bundle)
+    await uploadMapAsset(bundle)
+  }
+  drawn.set(map.id, [...known, { inputs, media }])
+  return media
+}

@@ -1,0 +1,28 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { needsProtectedPlayerView } from './player-map-view.ts'
+
+/** Whether players get pictures of what they see of a map, instead of its own. */
+export function isShownInFrames(map: MapRecord): boolean {
+  return map.visible && map.tabletop !== undefined && needsProtectedPlayerView(map.tabletop)
+}
+
+/** Who still waits for a picture of a map as it is now. Those who see nothing of it come last. */
+export function missingFrameAudiences({ purses }: Pick<CampaignTable, 'purses'>, map: MapRecord): string[] {
+  if (!isShownInFrames(map)) return []
+  const { frames, revision, vision } = mapTabletopSettings(map)
+  const present = new Set(frames.flatMap((frame) => (frame.revision === revision ? frame.audience : [])))
+  const standing = new Set(map.tokens?.map(({ entityId }) => entityId))
+  const characters = vision === 'individual' ? purses.filter(({ kind }) => kind === 'character') : []
+  const audiences = characters
+    .toSorted((one, other) => Number(standing.has(other.id)) - Number(standing.has(one.id)))
+    .map(({ id }) => `purse:${id}`)
+  return ['party', ...audiences].filter((audience) => !present.has(audience))
+}
+
+/** What refuses a picture that somebody was faster than: the next one is on its way. */
+export const overtakenRenders = {
+  changed: 'Visibility changed while rendering. Refresh the player view.',
+  published: 'This player view was already updated.',
+}

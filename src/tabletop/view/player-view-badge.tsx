@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import { noticeDelay, playerViewStatus, renderNotice } from '#maps/sight/player-view-status.ts'
+import { useStored } from '#platform/store.ts'
+
+const statusStore = { read: playerViewStatus.get, subscribe: playerViewStatus.subscribe }
+
+/** Tells the DM when players wait for their picture longer than usual. What went wrong is told on every screen. */
+export function PlayerViewBadge() {
+  const { joined } = useRoomLink()
+  const status = useStored(statusStore)
+  const [now, setNow] = useState(Date.now)
+  const { firstChangeAt } = status
+  useEffect(() => {
+    if (firstChangeAt === undefined) return
+    const timer = setTimeout(() => setNow(Date.now()), firstChangeAt + noticeDelay + 20 - Date.now())
+    return () => clearTimeout(timer)
+  }, [firstChangeAt])
+  const notice = renderNotice(status, now)
+  if (!joined || notice?.tone !== 'status') return null
+  return (
+    <p role="status" className="map-notice">
+      {notice.text}
+    </p>
+  )
+}
