@@ -30,6 +30,14 @@ const field: MapRecord = {
 
 const tower: MapRecord = { ...field, id: 'tower', name: 'Tower', tokens: [], tabletop: undefined }
 
+/** To travel on: each square is six miles wide. */
+const land: MapRecord = {
+  ...tower,
+  id: 'land',
+  name: 'The land',
+  grid: mapGridSchema.parse({ columns: 30, rows: 30, feetPerTile: 6 * 5280 }),
+}
+
 /** Both maps show one place, so that characters go from one to the other. */
 const camp: Zone = {
   id: 'camp',
@@ -76,7 +84,7 @@ export function randomCampaign(): CampaignTable {
       stockLine({ id: 'nail', name: 'Nail', shopId: 'smith', copper: 3, quantity: 500 }),
       stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
     ],
-    journal: { world: { ...emptyWorld(), maps: [field, tower], zones: [camp] } },
+    journal: { world: { ...emptyWorld(), maps: [field, tower, land], zones: [camp] } },
     listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
   })
 }
