@@ -1,3 +1,4 @@
+import { clamp } from '../../base/clamp.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Journey } from '../../records/party/journey.ts'
@@ -24,7 +25,8 @@ export function journeyPosition(table: CampaignTable, journey: Journey, minutes:
   const destination = journeyPlaceName(table, destinationLocationId)
   const onTheRoad = destination ? `On the road to ${destination}` : 'On the road'
   const description = cutText(share === 1 && destination ? `Arrived near ${destination}` : onTheRoad, 200)
-  return { ...pointAlongLegs(points, weights, share), mapId, environment, ...(biome && { biome }), description }
+  const { x, y } = (share === 1 && points.at(-1)) || pointAlongLegs(points, weights, share)
+  return { x: clamp(x, 0, 1), y: clamp(y, 0, 1), mapId, environment, ...(biome && { biome }), description }
 }
 
 /** The leg that the travellers are on, counted from 0. */
