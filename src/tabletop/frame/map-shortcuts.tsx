@@ -3,6 +3,7 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = 
   { keys: 'V / S', action: 'Pan, Select / move' },
   { keys: 'M', action: 'Measure' },
   { keys: 'D', action: 'Draw & notes' },
+  { keys: 'J', action: 'Plan journey' },
   { keys: 'L', action: 'Layers' },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
   { keys: '⇧T ⇧G', action: 'Combat token, Grid & scale', dm: true },

@@ -8,7 +8,10 @@ export interface MapKeyActions {
   sketch: () => boolean
   toggleLayers: () => boolean
   arm: (tool: SetupTool) => boolean
+  planRoute: () => boolean
   goParent: () => boolean
+  /** Takes the last waypoint away, or leads to the map around this one. */
+  stepBack: () => boolean
   search: () => boolean
   toggleInterface: () => boolean
   zoom: (factor: number) => boolean
@@ -38,13 +41,14 @@ const mapKeys: readonly MapKey[] = [
   { key: 's', run: ({ selectTool }) => selectTool('select') },
   { key: 'm', run: ({ selectTool }) => selectTool('measure') },
   { key: 'd', run: ({ sketch }) => sketch() },
+  { key: 'j', run: ({ planRoute }) => planRoute() },
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
   ...setupTools.map(({ letter, tool }) => ({
     key: letter.toLowerCase(),
     shift: true,
     run: ({ arm }: MapKeyActions) => arm(tool),
   })),
-  { key: 'backspace', run: ({ goParent }) => goParent() },
+  { key: 'backspace', run: ({ stepBack }) => stepBack() },
   { key: 'arrowup', alt: true, run: ({ goParent }) => goParent() },
   { key: '/', run: ({ search }) => search() },
   { key: 'h', run: ({ toggleInterface }) => toggleInterface() },

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useMemo } from 'react'
 import { MapArtwork } from '#maps/map-artwork.tsx'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -31,6 +31,9 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   shown: ShownKinds
   gridShown: boolean
   isPlacing: boolean
+  /** Further lines over the picture, and what stands on it. */
+  lines: ReactNode
+  standing: ReactNode
   onTap: (point: MapPoint) => void
   onPressIcon: (icon: RecordIcon) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
@@ -105,6 +108,7 @@ export function MapSurface(props: MapSurfaceProps) {
           <MapArtwork map={map} onRatio={props.onRatio} controlsInWorkspace />
           {isDm && fog.enabled && ratio !== undefined && <FogShade fog={fog} ratio={ratio} camera={camera} />}
           {props.gridShown && map.grid && <GridSquares grid={map.grid} camera={camera} />}
+          {props.lines}
           {sketches.overlay}
           {tools.overlay}
         </PictureLayer>
@@ -131,6 +135,7 @@ export function MapSurface(props: MapSurfaceProps) {
               }}
             />
           )}
+          {props.standing}
           {props.point && (
             <Standing at={props.point} className="map-picked" role="img" aria-label="Selected placement">
               ✚

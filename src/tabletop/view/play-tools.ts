@@ -1,26 +1,28 @@
-import { Hand, Layers, MousePointer2, Pencil, Ruler } from 'lucide-react'
+import { Hand, Layers, MousePointer2, Pencil, Route, Ruler } from 'lucide-react'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 
 interface PlayToolsInput {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  travel: Travel
   actions: ViewActions
   /** One of the DM's setup tools is in hand. */
   isArmed: boolean
 }
 
 /** Everybody's tools, in their order. */
-export function playTools({ tools, sketches, panels, actions, isArmed }: PlayToolsInput): RailTool[] {
+export function playTools({ tools, sketches, panels, travel, actions, isArmed }: PlayToolsInput): RailTool[] {
   const scene = (id: SceneToolId, key: string) => ({
     id,
     shortcut: key,
     keys: key,
-    pressed: !isArmed && !sketches.active && tools.tool === id,
+    pressed: !isArmed && !sketches.active && !travel.planner.isOpen && tools.tool === id,
     onClick: () => actions.selectTool(id),
   })
   return [
@@ -36,6 +38,16 @@ export function playTools({ tools, sketches, panels, actions, isArmed }: PlayToo
       icon: Pencil,
       pressed: sketches.active,
       onClick: actions.startSketching,
+    },
+    {
+      id: 'journey',
+      group: 'Play',
+      label: 'Plan journey',
+      shortcut: 'J',
+      keys: 'J',
+      icon: Route,
+      pressed: travel.planner.isOpen,
+      onClick: actions.planRoute,
     },
     {
       id: 'layers',

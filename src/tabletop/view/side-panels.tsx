@@ -8,8 +8,10 @@ import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
+import { TravelPanels } from './travel-parts.tsx'
 import { PlaceCard } from './place-card.tsx'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import { viewSettings } from './view-settings.tsx'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -21,6 +23,7 @@ interface SidePanelsProps {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  travel: Travel
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -30,7 +33,7 @@ interface SidePanelsProps {
 
 /** The panels over the map's edge; at most one of those at the right is open. */
 export function SidePanels(all: SidePanelsProps) {
-  const { props, seat, camera, tools, sketches, panels, actions, shown, setShown, squares } = all
+  const { props, seat, camera, tools, sketches, panels, travel, actions, shown, setShown, squares } = all
   const { map, table, setup, entryPick } = props
   const isDm = seat.role === 'dm'
   const armed = setupTools.find(({ tool }) => tool === setup?.tool)
@@ -93,6 +96,7 @@ export function SidePanels(all: SidePanelsProps) {
           {sketches.active ? sketches.controls : tools.contextControls}
         </ToolOptions>
       )}
+      <TravelPanels {...{ props, seat, travel, panels }} isClear={isClear && panels.records.length === 0} />
       {panels.records.length > 0 && <PlaceCard records={panels.records} table={table} seat={seat} onClose={close} />}
     </>
   )

@@ -6,6 +6,7 @@ import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -15,6 +16,7 @@ interface MapKeysInput {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  travel: Travel
   bar: TitleBarControl
   actions: ViewActions
 }
@@ -29,14 +31,18 @@ const elsewhere =
   'input, textarea, select, [contenteditable], [aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]'
 
 /** Listens to the keys of the whole page, and gives the listener for those that are pressed on the map. */
-export function useMapKeys({ props, camera, tools, sketches, panels, bar, actions }: MapKeysInput) {
-  const { setup, parentMap, goParent, placementKind } = props
+export function useMapKeys({ props, camera, tools, sketches, panels, travel, bar, actions }: MapKeysInput) {
+  const { setup, parentMap, placementKind } = props
+  const { planner } = travel
+  const goParent = () => parentMap !== undefined && did(() => runWithContextGuard(props.goParent))
   const keys: MapKeyActions = {
     selectTool: (tool) => did(() => actions.selectTool(tool)),
     sketch: () => did(actions.startSketching),
     toggleLayers: () => did(() => panels.toggle('layers')),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
-    goParent: () => parentMap !== undefined && did(() => runWithContextGuard(goParent)),
+    planRoute: () => did(actions.planRoute),
+    goParent,
+    stepBack: () => (planner.isDrawing ? did(planner.removeLast) : goParent()),
     search: () =>
       did(() => {
         panels.hideInterface(false)
@@ -46,7 +52,10 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     zoom: (factor) => did(() => camera.zoom(factor)),
     pan: (dx, dy) => did(() => camera.panBy(dx, dy)),
     fit: () => did(camera.fit),
-    placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
+    placeAtCentre() {
+      if (planner.isDrawing) return did(() => planner.addAt(camera.centre()))
+      return actions.isPicking && did(() => props.onPlace(camera.centre()))
+    },
     escape() {
       if (bar.closeMenus() || actions.closePanel()) return true
       if (panels.isHidden) return did(() => panels.hideInterface(false))

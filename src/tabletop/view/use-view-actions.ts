@@ -7,6 +7,7 @@ import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { RecordIcon } from './record-icons.tsx'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { MapViewportProps, SetupTool } from './viewport-props.ts'
 
 interface Hands {
@@ -15,11 +16,13 @@ interface Hands {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  travel: Travel
 }
 
 /** What buttons, keys and presses on the map do. Nothing of it takes an unsaved draft away unasked. */
-export function useViewActions({ props, camera, tools, sketches, panels }: Hands) {
+export function useViewActions({ props, camera, tools, sketches, panels, travel }: Hands) {
   const { setup, placementKind, point, stopPlacing, selectMap, openLocation } = props
+  const { planner } = travel
   const isPhone = useMapToolLayout() === 'phone'
   const focusMap = () => camera.element?.focus({ preventScroll: true })
   /** A point of the map is waited for. */
@@ -35,6 +38,7 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
     if (!tools.activateTool(tool)) return false
     stopPlacing()
     sketches.cancel()
+    planner.finish()
     panels.close()
     panels.showOptions(tool !== 'pan' && tool !== 'select')
     focusMap()
@@ -44,6 +48,7 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
   const dropTool = () => {
     tools.cancel()
     sketches.cancel()
+    planner.finish()
     stopPlacing()
     panels.showOptions(false)
   }
@@ -58,6 +63,12 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
         sketches.setActive(true)
         panels.showOptions(true)
       }),
+    planRoute: () => {
+      if (planner.isOpen) return planner.close()
+      return runWithContextGuard(() => {
+        if (takeTool('pan')) travel.showPoints(planner.start())
+      })
+    },
     arm: (tool: SetupTool) =>
       runWithContextGuard(() => {
         dropTool()
@@ -71,7 +82,9 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
       panels.showRecords([record])
     },
     pressIcon: ({ records }: RecordIcon) => {
-      if (sketches.active || isPicking || (tools.tool !== 'pan' && tools.tool !== 'select')) return
+      // A place that is tapped is where the way leads.
+      if (planner.isDrawing && records[0]) return planner.tap(records[0].point)
+      if (planner.isOpen || sketches.active || isPicking || (tools.tool !== 'pan' && tools.tool !== 'select')) return
       const only = records.length === 1 ? records[0] : undefined
       runWithContextGuard(() => {
         if (only?.targetMapId !== undefined) return selectMap(only.targetMapId, only.entry)
@@ -85,6 +98,10 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
     closePanel: (): boolean => {
       const isSetupOpen = setup?.tool !== undefined && point !== undefined
       const isOpen = isSetupOpen || panels.open !== undefined || panels.records.length > 0
+      if (planner.isOpen && !isOpen) {
+        planner.close()
+        return true
+      }
       if (isSetupOpen && panels.open === undefined) runWithContextGuard(setup.closePanel)
       else panels.close()
       if (isOpen) focusMap()

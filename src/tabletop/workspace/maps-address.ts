@@ -14,6 +14,8 @@ export interface MapsAddress {
   record?: string | undefined
   /** The id of a quest that some map shows. */
   quest?: string | undefined
+  /** `party` to plan a journey, or `journey:` with the id of one. */
+  plan?: string | undefined
 }
 
 /** What an address comes to for whoever opens it. */

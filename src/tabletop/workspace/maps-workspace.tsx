@@ -1,3 +1,4 @@
+import { useNavigate } from '@tanstack/react-router'
 import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -64,7 +65,7 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
   return (
     <>
       {map ? (
-        <OpenMap {...{ table, seat, scope, maps, map, shown, placing, thisMap }} edit={edit} />
+        <OpenMap {...{ table, seat, scope, address, maps, map, shown, placing, thisMap }} edit={edit} />
       ) : (
         <EmptyMapsWorkspace
           dm={isDm}
@@ -87,7 +88,7 @@ export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspacePr
   )
 }
 
-interface OpenMapProps extends Omit<MapsWorkspaceProps, 'address'> {
+interface OpenMapProps extends MapsWorkspaceProps {
   maps: readonly MapRecord[]
   map: MapRecord
   shown: ReturnType<typeof useShownMap>
@@ -96,8 +97,9 @@ interface OpenMapProps extends Omit<MapsWorkspaceProps, 'address'> {
   edit: ((map?: MapRecord) => void) | undefined
 }
 
-function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
+function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
   const isDm = seat.role === 'dm'
+  const navigate = useNavigate()
   const { select } = shown
   const tiles = useTileMode(table, map)
   // What stands still on the map stays the same object, whatever else happens in the campaign.
@@ -175,6 +177,9 @@ function OpenMap({ table, seat, scope, maps, map, shown, placing, thisMap, edit 
       entryCamera={shown.entryCamera}
       openRecord={shown.openRecord}
       onRecordMissing={() => shown.setLost(true)}
+      plan={address.plan}
+      // Asked for again, it opens again.
+      onPlanOpened={() => void navigate({ to: '/maps', search: { ...address, plan: undefined }, replace: true })}
       selectedToken={placing.token}
       onTokenSelect={placing.chooseToken}
       notice={shown.isLost ? "That place isn't on a map you can open." : ''}
