@@ -21,10 +21,12 @@ interface JourneyProps {
 interface UnderWayProps extends JourneyProps {
   close: () => void
   openReview: () => void
+  /** Asks again whether the travellers move in. */
+  askArrival: () => void
 }
 
 /** How a journey goes, for the DM: the next days of it, or its end. */
-export function JourneyUnderWayPanel({ table, journey, close, openReview }: UnderWayProps) {
+export function JourneyUnderWayPanel({ table, journey, close, openReview, askArrival }: UnderWayProps) {
   const { isBusy, error, notice, send } = useJourneyAction()
   const { status, pace, frozen, elapsedMinutes, downtimeIds, points = [] } = journey
   const { durationMinutes = 1, legDeciMiles = [] } = frozen ?? {}
@@ -75,6 +77,7 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview }: Unde
             Prepare remaining {daysText(daysLeft)}…
           </Button>
         )}
+        {status === 'arrived' && <Button onClick={askArrival}>Move party here…</Button>}
         <Button
           variant="outline"
           disabled={isBusy}

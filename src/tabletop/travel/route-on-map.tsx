@@ -143,10 +143,11 @@ function Handle({ index, at, drag, camera, label, className, onTap, onMove, chil
         press.current = undefined
         drag.write(undefined)
       }}
-      onClick={() => {
-        const wasDrag = press.current?.isDrag
+      onClick={({ detail }) => {
+        const { current } = press
         press.current = undefined
-        if (!wasDrag) onTap?.()
+        // The tap that made the waypoint ends in a click on it. Keys press without a finger.
+        if (current ? !current.isDrag : detail === 0) onTap?.()
       }}
     >
       <span aria-hidden>{children}</span>

@@ -81,12 +81,15 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from }: Plann
     tell(`Waypoint ${index + 1} ${deed}${leg}`)
   }
   const insert = (point: MapPoint, place: number) => {
-    if (!isDrawing) return
+    if (!isDrawing) return undefined
     if (waypoints.length >= mostWaypoints) return tell('A route has at most 100 waypoints.')
     const index = clamp(place, 0, waypoints.length)
-    const next = insertWaypoint(route, snap(point), index)
+    const waypoint = snap(point)
+    const isThere = ({ x, y }: RoutePoint) => x === waypoint.x && y === waypoint.y
+    if (waypoints.slice(Math.max(0, index - 1), index + 1).some(isThere)) return undefined
+    const next = insertWaypoint(route, waypoint, index)
     draw(next)
-    tellWaypoint(next, index, 'added')
+    return tellWaypoint(next, index, 'added')
   }
   const remove = (index: number) => {
     draw(removeWaypoint(route, index))

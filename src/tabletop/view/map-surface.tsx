@@ -35,7 +35,7 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   lines: ReactNode
   standing: ReactNode
   onTap: (point: MapPoint) => void
-  onPressIcon: (icon: RecordIcon) => void
+  onPressIcon: (icon: RecordIcon, event: MouseEvent) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => void
 }
@@ -94,7 +94,8 @@ export function MapSurface(props: MapSurfaceProps) {
       data-placing={props.isPlacing || undefined}
       data-tool={sketches.active ? 'sketch' : tools.tool}
       onKeyDown={props.onKeyDown}
-      onFocus={({ target }) => camera.reveal(target)}
+      // What a finger presses is in sight, and stays under it.
+      onFocus={({ target }) => target.matches(':focus-visible') && camera.reveal(target)}
       onContextMenu={(event) => event.preventDefault()}
       {...handlers}
     >
@@ -120,8 +121,8 @@ export function MapSurface(props: MapSurfaceProps) {
               table={table}
               groupPins={groupPins}
               selected={selected}
-              onPress={(icon) => {
-                if (!hasMoved()) props.onPressIcon(icon)
+              onPress={(icon, _, event) => {
+                if (!hasMoved()) props.onPressIcon(icon, event)
               }}
             />
           ))}

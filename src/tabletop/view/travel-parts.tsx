@@ -89,6 +89,7 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
             journey={journey}
             close={panels.close}
             openReview={() => openReview(journey.id)}
+            askArrival={() => postpone('')}
           />
         ) : (
           <SidePanel title="Journey" closeLabel="Close journey" onClose={panels.close}>

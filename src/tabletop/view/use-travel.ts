@@ -76,15 +76,14 @@ export function usePlanRequest(
   startRoute: () => void,
   openJourney: () => void,
 ): void {
-  const open = useEffectEvent(() => {
-    if (!plan) return undefined
+  const open = useEffectEvent((): void => {
+    if (!plan) return
     onPlanOpened()
     const journeyId = /^journey:(.+)$/s.exec(plan)?.[1]
     if (journeyId !== undefined && isDm) return openReview(journeyId)
     const isProposal = findById(journeysOf(table), journeyId ?? '')?.status === 'proposed'
     if (plan !== 'party' && !isProposal) return openJourney()
     if (!planner.isOpen) startRoute()
-    return undefined
   })
-  useEffect(() => void open(), [plan])
+  useEffect(() => open(), [plan])
 }

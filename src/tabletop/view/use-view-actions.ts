@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -81,9 +82,12 @@ export function useViewActions({ props, camera, tools, sketches, panels, travel 
       lookAt(record.point)
       panels.showRecords([record])
     },
-    pressIcon: ({ records }: RecordIcon) => {
-      // A place that is tapped is where the way leads.
-      if (planner.isDrawing && records[0]) return planner.tap(records[0].point)
+    pressIcon: ({ kind, records }: RecordIcon, { detail, clientX, clientY }: MouseEvent) => {
+      if (planner.isDrawing && records[0]) {
+        // The way leads to a place that is tapped, and over everything else.
+        const isPlace = kind === 'Location' || detail === 0
+        return planner.tap(isPlace ? records[0].point : camera.toMapPoint(clientX, clientY))
+      }
       if (planner.isOpen || sketches.active || isPicking || (tools.tool !== 'pan' && tools.tool !== 'select')) return
       const only = records.length === 1 ? records[0] : undefined
       runWithContextGuard(() => {
