@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -41,6 +42,36 @@ const found = campaign({
     world: { ...readWorld(undefined), maps: [land] },
   },
 })
+
+/** What the campaigns on this device say of the fund, of the payments for the journey, and of when and where the party is. */
+function booksOf(page: Page) {
+  return page.evaluate(async () => {
+    const answer = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((done) => (request.onsuccess = () => done(request.result)))
+    const names = (await indexedDB.databases()).flatMap(({ name }) => (name?.startsWith('velto') ? name : []))
+    return Promise.all(
+      names.map(async (name) => {
+        const db = await answer(indexedDB.open(name))
+        const read = db.transaction(['purses', 'ledger', 'meta'])
+        const section = (id: string) => answer(read.objectStore('meta').get(`journal:${id}`))
+        const [fund, ledger, finance, market, world] = await Promise.all([
+          answer(read.objectStore('purses').get('fund')),
+          answer(read.objectStore('ledger').getAll()),
+          section('finance'),
+          section('market'),
+          section('world'),
+        ])
+        db.close()
+        return {
+          coins: fund?.coins,
+          paid: ledger.map(({ copper }) => copper),
+          day: finance?.value.day,
+          place: market?.value.currentLocationId ?? world?.value.partyPosition?.description,
+        }
+      }),
+    )
+  })
+}
 
 test('a player draws a way on a phone, and the DM takes the party along it, day by day', async () => {
   const account = await createDmAccount(inject('site'), 'road@example.org')
@@ -88,6 +119,13 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   expect(await findBarriers(dm)).toEqual([])
   await review.getByRole('button', { name: 'Approve & depart' }).dblclick()
   await dm.getByRole('button', { name: /^On the road · Day 3 67%/ }).waitFor()
+  const coins = { cp: 0, ep: 0, gp: 49, pp: 0 }
+  expect(await booksOf(dm)).toContainEqual({
+    coins: { ...coins, sp: 7 },
+    paid: [-30],
+    day: 3,
+    place: 'On the road to Stormport',
+  })
   await ana.getByRole('button', { name: 'Close route planner' }).tap()
   await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap(soon)
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor()
@@ -98,6 +136,5 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await dm.getByRole('dialog', { name: 'Move party here?' }).getByRole('button', { name: 'Move party here' }).click()
   await dm.getByRole('dialog').waitFor({ state: 'detached' })
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor({ state: 'detached', ...soon })
-  await dm.goto('/party')
-  await dm.getByText('49 gp, 5 sp').first().waitFor()
+  expect(await booksOf(dm)).toContainEqual({ coins: { ...coins, sp: 5 }, paid: [-30, -20], day: 5, place: 'port' })
 })

@@ -10,6 +10,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { shownJourney } from '../travel/journey-on-map.tsx'
 import { type RoutePlanner, useRoutePlanner } from '../travel/use-route-planner.ts'
+import { journeyIdOf } from '../workspace/maps-address.ts'
 import type { Panels } from './use-panels.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -79,7 +80,7 @@ export function usePlanRequest(
   const open = useEffectEvent((): void => {
     if (!plan) return
     onPlanOpened()
-    const journeyId = /^journey:(.+)$/s.exec(plan)?.[1]
+    const journeyId = journeyIdOf(plan)
     if (journeyId !== undefined && isDm) return openReview(journeyId)
     const isProposal = findById(journeysOf(table), journeyId ?? '')?.status === 'proposed'
     if (plan !== 'party' && !isProposal) return openJourney()

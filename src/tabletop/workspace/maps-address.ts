@@ -4,6 +4,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { parseRecordReference, type RecordReference } from '#model/records/world/record-reference.ts'
 import { recordSpots } from '#model/rules/maps/record-spots.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { questMapMarkers } from '#model/rules/quests/quest-map.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
@@ -16,6 +17,17 @@ export interface MapsAddress {
   quest?: string | undefined
   /** `party` to plan a journey, or `journey:` with the id of one. */
   plan?: string | undefined
+}
+
+/** The journey that an address speaks of. */
+export function journeyIdOf(plan: string | undefined): string | undefined {
+  return /^journey:(.+)$/s.exec(plan ?? '')?.[1]
+}
+
+/** A journey is looked at on its own map. */
+export function withJourneyMap(table: CampaignTable, address: MapsAddress): MapsAddress {
+  const journey = findById(journeysOf(table), journeyIdOf(address.plan) ?? '')
+  return journey?.mapId === undefined ? address : { ...address, map: journey.mapId }
 }
 
 /** What an address comes to for whoever opens it. */

@@ -21,7 +21,7 @@ import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
-import type { MapsAddress } from './maps-address.ts'
+import { type MapsAddress, withJourneyMap } from './maps-address.ts'
 import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
@@ -37,7 +37,8 @@ interface MapsWorkspaceProps {
 }
 
 /** Decides which map is shown, and hands the view all that the campaign knows of it. */
-export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspaceProps) {
+export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
+  const address = withJourneyMap(table, rest.address)
   // Another viewer has another workspace.
   const [scope] = useState(rest.scope)
   const isDm = seat.role === 'dm'
