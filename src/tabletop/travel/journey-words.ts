@@ -82,6 +82,11 @@ export function journeyLink({ id, mapId }: Journey): string {
   return mapId === undefined ? '/maps' : mapsAddress({ map: mapId, plan: `journey:${id}` })
 }
 
+/** The journey that such an address speaks of. */
+export function journeyIdOf(plan: string | undefined): string | undefined {
+  return /^journey:(.+)$/s.exec(plan ?? '')?.[1]
+}
+
 /** Where a journey is planned: on the map that shows the party, if one does. */
 export function journeyPlanLink({ journal }: Pick<CampaignTable, 'journal'>): string {
   const { maps, partyPosition } = readWorld(journal.world)

@@ -73,7 +73,7 @@ const camera = createMapCamera()
 
 function Planner({ table, seat }: { table: CampaignTable; seat: Seat }) {
   const map = readWorld(table.journal.world).maps[0] ?? land
-  const planner = useRoutePlanner({ map, table, seat, camera, ratio: 1, from: undefined })
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio: 1, from: undefined, show: () => {} })
   if (!planner.isOpen) return <button onClick={planner.start}>Plan</button>
   return (
     <RoutePanel planner={planner} map={map} table={table} isDm={seat.role === 'dm'} milesPerDay={24} requests={null}>

@@ -43,12 +43,14 @@ interface PlannerInput {
   ratio: number | undefined
   /** Where the travellers stand now. */
   from: MapPoint | undefined
+  /** Brings points of the map out from under the panel. */
+  show: (points: readonly MapPoint[]) => void
 }
 
 const usualScale: ScaleDraft = { a: { x: 0.3, y: 0.5 }, b: { x: 0.7, y: 0.5 }, distance: 20, unit: 'mi' }
 
 /** Draws the way of a journey on the open map. It changes nothing in the campaign but the map's scale bar. */
-export function useRoutePlanner({ map, table, seat, camera, ratio, from }: PlannerInput) {
+export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }: PlannerInput) {
   const [state, setState] = useState({ mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute })
   const [scale, setScale] = useState<ScaleDraft>()
   const [told, tell] = useState('')
@@ -117,14 +119,14 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from }: Plann
     aspect,
     canUndo: isLong,
     /** Begins with the plan that waits for the DM and may be changed here, or else where the travellers are. */
-    start: (): readonly RoutePoint[] => {
+    start: () => {
       const { journey, isEditable } = openJourneyFor(table, seat)
       const plan = isEditable && journey?.mapId === map.id && journey.points ? journey : undefined
       const begun = plan ? { waypoints: plan.points ?? [], terrain: plan.legs } : start
       setState({ mapId: map.id, isOpen: true, first: begun, route: begun })
       setScale(undefined)
       tell('')
-      return begun.waypoints
+      show(begun.waypoints)
     },
     /** Asks first if a way would be lost. */
     close: () => runWithContextGuard(finish),
@@ -159,6 +161,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from }: Plann
     beginScale: () => {
       const { a, b, distance, unit } = map.scale ?? usualScale
       setScale({ a, b, distance, unit })
+      show([a, b])
       tell('Drag the two blue handles to the ends of a known distance.')
     },
   }

@@ -9,8 +9,8 @@ import { fitPointsInView } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { shownJourney } from '../travel/journey-on-map.tsx'
+import { journeyIdOf } from '../travel/journey-words.ts'
 import { type RoutePlanner, useRoutePlanner } from '../travel/use-route-planner.ts'
-import { journeyIdOf } from '../workspace/maps-address.ts'
 import type { Panels } from './use-panels.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -29,33 +29,32 @@ export interface Travel {
   /** The journey that the DM reviews. */
   reviewId: string
   openReview: (journeyId: string) => void
-  /** Brings a way out from under the panel that tells of it. */
-  showPoints: (points: readonly MapPoint[]) => void
 }
 
 const wholePicture = [
   { x: 0, y: 0 },
   { x: 1, y: 1 },
 ]
+/** In pixels. */
+const panelWidth = 432
 
 /** The ways over this map: the one that is being drawn, and the one that is made. */
 export function useTravel({ props, seat, camera, ratio, panels }: TravelInput): Travel {
   const { map, table, party, groupPins } = props
   const [own] = actorGroupIds(table, seat)
   const from = groupPins.find(({ id }) => id === own)?.point ?? party
-  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from })
-  const [reviewId, setReviewId] = useState('')
   const isPhone = useMapToolLayout() === 'phone'
-
-  const showPoints = (points: readonly MapPoint[]) => {
-    if (!isPhone) return
+  const show = (points: readonly MapPoint[]) => {
     const view = camera.read()
     const { width, height } = view.viewport
-    // There, a panel takes the lower half.
-    const room = { left: 0, top: 0, right: width, bottom: height * 0.45 }
-    const next = fitPointsInView(view, points.length > 0 ? points : wholePicture, room)
+    // On a phone, a panel takes the lower half, and there is little left to draw on.
+    const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
+    const wanted = isPhone && points.length === 0 ? wholePicture : points
+    const next = fitPointsInView(view, wanted, { left: 0, top: 0, ...free })
     if (next) camera.move(next)
   }
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, show })
+  const [reviewId, setReviewId] = useState('')
   return {
     planner,
     journey: shownJourney(table, seat),
@@ -64,8 +63,9 @@ export function useTravel({ props, seat, camera, ratio, panels }: TravelInput): 
       planner.finish()
       setReviewId(journeyId)
       panels.show('review')
+      const { mapId, points = [] } = findById(journeysOf(table), journeyId) ?? {}
+      if (mapId === map.id) show(points)
     },
-    showPoints,
   }
 }
 

@@ -67,7 +67,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, travel 
     planRoute: () => {
       if (planner.isOpen) return planner.close()
       return runWithContextGuard(() => {
-        if (takeTool('pan')) travel.showPoints(planner.start())
+        if (takeTool('pan')) planner.start()
       })
     },
     arm: (tool: SetupTool) =>

@@ -7,6 +7,7 @@ import { recordSpots } from '#model/rules/maps/record-spots.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { questMapMarkers } from '#model/rules/quests/quest-map.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { journeyIdOf } from '../travel/journey-words.ts'
 
 /** What a link to the maps may ask for. */
 export interface MapsAddress {
@@ -17,11 +18,6 @@ export interface MapsAddress {
   quest?: string | undefined
   /** `party` to plan a journey, or `journey:` with the id of one. */
   plan?: string | undefined
-}
-
-/** The journey that an address speaks of. */
-export function journeyIdOf(plan: string | undefined): string | undefined {
-  return /^journey:(.+)$/s.exec(plan ?? '')?.[1]
 }
 
 /** A journey is looked at on its own map. */
