@@ -114,7 +114,6 @@ export function TravellingCard({ table, journey, children }: JourneyProps & { ch
       <p className="caps hint">{hasArrived ? 'Arrived' : 'Travelling'}</p>
       <h3 className="subheading">{hasArrived ? `Arrived near ${destination || 'the end of the route'}` : onTheWay}</h3>
       <p>
-        {destination && hasArrived && `Bound for ${destination}. `}
         Day {campaignDay(table)} · {travelDays(elapsedMinutes, 1)} of {travelDays(frozen?.durationMinutes ?? 0, 1)} days
         {leg && ` · now: ${legTerrainLabel(leg)}`}
       </p>

@@ -69,7 +69,7 @@ export function journeyDowntimePlan(
   journey: Journey,
   days: number,
   others: readonly string[] = [],
-): DeviceCommand {
+): Extract<DeviceCommand, { kind: 'downtime-plan' }> {
   return {
     id: randomId(),
     kind: 'downtime-plan',

@@ -76,7 +76,6 @@ function JourneyRequestEntry({ table, journey }: { table: CampaignTable; journey
           <Button
             variant="outline"
             disabled={isBusy}
-            data-review-deny
             onClick={() =>
               void send(
                 () => saveJourney(journey, { ...journey, status: 'cancelled' }),

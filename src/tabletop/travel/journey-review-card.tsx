@@ -1,20 +1,13 @@
 import { useMemo, useState } from 'react'
-import { canonicalHash } from '#model/base/canonical-hash.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { attempt } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
-import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { DowntimeQuote } from '#model/records/finance/downtime-quote.ts'
 import type { JourneyNotice } from '#model/records/party/journey-quote.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
-import { planDowntime } from '#model/rules/finance/plan-downtime.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
-import { journeyDaysLeft, journeyDeciMiles } from '#model/rules/travel/journey-progress.ts'
 import { journeysOf } from '#model/rules/travel/journeys.ts'
-import { freezeJourneyForReview } from '#model/rules/travel/review-journey.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -22,7 +15,8 @@ import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { journeyDowntimePlan, saveJourney } from './journey-changes.ts'
+import { approveJourney, previewJourney } from './journey-approval.ts'
+import { saveJourney } from './journey-changes.ts'
 import { daysText, journeyLink, journeyTitle, paceLabel } from './journey-words.ts'
 import './travel.css'
 
@@ -33,29 +27,14 @@ export function JourneyReviewCard(props: ReviewCardProps) {
   return journey ? <Card {...props} table={table} journey={journey} /> : null
 }
 
-interface Preview {
-  days: number
-  length: number
-  quote: DowntimeQuote
-}
-
-/** What approving all of its days now would do, or why it can't be. */
-function previewOf(table: CampaignTable, journeyId: string): Preview | string {
-  return attempt(() => {
-    const ordered = inIdOrder(table)
-    const reviewed = freezeJourneyForReview(ordered, journeyId)
-    const days = journeyDaysLeft(reviewed)
-    return { days, length: journeyDeciMiles(reviewed), quote: planDowntime(ordered, days, [journeyId]).quote }
-  })
-}
-
 function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignTable; journey: Journey }) {
   const { command, commandBatch } = useLedgerActions()
   const [showToPlayer, setShowToPlayer] = useState(true)
   // Pressed again after a failure, the same steps count once.
   const [batchId] = useState(randomId)
-  const preview = useMemo(() => previewOf(table, journey.id), [table, journey.id])
-  const { days, length, quote } = typeof preview === 'string' ? {} : preview
+  const preview = useMemo(() => previewJourney(table, journey.id), [table, journey.id])
+  const ready = typeof preview === 'string' ? undefined : preview
+  const { days, length, quote } = ready ?? {}
   const lines = quote?.journey?.lines ?? []
   const notices = quote?.journey?.notices ?? []
   const count = (kind: JourneyNotice['kind']) => notices.filter((notice) => notice.kind === kind).length
@@ -66,18 +45,6 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
   const { fare } = costs
   const isDraft = requestedBy === 'dm'
 
-  const approve = () => {
-    const planId = `${batchId}-plan`
-    const plan = {
-      ...journeyDowntimePlan(table, journey, days ?? 1),
-      id: planId,
-      expectedQuoteHash: canonicalHash(quote),
-    }
-    return commandBatch(batchId, [
-      plan,
-      { id: `${batchId}-apply`, kind: 'downtime-apply', downtimeId: planId, endSession: false },
-    ])
-  }
   const blocked = typeof preview === 'string' ? preview : isShort ? 'A payer is short.' : undefined
   return (
     <ReviewDecisionCard
@@ -90,7 +57,7 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
         </>
       }
       approveLabel={`Approve & depart · ${days === undefined ? '? days' : daysText(days)}`}
-      onApprove={approve}
+      onApprove={() => commandBatch(batchId, ready ? approveJourney(table, journey, ready, batchId) : [])}
       {...(blocked !== undefined && { approveBlocked: blocked })}
       {...(status === 'proposed' && {
         denyReason: 'optional' as const,
