@@ -11,6 +11,9 @@ export const reviewCards: ReviewCards = {
   imports: lazy(async () => ({
     default: (await import('../desk/review/imports/character-import-review.tsx')).CharacterImportCard,
   })),
+  journey: lazy(async () => ({
+    default: (await import('../tabletop/travel/journey-review-card.tsx')).JourneyReviewCard,
+  })),
   group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
   move: lazy(async () => ({ default: (await import('../tabletop/requests/move-review.tsx')).MoveReview })),
   zone: lazy(async () => ({ default: (await import('../party/groups/party-split-review.tsx')).PartySplitReview })),

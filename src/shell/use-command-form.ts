@@ -26,6 +26,12 @@ export interface CommandForm {
     onDone?: (notice: string, outcome: CommandOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
+  /** The same for what takes more than one command. */
+  run: (
+    action: () => Promise<CommandOutcome>,
+    onDone?: (notice: string, outcome: CommandOutcome) => void,
+    doneText?: string,
+  ) => Promise<boolean>
 }
 
 const silence = { error: '', notice: '' }
@@ -38,14 +44,14 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
   const [messages, setMessages] = useState(silence)
   const keepFocus = useKeptFocus(isBusy)
 
-  const send: CommandForm['send'] = async (build, onDone, doneText = done) => {
+  const run: CommandForm['run'] = async (action, onDone, doneText = done) => {
     if (running.current) return false
     running.current = true
     keepFocus()
     setBusy(true)
     setMessages(silence)
     try {
-      const outcome = await runCommands([await build()].flat())
+      const outcome = await action()
       const notice = outcomeMessage(outcome, doneText)
       setMessages({ error: '', notice })
       onDone?.(notice, outcome)
@@ -58,5 +64,10 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
       setBusy(false)
     }
   }
-  return { isBusy, ...messages, send }
+  return {
+    isBusy,
+    ...messages,
+    run,
+    send: (build, ...rest) => run(async () => runCommands([await build()].flat()), ...rest),
+  }
 }

@@ -16,6 +16,7 @@ import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
+import { travelCommands } from '../commands/travel/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
 
 /** Every command there is, domain by domain. */
@@ -36,6 +37,7 @@ const definitions = [
   ...treasureCommands,
   ...mapCommands,
   ...tabletopCommands,
+  ...travelCommands,
   ...patchCommands,
 ] as const
 

@@ -5,6 +5,7 @@ import {
   cameraFor,
   currentView,
   fitMapView,
+  fitPointsInView,
   fittedSize,
   fromScreen,
   type MapViewState,
@@ -86,4 +87,18 @@ test.each([
   ],
 ])('the first look at a map %s', (_, viewport, ratio, expected) => {
   expect(fitMapView(roomFor(viewport, ratio), { x: 0, y: 0.5 })).toEqual(expected)
+})
+
+test('points come out from under a panel, and the map never grows for it', () => {
+  const chance = new Chance(3)
+  const some = () => ({ x: chance.below(100) / 100, y: chance.below(100) / 100 })
+  for (let turn = 0; turn < 200; turn += 1) {
+    const view = { ...roomFor({ width: 360, height: 640 }, 1.5), camera: { x: 0, y: 300, scale: 3 } }
+    const room = { left: 0, top: 0, right: 360, bottom: 288 }
+    const points = [some(), some(), some()]
+    const camera = fitPointsInView(view, points, room) ?? view.camera
+    expect(camera.scale).toBeLessThanOrEqual(3)
+    for (const { x, y } of points.map((point) => toScreen({ ...view, camera }, point)))
+      expect(x > 0 && x < room.right && y > 0 && y < room.bottom).toBe(true)
+  }
 })

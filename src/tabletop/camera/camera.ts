@@ -118,3 +118,38 @@ export function fitMapView({ viewport, fitted }: MapViewState, focus?: MapPoint)
     scale,
   }
 }
+
+export interface Room {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+/** Brings points into the part of the viewport that nothing covers; nothing, if they are there already. */
+export function fitPointsInView(
+  view: MapViewState,
+  points: readonly MapPoint[],
+  room: Room,
+  margin = 28,
+): ViewportCamera | undefined {
+  const size = { width: room.right - room.left, height: room.bottom - room.top }
+  if (points.length === 0 || size.width < 40 || size.height < 40) return undefined
+  const isSeen = (point: MapPoint) => {
+    const { x, y } = toScreen(view, point)
+    const [dx, dy] = [Math.min(x - room.left, room.right - x), Math.min(y - room.top, room.bottom - y)]
+    return Math.min(dx, dy) >= margin / 2
+  }
+  if (points.every(isSeen)) return undefined
+  const { camera, fitted } = view
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+  const along = (space: number, length: number) => (length > 0 ? (space - 2 * margin) / length : Infinity)
+  const scale = Math.min(
+    camera.scale,
+    along(size.width, (right - left) * fitted.width),
+    along(size.height, (bottom - top) * fitted.height),
+  )
+  const middle = { x: (room.left + room.right) / 2, y: (room.top + room.bottom) / 2 }
+  return centreOn(view, { x: (left + right) / 2, y: (top + bottom) / 2 }, scale, middle)
+}

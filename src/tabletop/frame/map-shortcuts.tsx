@@ -3,6 +3,7 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = 
   { keys: 'V / S', action: 'Pan, Select / move' },
   { keys: 'M / T', action: 'Measure, Area template' },
   { keys: 'D', action: 'Draw & notes' },
+  { keys: 'J', action: 'Plan journey' },
   { keys: 'L', action: 'Layers' },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
   { keys: '⇧F ⇧W ⇧I', action: 'Fog brush, Walls & doors, Lights', dm: true },

@@ -15,7 +15,10 @@ export interface MapKeyActions {
   rotate: () => boolean
   placeParty: () => boolean
   inspect: () => boolean
+  planRoute: () => boolean
   goParent: () => boolean
+  /** Takes the last waypoint away, or leads to the map around this one. */
+  stepBack: () => boolean
   search: () => boolean
   toggleInterface: () => boolean
   zoom: (factor: number) => boolean
@@ -48,6 +51,7 @@ const mapKeys: readonly MapKey[] = [
   { key: 'm', run: ({ selectTool }) => selectTool('measure') },
   { key: 't', run: ({ selectTool }) => selectTool('template') },
   { key: 'd', run: ({ sketch }) => sketch() },
+  { key: 'j', run: ({ planRoute }) => planRoute() },
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
   { key: 'z', ctrl: true, run: ({ stepFog }) => stepFog('undo') },
   { key: 'z', ctrl: true, shift: true, run: ({ stepFog }) => stepFog('redo') },
@@ -62,7 +66,7 @@ const mapKeys: readonly MapKey[] = [
   { key: 'a', shift: true, run: ({ placeParty }) => placeParty() },
   { key: 'o', shift: true, run: ({ inspect }) => inspect() },
   { key: 'r', run: ({ rotate }) => rotate() },
-  { key: 'backspace', run: ({ goParent }) => goParent() },
+  { key: 'backspace', run: ({ stepBack }) => stepBack() },
   { key: 'arrowup', alt: true, run: ({ goParent }) => goParent() },
   { key: '/', run: ({ search }) => search() },
   { key: 'h', run: ({ toggleInterface }) => toggleInterface() },

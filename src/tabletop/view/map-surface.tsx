@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useMemo } from 'react'
 import { MapArtwork } from '#maps/map-artwork.tsx'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -34,8 +34,11 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   shown: ShownKinds
   gridShown: boolean
   isPlacing: boolean
+  /** Further lines over the picture, and what stands on it. */
+  lines: ReactNode
+  standing: ReactNode
   onTap: (point: MapPoint) => void
-  onPressIcon: (icon: RecordIcon) => void
+  onPressIcon: (icon: RecordIcon, event: MouseEvent) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => void
   /** What a resting finger opens, and a right click. */
@@ -98,7 +101,8 @@ export function MapSurface(props: MapSurfaceProps) {
       data-placing={props.isPlacing || undefined}
       data-tool={sketches.active ? 'sketch' : tools.tool}
       onKeyDown={props.onKeyDown}
-      onFocus={({ target }) => camera.reveal(target)}
+      // What a finger presses is in sight, and stays under it.
+      onFocus={({ target }) => target.matches(':focus-visible') && camera.reveal(target)}
       onContextMenu={(event) => {
         event.preventDefault()
         // Touch browsers send this for a finger that rests, too.
@@ -118,6 +122,7 @@ export function MapSurface(props: MapSurfaceProps) {
             <FogShade fog={fog} stroke={tools.stroke} ratio={ratio} camera={camera} />
           )}
           {props.gridShown && map.grid && <GridSquares grid={map.grid} camera={camera} />}
+          {props.lines}
           {sketches.overlay}
           {tools.overlay}
         </PictureLayer>
@@ -140,7 +145,7 @@ export function MapSurface(props: MapSurfaceProps) {
               groupPins={groupPins}
               selected={selected}
               onPress={(icon, _, event) => {
-                if (isClick(event)) props.onPressIcon(icon)
+                if (isClick(event)) props.onPressIcon(icon, event)
               }}
             />
           ))}
@@ -156,6 +161,7 @@ export function MapSurface(props: MapSurfaceProps) {
               }}
             />
           )}
+          {props.standing}
           {props.point && (
             <Standing at={props.point} className="map-picked" role="img" aria-label="Selected placement">
               ✚

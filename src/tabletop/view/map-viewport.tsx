@@ -36,9 +36,11 @@ import { playTools } from './play-tools.ts'
 import { PlayerViewBadge } from './player-view-badge.tsx'
 import { SidePanels } from './side-panels.tsx'
 import { ToolLine } from './tool-line.tsx'
+import { TravelHandles, TravelLines } from './travel-parts.tsx'
 import { useMapCamera } from './use-map-camera.ts'
 import { useMapKeys } from './use-map-keys.ts'
 import { usePanels } from './use-panels.ts'
+import { usePlanRequest, useTravel } from './use-travel.ts'
 import { useViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 import './map-viewport.css'
@@ -67,9 +69,12 @@ export function MapViewport(props: MapViewportProps) {
   const gridMode = useGridMode(map, tools.busy)
   const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)
-  const hands = { props, camera, tools, sketches, panels, partyPlacement }
+  const travel = useTravel({ props, seat, camera, ratio, panels })
+  const { planner } = travel
+  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
   const actions = useViewActions(hands)
-  const isBusy = sketches.active || placementKind !== undefined || tools.tool === 'place'
+  usePlanRequest(props, isDm, travel, actions.planRoute, () => panels.show('journey'))
+  const isBusy = sketches.active || placementKind !== undefined || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })
   const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
@@ -143,9 +148,12 @@ export function MapViewport(props: MapViewportProps) {
         onRatio={tellRatio}
         selected={panels.records}
         gridShown={squares?.shown ?? false}
-        isPlacing={placementKind !== undefined}
+        isPlacing={placementKind !== undefined || planner.isOpen}
+        lines={<TravelLines {...{ props, travel, camera }} />}
+        standing={<TravelHandles {...{ props, travel, camera }} />}
         onTap={({ x, y }) => {
           const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1
+          if (planner.isOpen) return isInside && planner.tap({ x, y })
           if (placementKind) return isInside && props.onPlace({ x, y })
           // A tap beside everything lets go of what was chosen.
           if (panels.records.length > 0) panels.close()
@@ -154,6 +162,7 @@ export function MapViewport(props: MapViewportProps) {
         }}
         onPressIcon={actions.pressIcon}
         onPressToken={(pressed, event) => {
+          if (planner.isOpen) return map.grid && planner.tap(tokenImagePoint(map.grid, pressed))
           if (panels.records.length > 0) panels.close()
           // A pointer's press was the tools' already.
           if (event.detail === 0) tools.choose(pressed.id, event.shiftKey)

@@ -1,16 +1,18 @@
-import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Ruler } from 'lucide-react'
+import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Route, Ruler } from 'lucide-react'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 
 interface PlayToolsInput {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  travel: Travel
   actions: ViewActions
   camera: MapCameraControl
   openMenu: (at: ScreenPoint) => void
@@ -19,12 +21,21 @@ interface PlayToolsInput {
 }
 
 /** Everybody's tools, in their order. */
-export function playTools({ tools, sketches, panels, actions, camera, openMenu, isArmed }: PlayToolsInput): RailTool[] {
+export function playTools({
+  tools,
+  sketches,
+  panels,
+  travel,
+  actions,
+  camera,
+  openMenu,
+  isArmed,
+}: PlayToolsInput): RailTool[] {
   const scene = (id: SceneToolId, key: string) => ({
     id,
     shortcut: key,
     keys: key,
-    pressed: !isArmed && !sketches.active && tools.tool === id,
+    pressed: !isArmed && !sketches.active && !travel.planner.isOpen && tools.tool === id,
     onClick: () => actions.selectTool(id),
   })
   return [
@@ -41,6 +52,16 @@ export function playTools({ tools, sketches, panels, actions, camera, openMenu, 
       icon: Pencil,
       pressed: sketches.active,
       onClick: actions.startSketching,
+    },
+    {
+      id: 'journey',
+      group: 'Play',
+      label: 'Plan journey',
+      shortcut: 'J',
+      keys: 'J',
+      icon: Route,
+      pressed: travel.planner.isOpen,
+      onClick: actions.planRoute,
     },
     {
       id: 'layers',

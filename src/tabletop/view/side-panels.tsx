@@ -12,7 +12,9 @@ import { MapInspector } from '../inspector/map-inspector.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { PlaceCard } from '../place/place-card.tsx'
+import { TravelPanels } from './travel-parts.tsx'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import { viewSettings } from './view-settings.tsx'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -25,6 +27,7 @@ interface SidePanelsProps {
   sketches: PersonalSketches
   panels: Panels
   partyPlacement: PartyPlacement
+  travel: Travel
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -35,8 +38,21 @@ interface SidePanelsProps {
 
 /** The panels over the map's edge; at most one of those at the right is open. */
 export function SidePanels(all: SidePanelsProps) {
-  const { props, seat, camera, tools, sketches, panels, actions, shown, setShown, squares, partyPlacement, gridMode } =
-    all
+  const {
+    props,
+    seat,
+    camera,
+    tools,
+    sketches,
+    panels,
+    travel,
+    actions,
+    shown,
+    setShown,
+    squares,
+    partyPlacement,
+    gridMode,
+  } = all
   const { map, table, setup, entryPick } = props
   const isDm = seat.role === 'dm'
   const armed = setupTools.find(({ tool }) => tool === setup?.tool)
@@ -100,6 +116,7 @@ export function SidePanels(all: SidePanelsProps) {
           {sketches.active ? sketches.controls : tools.contextControls}
         </ToolOptions>
       )}
+      <TravelPanels {...{ props, seat, travel, panels }} isClear={isClear && panels.records.length === 0} />
       {panels.open === 'inspector' && (
         <MapInspector
           {...{ map, table, seat, tools, gridMode }}

@@ -9,6 +9,7 @@ import { turned } from '../tools/use-group-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
 import { tokenAt } from './use-map-pointer.ts'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -18,6 +19,7 @@ interface MapKeysInput {
   tools: SceneTools
   sketches: PersonalSketches
   panels: Panels
+  travel: Travel
   bar: TitleBarControl
   actions: ViewActions
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
@@ -33,8 +35,10 @@ const elsewhere =
   'input, textarea, select, [contenteditable], [aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]'
 
 /** Listens to the keys of the whole page, and gives the listener for those that are pressed on the map. */
-export function useMapKeys({ props, camera, tools, sketches, panels, bar, actions, openMenu }: MapKeysInput) {
-  const { setup, parentMap, goParent, placementKind } = props
+export function useMapKeys({ props, camera, tools, sketches, panels, travel, bar, actions, openMenu }: MapKeysInput) {
+  const { setup, parentMap, placementKind } = props
+  const { planner } = travel
+  const goParent = () => parentMap !== undefined && did(() => runWithContextGuard(props.goParent))
   const keys: MapKeyActions = {
     selectTool: (tool) => (tool !== 'template' || tools.placesAreas) && did(() => actions.selectTool(tool)),
     stepFog: tools.stepFog,
@@ -45,7 +49,9 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     rotate: () => tools.group.form(turned),
     placeParty: () => setup !== undefined && props.map.grid !== undefined && did(actions.placeParty),
     inspect: () => setup !== undefined && did(actions.inspect),
-    goParent: () => parentMap !== undefined && did(() => runWithContextGuard(goParent)),
+    planRoute: () => did(actions.planRoute),
+    goParent,
+    stepBack: () => (planner.isDrawing ? did(planner.removeLast) : goParent()),
     search: () =>
       did(() => {
         panels.hideInterface(false)
@@ -55,7 +61,10 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     zoom: (factor) => did(() => camera.zoom(factor)),
     pan: (dx, dy) => did(() => camera.panBy(dx, dy)),
     fit: () => did(camera.fit),
-    placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
+    placeAtCentre() {
+      if (planner.isDrawing) return did(() => planner.addAt(camera.centre()))
+      return actions.isPicking && did(() => props.onPlace(camera.centre()))
+    },
     escape() {
       if (bar.closeMenus() || tools.group.stop() || actions.closePanel()) return true
       if (tools.dropRefused()) return true

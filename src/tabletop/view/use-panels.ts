@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 
-export type MapPanel = 'settings' | 'layers' | 'inspector'
+export type MapPanel = 'settings' | 'layers' | 'inspector' | 'journey' | 'review'
 
 const nobody: readonly MapPlaceRecord[] = []
 const closed = { open: undefined as MapPanel | undefined, records: nobody }
 
-/** What lies open beside the map. Settings, layers and what was pressed on the map take each other's place. */
+/** What lies open beside the map. Settings, layers, a journey and what was pressed on the map take each other's place. */
 export function usePanels(mapId: string) {
   const [state, setState] = useState({ ...closed, mapId })
   const [hasOptions, showOptions] = useState(false)

@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -9,6 +10,7 @@ import type { Placement } from '../tools/placement.ts'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { RecordIcon } from './record-icons.tsx'
 import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
 import type { MapViewportProps, SetupTool } from './viewport-props.ts'
 
 interface Hands {
@@ -18,11 +20,13 @@ interface Hands {
   sketches: PersonalSketches
   panels: Panels
   partyPlacement: PartyPlacement
+  travel: Travel
 }
 
 /** What buttons, keys and presses on the map do. Nothing of it takes an unsaved draft away unasked. */
-export function useViewActions({ props, camera, tools, sketches, panels, partyPlacement }: Hands) {
+export function useViewActions({ props, camera, tools, sketches, panels, partyPlacement, travel }: Hands) {
   const { setup, placementKind, point, stopPlacing, selectMap, openLocation } = props
+  const { planner } = travel
   const isPhone = useMapToolLayout() === 'phone'
   const focusMap = () => camera.element?.focus({ preventScroll: true })
   /** A point of the map is waited for. */
@@ -49,6 +53,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     if (!tools.activateTool(tool)) return false
     stopPlacing()
     sketches.cancel()
+    planner.finish()
     panels.close()
     panels.showOptions(tool !== 'pan' && tool !== 'select')
     focusMap()
@@ -58,6 +63,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
   const dropTool = () => {
     tools.cancel()
     sketches.cancel()
+    planner.finish()
     stopPlacing()
     panels.showOptions(false)
   }
@@ -87,6 +93,12 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
         sketches.setActive(true)
         panels.showOptions(true)
       }),
+    planRoute: () => {
+      if (planner.isOpen) return planner.close()
+      return runWithContextGuard(() => {
+        if (takeTool('pan')) planner.start()
+      })
+    },
     arm: (tool: SetupTool, at?: MapPoint) =>
       runWithContextGuard(() => {
         dropTool()
@@ -99,8 +111,13 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       lookAt(record.point)
       panels.showRecords([record])
     },
-    pressIcon: ({ records }: RecordIcon) => {
-      if (sketches.active || isPicking || (tools.tool !== 'pan' && tools.tool !== 'select')) return
+    pressIcon: ({ kind, records }: RecordIcon, { detail, clientX, clientY }: MouseEvent) => {
+      if (planner.isDrawing && records[0]) {
+        // The way leads to a place that is tapped, and over everything else.
+        const isPlace = kind === 'Location' || detail === 0
+        return planner.tap(isPlace ? records[0].point : camera.toMapPoint(clientX, clientY))
+      }
+      if (planner.isOpen || sketches.active || isPicking || (tools.tool !== 'pan' && tools.tool !== 'select')) return
       const only = records.length === 1 ? records[0] : undefined
       runWithContextGuard(() => {
         if (only?.targetMapId !== undefined) return selectMap(only.targetMapId, only.entry)
@@ -114,6 +131,10 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     closePanel: (): boolean => {
       const isSetupOpen = setup?.tool !== undefined && point !== undefined
       const isOpen = isSetupOpen || panels.open !== undefined || panels.records.length > 0
+      if (planner.isOpen && !isOpen) {
+        planner.close()
+        return true
+      }
       if (isSetupOpen && panels.open === undefined) runWithContextGuard(setup.closePanel)
       else panels.close()
       if (isOpen) focusMap()

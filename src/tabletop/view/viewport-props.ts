@@ -77,6 +77,10 @@ export interface MapViewportProps {
   openRecord: (Request & { reference: RecordReference }) | undefined
   onRecordMissing: () => void
 
+  /** The journey, or the planner, that an address asks for. */
+  plan: string | undefined
+  onPlanOpened: () => void
+
   selectedToken: string
   onTokenSelect: (tokenId: string) => void
   notice: string

@@ -5,8 +5,10 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { parseRecordReference, type RecordReference } from '#model/records/world/record-reference.ts'
 import { findPlacedRecord } from '#model/rules/maps/placed-records.ts'
 import { bestMapForRecord, recordSpots } from '#model/rules/maps/record-spots.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { questMapMarkers } from '#model/rules/quests/quest-map.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { journeyIdOf } from '../travel/journey-words.ts'
 
 /** What a link to the maps may ask for. */
 export interface MapsAddress {
@@ -17,12 +19,20 @@ export interface MapsAddress {
   quest?: string | undefined
   /** A record that the DM is to pin to the map. */
   place?: string | undefined
+  /** `party` to plan a journey, or `journey:` with the id of one. */
+  plan?: string | undefined
 }
 
 /** The record that an address asks the DM to pin. */
 export function recordToPin(table: CampaignTable, { role }: Seat, { place }: MapsAddress): RecordReference | undefined {
   const reference = role === 'dm' ? parseRecordReference(place ?? '') : undefined
   return reference && findPlacedRecord(table, reference) ? reference : undefined
+}
+
+/** A journey is looked at on its own map. */
+export function withJourneyMap(table: CampaignTable, address: MapsAddress): MapsAddress {
+  const journey = findById(journeysOf(table), journeyIdOf(address.plan) ?? '')
+  return journey?.mapId === undefined ? address : { ...address, map: journey.mapId }
 }
 
 /** What an address comes to for whoever opens it. */

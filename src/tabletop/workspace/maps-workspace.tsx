@@ -25,7 +25,7 @@ import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
-import { type MapsAddress, recordToPin } from './maps-address.ts'
+import { type MapsAddress, recordToPin, withJourneyMap } from './maps-address.ts'
 import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
 import { MovementNotice, ScenePermissions } from './scene-permissions.tsx'
 import { SetupPanel } from './setup-panel.tsx'
@@ -46,7 +46,8 @@ interface MapsWorkspaceProps {
 }
 
 /** Decides which map is shown, and hands the view all that the campaign knows of it. */
-export function MapsWorkspace({ table, seat, address, ...rest }: MapsWorkspaceProps) {
+export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
+  const address = withJourneyMap(table, rest.address)
   // Another viewer has another workspace.
   const [scope] = useState(rest.scope)
   const isDm = seat.role === 'dm'
@@ -209,6 +210,9 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
       entryCamera={shown.entryCamera}
       openRecord={shown.openRecord}
       onRecordMissing={() => shown.setLost(true)}
+      plan={address.plan}
+      // Asked for again, it opens again.
+      onPlanOpened={() => void navigate({ to: '/maps', search: { ...address, plan: undefined }, replace: true })}
       selectedToken={placing.token}
       onTokenSelect={placing.chooseToken}
       notice={shown.isLost ? "That place isn't on a map you can open." : ''}

@@ -15,6 +15,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import type { PlacementKind } from '../view/viewport-props.ts'
+import { TravelSection } from '../travel/travel-section.tsx'
 import { MapRegister } from './map-register.tsx'
 import { AnchorForm, MarkerForm } from './placing-forms.tsx'
 import type { usePlacing } from './use-placing.ts'
@@ -63,6 +64,7 @@ export function PlacesPanel(props: PlacesPanelProps) {
           </FoldSection>
         </>
       )}
+      <TravelSection table={table} seat={seat} />
       <MapRegister {...props} />
       <PlacesLinks isDm={isDm} />
     </div>

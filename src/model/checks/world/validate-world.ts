@@ -7,6 +7,7 @@ import { assertCharacterPositions } from './character-positions.ts'
 import { validateConnectedMaps } from './connected-maps.ts'
 import { assertDistinct } from './distinct.ts'
 import { assertEncounterScene } from './encounter-scene.ts'
+import { validateJourneys } from './journeys.ts'
 import { assertMaps } from './maps.ts'
 import { assertNonPartyPurses, assertNpcs } from './npcs.ts'
 import { validateTabletop } from './tabletop.ts'
@@ -23,6 +24,7 @@ const rules: readonly WorldRule[] = [
   assertMaps,
   assertPartyPosition,
   assertPartyGroups,
+  validateJourneys,
   assertNpcs,
   assertNonPartyPurses,
   assertTrades,

@@ -1,3 +1,4 @@
+import { canonicalHash } from '../../base/canonical-hash.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, periodDays } from '../../records/fields.ts'
@@ -5,8 +6,9 @@ import { agreementName } from '../../records/finance/finance-fields.ts'
 import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
-import { quoteDowntimeFinances } from '../../rules/finance/quote-downtime.ts'
+import { planDowntime } from '../../rules/finance/plan-downtime.ts'
 import { defineCommand } from '../define-command.ts'
+import { draftWorld } from '../groups/draft-group.ts'
 import { approveDowntime } from './approve-downtime.ts'
 import { endSession as endOpenSession, openSession } from './end-session.ts'
 
@@ -25,16 +27,33 @@ function cancel(receipt: DowntimeReceipt): void {
   receipt.quote = decidedQuote(receipt.quote)
 }
 
-/** Works out what some days would do, for the DM to review. A newer plan takes the place of the last one. */
+/**
+ * Works out what some days would do, for the DM to review, and who travels meanwhile. A newer plan takes the place of the
+ * last one.
+ */
 export const downtimePlan = defineCommand({
   kind: 'downtime-plan',
   batchable: true,
-  schema: z.strictObject({ name: agreementName, days: periodDays }),
-  run(context, { id: downtimeId, name, days }) {
+  schema: z.strictObject({
+    name: agreementName,
+    days: periodDays,
+    journeyId: id.optional(),
+    /** Other groups' journeys on the same days. */
+    journeyIds: z.array(id).max(5).optional(),
+    /** Tells the quote that the DM agreed to before it was made. */
+    expectedQuoteHash: z.string().max(100).optional(),
+  }),
+  run(context, { id: downtimeId, name, days, journeyId, journeyIds = [], expectedQuoteHash }) {
     context.assertDm()
+    must(journeyId !== undefined || journeyIds.length === 0, 'Choose the journey to review first.')
+    const { journeys, quote } = planDowntime(context.before, days, [...(journeyId ? [journeyId] : []), ...journeyIds])
+    must(
+      expectedQuoteHash === undefined || expectedQuoteHash === canonicalHash(quote),
+      "Something changed since this request was drawn up (balances, the route's map or a pending preview). Open the full review.",
+    )
     context.draft.journal.finance ??= emptyFinance()
     const { finance } = context.draft.journal
-    const quote = quoteDowntimeFinances(context.before, days)
+    if (journeys) draftWorld(context).journeys = journeys
     context.draft.journal.downtimePrompt = { enabled: true, days }
     for (const receipt of finance.downtime) if (receipt.status === 'pending') cancel(receipt)
     finance.downtime.push({

@@ -5,7 +5,7 @@ import { groupColours, mainGroupId, type PartyGroup } from '../../records/party/
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
 import { storePlacement } from '../store-placement.ts'
 import { draftGroup, draftWorld } from './draft-group.ts'
@@ -64,7 +64,7 @@ export const partyGroupAssign = defineCommand({
     must(current !== groupId, `${purse.name} is already in ${name}.`)
     const both = [current, groupId]
     must(
-      !both.some((candidate) => openGroupJourney(before, candidate)),
+      !both.some((candidate) => journeyUnderWay(before, candidate)),
       'A group on a journey keeps its travellers. Stop or finish the journey first.',
     )
     must(

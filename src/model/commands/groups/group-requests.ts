@@ -7,7 +7,7 @@ import type { PartyGroupRequest } from '../../records/party/party-group-request.
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
@@ -89,7 +89,7 @@ export const partyGroupRequestReview = defineCommand({
     if (approve) {
       must(partyGroupIds(before).includes(groupId), 'This group merged. Deny the request instead.')
       assertNoPendingDowntime(before)
-      must(!openGroupJourney(before, groupId), `${name} is on a journey. Stop it before moving the group.`)
+      must(!journeyUnderWay(before, groupId), `${name} is on a journey. Stop it before moving the group.`)
       setGroupLocation(context, groupId, locationId)
     }
     decide(context, requestId, approve ? { status: 'approved' } : { status: 'denied', reason })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { z } from '../../base/schema.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { runCommand } from '../../engine/apply-command.ts'
+import type { Journey } from '../../records/party/journey.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
 import type { Zone } from '../../records/party/zone.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
@@ -49,6 +50,21 @@ const group = (id: string, fields: Partial<PartyGroup> = {}): PartyGroup => ({
   createdAt: 1,
   ...fields,
 })
+
+/** Where the scouts wanted to go. */
+const planned: Journey = {
+  id: 'way',
+  status: 'proposed',
+  requestedBy: 'ana',
+  groupId: 'scouts',
+  legs: [{ environment: 'Roads' }],
+  pace: { preset: 'normal', milesPerDay: 24 },
+  forcedMarchHours: 0,
+  costs: { rations: false, mounts: false, payerId: null, mountHoldingIds: [] },
+  elapsedMinutes: 0,
+  downtimeIds: [],
+  createdAt: 1,
+}
 
 /** Somebody's token goes to a map, and the character with it. */
 const walk = defineCommand({
@@ -105,13 +121,15 @@ test('the last one of another group takes it along, or ends it with those that a
   expect([groupPlace(gone, 'scouts').position, told(gone)]).toEqual([cavern, 'scouts went to Cave.'])
   const guards = group('guards', { colour: 'red', letter: 'C', locationId: null, position: cavern })
   const third = campaign({
-    ...party([group('scouts'), guards], { ana: 'scouts', cleo: 'guards' }),
+    ...party([group('scouts'), guards], { ana: 'scouts', cleo: 'guards' }, { journeys: [planned] }),
     purses: ['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id })),
   })
-  expect(groupsOf(go(third, 'ana', 'cave'))).toEqual([
+  const met = go(third, 'ana', 'cave')
+  expect(groupsOf(met)).toEqual([
     ['main', 'ben'],
     ['guards', 'ana', 'cleo'],
   ])
+  expect(met.journal.world?.journeys).toMatchObject([{ status: 'cancelled' }])
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { activeGroups } from '../../rules/party/party-groups.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { placeText } from './group-checks.ts'
 import { setGroupLocation } from './set-group-location.ts'
@@ -31,7 +31,7 @@ export function moveGroup(context: CommandContext, move: GroupMove): void {
     `${name}'s travel position changed. Refresh before choosing a location.`,
   )
   must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before moving a group.')
-  const journey = openGroupJourney(before, groupId)
+  const journey = journeyUnderWay(before, groupId)
   if (journeyId !== undefined) {
     must(
       journey?.status === 'arrived' && journey.id === journeyId,

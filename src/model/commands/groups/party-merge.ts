@@ -8,7 +8,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { locationsOverlap } from '../../rules/party/reach.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
@@ -56,7 +56,7 @@ export const partyMerge = defineCommand({
 
 function assertMayMeet({ before }: CommandContext, groupId: string): void {
   const { name } = groupBadge(before, groupId)
-  must(!openGroupJourney(before, groupId), `Merge waits: ${name} is on a journey.`)
+  must(!journeyUnderWay(before, groupId), `Merge waits: ${name} is on a journey.`)
   must(
     !isAboard(before, groupId),
     `Merge waits: ${name} is aboard a ship. Land the group where the others are, then merge.`,

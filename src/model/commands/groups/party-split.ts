@@ -14,7 +14,7 @@ import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { activeGroupId, activeGroups, partyGroups, purseGroupId } from '../../rules/party/party-groups.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
 import { storePlacement } from '../store-placement.ts'
 import {
@@ -67,7 +67,7 @@ export const partySplit = defineCommand({
         must(!leaving.has(purseId), 'A character can be in only one group.')
         leaving.set(purseId, checkGroupableCharacter(before, purseId))
         must(
-          !openGroupJourney(before, activeGroupId(before, purseGroupId(before, purseId))),
+          !journeyUnderWay(before, activeGroupId(before, purseGroupId(before, purseId))),
           'Stop or finish the journey under way before splitting off its travellers.',
         )
       }

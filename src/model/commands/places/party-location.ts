@@ -6,7 +6,7 @@ import type { Journey } from '../../records/party/journey.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
 import { moveGroup } from '../groups/move-group.ts'
 
@@ -41,7 +41,7 @@ export const partyLocation = defineCommand({
       'The party travel position changed. Refresh before choosing a location.',
     )
     must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before moving the party.')
-    const journey = openGroupJourney(context.before, mainGroupId)
+    const journey = journeyUnderWay(context.before, mainGroupId)
     assertMayArrive(journey, journeyId, locationId)
     const place = market.locations.find((location) => location.id === locationId)
     must(locationId === null || place, 'The party location no longer exists.')

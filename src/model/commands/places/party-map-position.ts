@@ -7,7 +7,7 @@ import { partyPositionSchema } from '../../records/party/party-position.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
-import { openGroupJourney } from '../../rules/places/open-group-journey.ts'
+import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
 import { isAboard } from '../groups/group-checks.ts'
 import { setGroupPosition } from '../groups/set-group-location.ts'
@@ -39,7 +39,7 @@ export const partyMapPosition = defineCommand({
       `Approve or cancel pending downtime before moving ${isMain ? 'the party' : 'a group'}.`,
     )
     must(!isAboard(before, groupId), `${name} is aboard a ship. Land the group first.`)
-    if (openGroupJourney(before, groupId))
+    if (journeyUnderWay(before, groupId))
       refuse(`${name} is on a journey. Stop it on the road before moving ${isMain ? 'the party' : 'it'} freely.`)
     setGroupPosition(context, groupId, position)
     const told = position ? 'travel position updated' : 'free position cleared'

@@ -1,6 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { copper, day, id } from '../fields.ts'
 import { propertyOperationsQuoteSchema } from '../estates/property-operations-quote.ts'
+import { journeyQuoteSchema } from '../party/journey-quote.ts'
 import { servicesStateSchema } from '../places/services-state.ts'
 import { seasonQuoteSchema } from '../trade/trade-season.ts'
 import { financeLoanSchema } from './finance-loan.ts'
@@ -52,8 +53,9 @@ function workResult<S extends z.ZodType>(state: S) {
 
 /** What settling a number of days would do. Parts of features that this version lacks are kept as they are. */
 export const downtimeQuoteSchema = z.object({
-  journey: z.unknown().optional(),
-  journeys: z.array(z.unknown()).max(5).optional(),
+  journey: journeyQuoteSchema.optional(),
+  /** Other groups' journeys on the same days. */
+  journeys: z.array(journeyQuoteSchema).max(5).optional(),
   downtimeActivities: z.unknown().optional(),
   blacksmith: workResult(z.unknown()).optional(),
   services: workResult(servicesStateSchema).optional(),

@@ -24,8 +24,8 @@ export const openJourneyStatuses: readonly JourneyStatus[] = ['proposed', 'plann
 
 export const travelPaces = ['slow', 'normal', 'fast'] as const
 
-/** The longest journey: 3,650 days. */
-const mostMinutes = 5_256_000
+/** 3,650 days, in minutes. */
+export const longestJourney = 5_256_000
 
 /** A waypoint. */
 const routePointSchema = z.strictObject({ x: fraction, y: fraction, locationId: id.optional() })
@@ -54,7 +54,7 @@ const frozenRouteSchema = z.strictObject({
   fingerprint: z.string().max(5000).optional(),
   /** The length of each leg, in tenths of a mile. */
   legDeciMiles: z.array(z.int().min(0).max(1_000_000_000)).max(99).optional(),
-  durationMinutes: z.int().min(1).max(mostMinutes),
+  durationMinutes: z.int().min(1).max(longestJourney),
   travellerIds: z.array(id).max(500),
   /** What a day's food cost when the route was fixed. */
   unitCopper: z
@@ -91,7 +91,7 @@ export const journeySchema = z
     forcedMarchHours: z.int().min(0).max(8),
     costs: journeyCostsSchema,
     frozen: frozenRouteSchema.optional(),
-    elapsedMinutes: z.int().min(0).max(mostMinutes),
+    elapsedMinutes: z.int().min(0).max(longestJourney),
     downtimeIds: z.array(id).max(3650),
     createdAt: timestamp,
     decidedAt: timestamp.optional(),

@@ -15,6 +15,10 @@ export class Balances {
     this.#now = new Map(this.#before)
   }
 
+  has(purseId: string): boolean {
+    return this.#now.has(purseId)
+  }
+
   of(purseId: string): number {
     return this.#now.get(purseId) ?? refuse('A finance account is missing. Restore it or update the agreement first.')
   }

@@ -1,6 +1,27 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
+import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
+import type { JourneyQuote } from '../../records/party/journey-quote.ts'
 
-/** Whether campaign days are prepared that the DM hasn't applied or cancelled yet: they were quoted as things stand. */
-export function hasPendingDowntime({ journal }: Pick<CampaignTable, 'journal'>): boolean {
-  return journal.finance?.downtime.some((receipt) => receipt.status === 'pending') ?? false
+type Campaign = Pick<CampaignTable, 'journal'>
+
+/** The campaign days that are prepared, and that the DM hasn't applied or cancelled yet. */
+export function pendingDowntime({ journal }: Campaign): DowntimeReceipt | undefined {
+  return journal.finance?.downtime.find((receipt) => receipt.status === 'pending')
+}
+
+/** Whether there are any: they were quoted as things stand. */
+export function hasPendingDowntime(table: Campaign): boolean {
+  return pendingDowntime(table) !== undefined
+}
+
+/** The stretches that some days take travellers along, the main one first. */
+export function quotedJourneys({ journey, journeys = [] }: DowntimeQuote): JourneyQuote[] {
+  return journey ? [journey, ...journeys] : []
+}
+
+/** The prepared days if they are there for this journey. */
+export function pendingJourneyDowntime(table: Campaign, journeyId: string): DowntimeReceipt | undefined {
+  const pending = pendingDowntime(table)
+  return pending?.quote.journey?.journeyId === journeyId ? pending : undefined
 }

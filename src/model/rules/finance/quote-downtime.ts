@@ -1,72 +1,28 @@
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { DowntimeQuote, DowntimeQuoteLine } from '../../records/finance/downtime-quote.ts'
-import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
-import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
-import { planShopSchedules } from '../market/plan-shop-schedules.ts'
 import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { Balances } from './balances.ts'
-import { completedPeriods } from './completed-periods.ts'
-import { rentCollectible } from './rent-collectible.ts'
-import { settleLoan } from './settle-loan.ts'
+import { settleAgreements } from './downtime/agreements.ts'
+import type { DowntimeStep } from './downtime/downtime-step.ts'
+import { travel } from './downtime/journeys.ts'
+import { openAndRestockShops } from './downtime/shops.ts'
+
+/** In this order money comes and goes: what an earlier step spends, a later one no longer finds. */
+const steps: readonly DowntimeStep[] = [settleAgreements, openAndRestockShops, travel]
 
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
-export function quoteDowntimeFinances(table: CampaignTable, days: number): DowntimeQuote {
+export function quoteDowntimeFinances(
+  table: CampaignTable,
+  days: number,
+  journeyIds: readonly string[] = [],
+): DowntimeQuote {
   must(Number.isInteger(days) && days >= 1 && days <= 3650, 'Choose 1 to 3,650 days.')
   assertDaysCanPass(table, days)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
-  const running = finance.rules.filter((rule) => rule.active && rentCollectible(table, rule))
-  for (const rule of running) assertSource(table, rule)
-
-  // What comes in on these days may pay what falls due on them, and debts go before expenses.
-  const incomes = running.filter((rule) => rule.kind === 'income').map((rule) => settleIncome(rule, days, balances))
-  const loans = finance.loans
-    .filter((loan) => loan.principal + loan.interest > 0)
-    .map((loan) => settleLoan(loan, days, balances))
-  const expenses = running.filter((rule) => rule.kind === 'expense').map((rule) => settleExpense(rule, days, balances))
-
-  const rules = new Map([...incomes, ...expenses].map(({ rule }) => [rule.id, rule]))
-  const debts = new Map(loans.map(({ loan }) => [loan.id, loan]))
-  const market = planShopSchedules(table.shops, table.stock, finance.day + days)
-  return {
-    ...(market.length > 0 && { market }),
-    loans: finance.loans.map((loan) => debts.get(loan.id) ?? loan),
-    rules: finance.rules.map((rule) => rules.get(rule.id) ?? rule),
-    lines: [...incomes, ...loans, ...expenses].map(({ line }) => line),
-    balances: balances.list(),
-  }
-}
-
-function assertSource({ holdings }: CampaignTable, { name, holdingId, purseId }: FinanceRule): void {
-  const source = holdingId ? holdings.find((holding) => holding.id === holdingId) : undefined
-  must(
-    !holdingId || (source?.purseId === purseId && source.quantity > 0),
-    `Inventory source for “${name}” is missing or belongs to another account. Update or pause this schedule.`,
-  )
-}
-
-interface SettledRule {
-  rule: FinanceRule
-  line: DowntimeQuoteLine
-}
-
-function settleIncome(stored: FinanceRule, days: number, balances: Balances): SettledRule {
-  const { id, name, purseId, copper } = stored
-  const { periods, carryDays } = completedPeriods(stored, days)
-  const amount = checkFinanceAmount(periods * copper)
-  balances.add(purseId, amount)
-  const line = { id, name, purseId, kind: 'income', periods, interest: 0, due: amount, paid: amount } as const
-  return { rule: { ...stored, carryDays }, line: { ...line, unpaid: 0, balance: 0 } }
-}
-
-function settleExpense(stored: FinanceRule, days: number, balances: Balances): SettledRule {
-  const { id, name, purseId, copper } = stored
-  const { periods, carryDays } = completedPeriods(stored, days)
-  const due = checkFinanceAmount(stored.arrears + periods * copper)
-  const paid = balances.payUpTo(purseId, due)
-  const arrears = due - paid
-  const line = { id, name, purseId, kind: 'expense', periods, interest: 0, due, paid } as const
-  return { rule: { ...stored, carryDays, arrears }, line: { ...line, unpaid: arrears, balance: arrears } }
+  const quote: DowntimeQuote = { loans: [], rules: [], lines: [], balances: [] }
+  for (const step of steps) Object.assign(quote, step({ table, finance, days, journeyIds, balances }))
+  return { ...quote, balances: balances.list() }
 }

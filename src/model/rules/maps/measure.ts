@@ -1,7 +1,7 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { clamp } from '../../base/clamp.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import type { JourneyFrame, RoutePoint } from '../../records/party/journey.ts'
+import { type JourneyFrame, longestJourney, type RoutePoint } from '../../records/party/journey.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
@@ -118,6 +118,10 @@ export function measureJourneyRoute(
   const length = sum(legDeciMiles)
   must(length > 0, 'Draw a route with some distance to travel.')
   const durationMinutes = travelMinutes(length, pace.milesPerDay, forcedMarchHours)
+  must(
+    durationMinutes <= longestJourney,
+    'This journey would take more than 3,650 days. Shorten the route or choose a faster pace.',
+  )
   return { frame, fingerprint: canonicalJson(frame), legDeciMiles, durationMinutes }
 }
 

@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mainGroupId, mostGroups } from '../../records/party/party-group.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
-import { openGroupJourney } from '../places/open-group-journey.ts'
+import { journeyUnderWay } from '../travel/journeys.ts'
 import type { GroupChange } from '../world/zone-travel.ts'
 import { characterPlacement } from './character-placement.ts'
 import { groupBadge } from './group-badge.ts'
@@ -22,7 +22,7 @@ export function groupMoveBlocker(table: CampaignTable, purseId: string, change: 
   if (hasPendingDowntime(table)) return "The DM has downtime waiting for approval. Try again after it's decided."
   for (const groupId of change.kind === 'join' ? [own, change.group] : [own]) {
     const group = groupBadge(table, groupId)
-    if (openGroupJourney(table, groupId)) return `${group.name} is on a journey.`
+    if (journeyUnderWay(table, groupId)) return `${group.name} is on a journey.`
     if (groupShipId(table, groupId) !== undefined) return `${group.name} is aboard a ship. Land first.`
   }
   if (change.kind === 'join') return undefined

@@ -2,7 +2,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
-import { openGroupJourney } from '../places/open-group-journey.ts'
+import { journeyUnderWay } from '../travel/journeys.ts'
 import { groupBadge } from './group-badge.ts'
 import { placePath } from './group-summaries.ts'
 import { groupPlace } from './party-groups.ts'
@@ -14,7 +14,7 @@ export function mergeProblem(table: CampaignTable, groupIds: readonly string[]):
   if (hasPendingDowntime(table)) return 'Approve or cancel pending downtime before merging groups.'
   for (const groupId of groupIds) {
     const { name } = groupBadge(table, groupId)
-    if (openGroupJourney(table, groupId)) return `Merge waits: ${name} is on a journey.`
+    if (journeyUnderWay(table, groupId)) return `Merge waits: ${name} is on a journey.`
     if (groupPlace(table, groupId).position) return `Merge waits: ${name} is on the road.`
   }
   const market = readMarket(table.journal.market)

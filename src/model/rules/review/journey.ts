@@ -11,5 +11,5 @@ export const journeyReview = recordRule({
     ...(fare && movement(table, fare.payerId, fare.copper, 'out')),
     at: createdAt,
   }),
-  link: () => '/maps',
+  link: ({ id }) => `/maps?plan=${encodeURIComponent(`journey:${id}`)}`,
 })

@@ -6,7 +6,7 @@ import type { PartyPosition } from '../../records/party/party-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { effectiveMapType } from '../maps/place-maps.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
-import { openGroupJourney } from '../places/open-group-journey.ts'
+import { journeyUnderWay } from '../travel/journeys.ts'
 import { locationPlaceKey, mapPlaceKey } from './place-keys.ts'
 import {
   type DistanceEstimate,
@@ -24,7 +24,7 @@ type CharacterPlace =
 export function characterPlace(table: CampaignTable, purseId: string, fromMapId?: string | null): CharacterPlace {
   const group = activeGroupId(table, purseGroupId(table, purseId) ?? mainGroupId)
   const { locationId, position } = groupPlace(table, group)
-  if (openGroupJourney(table, group) || (position && isOnTheRoad(table, position)))
+  if (journeyUnderWay(table, group) || (position && isOnTheRoad(table, position)))
     return { kind: 'travel', mapId: position?.mapId }
   const mapId = position?.mapId ?? fromMapId
   const zone = locationPlaceKey(table, locationId) ?? (mapId ? mapPlaceKey(table, mapId) : undefined)

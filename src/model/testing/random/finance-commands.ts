@@ -48,7 +48,13 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
     chance.below(8)
       ? { kind: 'downtime-preference', days: chance.below(9) }
       : { kind: 'session', name: 'An evening', end: chance.below(3) === 0 },
-  (_, chance) => ({ kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(40) }),
+  ({ journal }, chance) => {
+    const [journeyId, ...journeyIds] = (journal.world?.journeys ?? [])
+      .filter(({ status }) => status === 'proposed' || status === 'planned' || status === 'active')
+      .map(({ id }) => id)
+    const travel = chance.below(3) ? { journeyId, journeyIds } : {}
+    return { kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(journeyId ? 5 : 40), ...travel }
+  },
   ({ journal }, chance) => {
     const downtimeId = journal.finance?.downtime.findLast((receipt) => receipt.status === 'pending')?.id ?? 'none'
     return chance.below(4)

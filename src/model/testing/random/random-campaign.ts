@@ -37,6 +37,14 @@ const tower: MapRecord = { ...field, id: 'tower', name: 'Tower', tokens: [], tab
 /** Next to the field, but another place: whoever goes there leaves the party. */
 const cave: MapRecord = { ...tower, id: 'cave', name: 'Cave', type: 'dungeon' }
 
+/** To travel on: each square is six miles wide. */
+const land: MapRecord = {
+  ...tower,
+  id: 'land',
+  name: 'The land',
+  grid: mapGridSchema.parse({ columns: 30, rows: 30, feetPerTile: 6 * 5280 }),
+}
+
 /** Both maps show one place, so that characters go from one to the other. */
 const camp: Zone = {
   id: 'camp',
@@ -86,7 +94,7 @@ export function randomCampaign(): CampaignTable {
     journal: {
       world: {
         ...emptyWorld(),
-        maps: [field, tower, cave],
+        maps: [field, tower, cave, land],
         zones: [camp],
         tabletop: tabletopSessionSchema.parse({ followView: true }),
       },

@@ -9,6 +9,7 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
+import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
 import { randomQuestCommands } from './quest-commands.ts'
 
@@ -26,4 +27,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomQuestCommands,
   ...randomMapCommands,
   ...randomTabletopCommands,
+  ...randomTravelCommands,
 ]

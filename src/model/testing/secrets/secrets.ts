@@ -1,3 +1,4 @@
+import { plannedWays } from './journey-secrets.ts'
 import { coveredMaps, hiddenConnections, hiddenMaps } from './map-secrets.ts'
 import { closedSheets, hiddenPeople, privateNotes } from './people-secrets.ts'
 import { unknownPlaces } from './place-secrets.ts'
@@ -39,6 +40,7 @@ export const secrets: readonly Secret[] = [
   hiddenMaps,
   hiddenConnections,
   coveredMaps,
+  plannedWays,
   propertySecrets,
   serviceSecrets,
   priceSecrets,

@@ -6,6 +6,7 @@ import { shownPositions } from '../people/positions.ts'
 import type { ViewPart } from '../viewing.ts'
 import { shownMaps } from './connected-maps.ts'
 import { shownGroupRequests, shownGroups, shownPartyPosition } from './groups.ts'
+import { shownJourneys, shownTravel } from './journeys.ts'
 import { shownSession } from './maps.ts'
 import { metNpcs, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
 import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
@@ -18,8 +19,8 @@ const world = assemble<WorldState>({
   partyCharacters,
   maps: shownMaps,
   partyPosition: shownPartyPosition,
-  journeys: notYet,
-  travel: notYet,
+  journeys: shownJourneys,
+  travel: shownTravel,
   groups: (viewing) => shownGroups(viewing).groups,
   mainGroup: (viewing) => shownGroups(viewing).mainGroup,
   groupRequests: shownGroupRequests,

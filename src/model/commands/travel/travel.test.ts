@@ -1,0 +1,265 @@
+import { describe, expect, test } from 'vitest'
+import { canonicalHash } from '../../base/canonical-hash.ts'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Journey } from '../../records/party/journey.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { planDowntime } from '../../rules/finance/plan-downtime.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
+
+const land: MapRecord = {
+  id: 'land',
+  name: 'The land',
+  image: '/art/land.webp',
+  locationId: null,
+  visible: true,
+  anchors: [
+    { locationId: 'oak', x: 0.05, y: 0.05 },
+    { locationId: 'port', x: 0.95, y: 0.05 },
+  ],
+  markers: [],
+  grid: mapGridSchema.parse({ columns: 10, rows: 10, feetPerTile: 12 * 5280 }),
+}
+
+const coast = { id: 'coast', kind: 'region' as const, name: 'Coast', parentId: null, description: '' }
+const town = (id: string, name: string) => ({ ...coast, id, kind: 'city' as const, name, parentId: 'coast' })
+
+const schedule = { cycleDays: 7, openDays: [0, 1, 2, 3, 4], restockEveryDays: 0, restockQuantity: 1, lastRestockDay: 0 }
+
+const start = campaign({
+  purses: [
+    purse({ id: 'ana', name: 'Ana', copper: 1000 }),
+    purse({ id: 'ben', name: 'Ben', copper: 1000 }),
+    purse({ id: 'fund', name: 'The fund', kind: 'party', copper: 100 }),
+  ],
+  holdings: [holding({ id: 'horses', name: 'Horses', purseId: 'ana', quantity: 2 })],
+  shops: [shop({ id: 'inn', name: 'The Inn', locationId: 'oak', schedule }), shop({ id: 'pier', locationId: 'port' })],
+  journal: {
+    market: { locations: [coast, town('oak', 'Oakton'), town('port', 'Stormport')], currentLocationId: 'oak' },
+    world: { ...emptyWorld(), maps: [land] },
+  },
+})
+
+const onMap = (map: MapRecord, table = start): CampaignTable => {
+  const world = { ...emptyWorld(), ...table.journal.world, maps: [map] }
+  return { ...table, journal: { ...table.journal, world } }
+}
+
+/** Nine squares, 108 miles: at 24 miles a day four and a half days. */
+const way: Journey = {
+  id: 'way',
+  status: 'proposed',
+  requestedBy: 'ana',
+  message: 'To the sea!',
+  mapId: 'land',
+  points: [
+    { x: 0.05, y: 0.05, locationId: 'oak' },
+    { x: 0.45, y: 0.05 },
+    { x: 0.95, y: 0.05, locationId: 'port' },
+  ],
+  legs: [{ environment: 'Roads' }, { environment: 'Wilderness', biome: 'Hills' }],
+  originLocationId: 'oak',
+  destinationLocationId: 'port',
+  pace: { preset: 'normal', milesPerDay: 24 },
+  forcedMarchHours: 0,
+  costs: { rations: false, mounts: false, payerId: null, mountHoldingIds: [] },
+  elapsedMinutes: 0,
+  downtimeIds: [],
+  createdAt: 1,
+}
+const ofDm = { requestedBy: 'dm' }
+
+const journeyOf = (table: CampaignTable, id = 'way') =>
+  table.journal.world?.journeys?.find((journey) => journey.id === id)
+
+const save = (table: CampaignTable, changes: object, actor: typeof dm | ReturnType<typeof player> = dm) => {
+  const before = journeyOf(table) ?? null
+  const journey = { ...(before ?? way), ...changes }
+  return applyCommand(table, actor, { id: 'save', kind: 'party-journey', journeyId: 'way', before, journey })
+}
+const plan = (table: CampaignTable, days: number, id = 'd', fields: object = { journeyId: 'way' }) =>
+  applyCommand(table, dm, { id, kind: 'downtime-plan', name: 'To the sea', days, ...fields })
+const approve = (table: CampaignTable, downtimeId = 'd') =>
+  applyCommand(table, dm, { id: `${downtimeId}-a`, kind: 'downtime-apply', downtimeId, endSession: false })
+
+const rations = { ...way.costs, rations: true, payerId: 'fund' }
+
+describe('a journey', () => {
+  test('is paid for and travelled in portions, and ends where the DM moves the party in', () => {
+    const asked = save(start, {}, player('ana'))
+    const reviewed = plan(save(asked, { costs: rations }), 3)
+    const [notice, closing] = reviewed.journal.finance?.downtime[0]?.quote.journey?.notices ?? []
+    expect([notice?.text, closing]).toEqual(['The Inn (Oakton)', undefined])
+    expect(money(reviewed, 'fund')).toBe(100)
+
+    const onTheRoad = approve(reviewed)
+    expect(money(onTheRoad, 'fund')).toBe(100 - 2 * 3 * 5)
+    expect(onTheRoad.ledger).toMatchObject([
+      { id: 'd:journey:rations', copper: -30, summary: 'Finance: To the sea: trail rations (6 × 5 cp)' },
+    ])
+    expect(journeyOf(onTheRoad)).toMatchObject({ status: 'active', elapsedMinutes: 3 * 1440, downtimeIds: ['d'] })
+    expect(onTheRoad.journal.market?.currentLocationId).toBeNull()
+    const { partyPosition } = onTheRoad.journal.world ?? {}
+    expect(partyPosition).toMatchObject({ mapId: 'land', biome: 'Hills', description: 'On the road to Stormport' })
+    expect(partyPosition?.x).toBeCloseTo(0.65)
+    expect(() => approve(onTheRoad)).toThrow('already been decided')
+
+    const there = approve(plan(onTheRoad, 9, 'e'), 'e')
+    expect([money(there, 'fund'), there.journal.finance?.day]).toEqual([70 - 2 * 2 * 5, 12])
+    expect(journeyOf(there)).toMatchObject({ status: 'arrived', elapsedMinutes: 6480 })
+    const move = (locationId: string) =>
+      applyCommand(there, dm, {
+        id: 'm',
+        kind: 'party-location',
+        journeyId: 'way',
+        before: null,
+        locationId,
+        beforePosition: canonicalJson(there.journal.world?.partyPosition),
+      })
+    expect(() => move('oak')).toThrow("Move the party to the journey's destination")
+    expect(journeyOf(move('port'))?.status).toBe('completed')
+  })
+
+  test('tells a payer who is short what was left after all other lines', () => {
+    const rent = { id: 'r', name: 'Rent', purseId: 'fund', kind: 'expense', copper: 80, periodDays: 5, active: true }
+    const owing = applyCommand(start, dm, { id: 'r', kind: 'finance-rule', rule: rent })
+    const planned = plan(save(owing, { ...ofDm, costs: rations }), 5)
+    expect(() => approve(planned)).toThrow(
+      "The fund can't pay 5 sp for trail rations (has 2 sp after the other downtime lines). Turn the line off",
+    )
+  })
+
+  test('feeds the animals that are still there, from what the rations left', () => {
+    const costs = { rations: true, mounts: true, payerId: 'fund', mountHoldingIds: ['horses'] }
+    const { journey } = planDowntime(save(start, { ...ofDm, costs }), 5, ['way']).quote
+    expect(journey?.lines).toMatchObject([
+      { kind: 'rations', quantity: 10, copper: 50, short: false },
+      { kind: 'mounts', quantity: 10, copper: 80, short: true, balance: 50 },
+    ])
+    expect(journey?.notices.map(({ text }) => text)).toEqual([
+      'The Inn (Oakton)',
+      'The Inn closes on day 5 by its schedule.',
+    ])
+  })
+
+  test('keeps the way that was reviewed, and asks for another review when the map changed before it', () => {
+    const planned = plan(save(start, ofDm), 2)
+    const rescale = (table: CampaignTable) =>
+      onMap({ ...land, grid: mapGridSchema.parse({ columns: 10, rows: 10 }) }, table)
+    expect(() => approve(rescale(planned))).toThrow("The journey's map or scale changed.")
+    const later = approve(plan(rescale(approve(planned)), 9, 'e'), 'e')
+    expect(journeyOf(later)?.status).toBe('arrived')
+  })
+
+  test('is approved unseen only as it was drawn up', () => {
+    const asked = save(start, ofDm)
+    const expectedQuoteHash = canonicalHash(planDowntime(asked, 5, ['way']).quote)
+    const fields = { journeyId: 'way', expectedQuoteHash }
+    expect(approve(plan(asked, 5, 'd', fields)).journal.finance?.day).toBe(5)
+    const richer = applyCommand(asked, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: 1, summary: 'Found' })
+    expect(() => plan(richer, 5, 'd', fields)).toThrow('Something changed since this request was drawn up')
+  })
+
+  const settings = { paces: { slow: 18, normal: 20, fast: 30 }, forcedMarch: { allowed: false, maxExtraHours: 0 } }
+  const at20 = applyCommand(save(start, {}, player('ana')), dm, {
+    id: 't',
+    kind: 'travel-settings',
+    before: null,
+    after: settings,
+  })
+  const endless = { a: { x: 0, y: 0 }, b: { x: 1, y: 0 }, distance: 1_000_000, unit: 'mi' as const, aspect: 1 }
+  const { grid: _, ...drawn } = land
+  const vast = onMap({ ...drawn, scale: endless })
+  const active = approve(plan(save(start, ofDm), 1))
+  test.each([
+    [start, player('ana'), { requestedBy: 'ben' }, 'Propose a journey for your own character.'],
+    [start, player('ana'), { costs: rations }, 'Optional journey costs are chosen by the DM.'],
+    [start, player('ana'), { pace: { preset: 'custom', milesPerDay: 99 } }, 'Only the DM can set a custom pace.'],
+    [start, dm, { ...ofDm, forcedMarchHours: 1 }, 'Forced march is not allowed for that many hours.'],
+    [start, dm, { ...ofDm, destinationLocationId: 'inn' }, 'The destination must be anchored on this map'],
+    [start, dm, { ...ofDm, pace: { preset: 'custom', milesPerDay: 1 }, mapId: 'sea' }, 'Choose a map you can open'],
+    [save(start, ofDm), player('ana'), { status: 'cancelled' }, 'Only the DM can change this journey.'],
+    [at20, dm, { message: 'Soon' }, "The pace no longer matches the campaign's travel settings."],
+    [vast, dm, ofDm, 'This journey would take more than 3,650 days.'],
+    [active, dm, { pace: { preset: 'fast', milesPerDay: 30 } }, 'A journey under way keeps its frozen route.'],
+    [plan(active, 1, 'e'), dm, { status: 'stopped' }, "Cancel the journey's pending downtime preview"],
+  ])('is refused in words (%#)', (table, actor, changes, sentence) => {
+    expect(() => save(table, changes, actor)).toThrow(sentence)
+  })
+
+  test('is one at a time for a group', () => {
+    const again = {
+      id: 'x',
+      kind: 'party-journey',
+      journeyId: 'b',
+      before: null,
+      journey: { ...way, ...ofDm, id: 'b' },
+    }
+    expect(() => applyCommand(save(start, ofDm), dm, again)).toThrow('Another journey is already open.')
+  })
+})
+
+test('whatever the way and the portions, every minute is travelled and paid once', () => {
+  const chance = new Chance(5)
+  const some = () => ({ x: chance.below(1000) / 1000, y: chance.below(1000) / 1000 })
+  for (let round = 0; round < 60; round += 1) {
+    const bar = { a: { x: 0.1, y: 0.1 }, b: some(), distance: 50 + chance.below(900), unit: 'km' as const, aspect: 1.6 }
+    const { grid: _, ...drawn } = land
+    const map = chance.below(2) ? { ...drawn, scale: bar } : land
+    const rich = start.purses.map((each) => ({ ...each, coins: { ...each.coins, gp: 9_000_000 } }))
+    const table = onMap(map, { ...start, purses: rich })
+    const points = Array.from({ length: 2 + chance.below(8) }, some)
+    const legs = points.slice(1).map(() => ({ environment: 'Sea' as const }))
+    const places = { originLocationId: null, destinationLocationId: null }
+    let now = save(table, { ...ofDm, ...places, points, legs, costs: rations })
+    let [days, stretches] = [0, 0]
+    while (journeyOf(now)?.status !== 'arrived') {
+      const portion = 1 + chance.below(40)
+      const before = journeyOf(now)?.elapsedMinutes ?? 0
+      now = approve(plan(now, portion, `d${stretches}`), `d${stretches}`)
+      const { elapsedMinutes = 0 } = journeyOf(now) ?? {}
+      days += Math.ceil((elapsedMinutes - before) / 1440)
+      stretches += 1
+    }
+    const { frozen, elapsedMinutes, downtimeIds } = journeyOf(now) ?? way
+    expect([elapsedMinutes, downtimeIds.length]).toEqual([frozen?.durationMinutes, stretches])
+    expect(days).toBe(Math.ceil(elapsedMinutes / 1440))
+    expect(money(table, 'fund') - money(now, 'fund')).toBe(days * 2 * 5)
+    const { x, y } = now.journal.world?.partyPosition ?? {}
+    expect([x, y]).toEqual([points.at(-1)?.x, points.at(-1)?.y])
+  }
+})
+
+test('a player sees of another’s way what lies open, and nothing that was said or paid', () => {
+  const fog = {
+    enabled: true,
+    shapes: [{ id: 'mist', kind: 'rectangle', reveal: false, a: { x: 0.4, y: 0 }, b: { x: 0.6, y: 1 } }],
+    base: 'revealed',
+  }
+  const table = onMap({ ...land, tabletop: tabletopSettingsSchema.parse({ fog }) })
+  const asked = save(table, {}, player('ana'))
+  const seen = (campaignNow: CampaignTable, ...own: string[]) => journeyOf(playerView(campaignNow, player(...own)))
+  expect(seen(asked, 'ben')).toBeUndefined()
+
+  const planned = plan(save(asked, { costs: { ...rations, mountHoldingIds: ['horses'] } }), 5)
+  const ofBen = seen(planned, 'ben')
+  expect(ofBen?.runs).toHaveLength(2)
+  expect(ofBen?.runs?.flat().every(({ x }) => x < 0.4 || x > 0.6)).toBe(true)
+  expect(ofBen).not.toHaveProperty('points')
+  expect(ofBen).not.toHaveProperty('message')
+  expect(ofBen?.costs).toEqual({ rations: true, mounts: false, payerId: null, mountHoldingIds: [] })
+  expect(ofBen?.frozen).not.toHaveProperty('unitCopper')
+
+  // Whoever sees only a part of their own request can still take it back.
+  const mine = seen(asked, 'ana')
+  expect(mine).toMatchObject({ message: 'To the sea!', runs: [[], []].map(() => expect.any(Array)) })
+  const withdrawal = { id: 'w', kind: 'party-journey', journeyId: 'way', before: mine }
+  const after = applyCommand(asked, player('ana'), { ...withdrawal, journey: { ...mine, status: 'cancelled' } })
+  expect(journeyOf(after)).toMatchObject({ status: 'cancelled', points: way.points })
+})

@@ -1,0 +1,18 @@
+import type { CampaignTable } from '../../../records/campaign-table.ts'
+import type { DowntimeQuote } from '../../../records/finance/downtime-quote.ts'
+import type { FinanceState } from '../../../records/finance/finance-state.ts'
+import type { Balances } from '../balances.ts'
+
+/** Days that are worked out, of which nothing has happened yet. */
+export interface QuotedDays {
+  readonly table: CampaignTable
+  readonly finance: FinanceState
+  readonly days: number
+  /** The main journey first. */
+  readonly journeyIds: readonly string[]
+  /** What the steps before left in every purse: each step pays from it and into it. */
+  readonly balances: Balances
+}
+
+/** One thing that goes on while days pass. */
+export type DowntimeStep = (days: QuotedDays) => Partial<DowntimeQuote>

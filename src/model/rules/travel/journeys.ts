@@ -1,0 +1,39 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { type Journey, openJourneyStatuses } from '../../records/party/journey.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+
+type Campaign = Pick<CampaignTable, 'journal'>
+
+export function journeysOf({ journal }: Campaign): readonly Journey[] {
+  return journal.world?.journeys ?? []
+}
+
+export function journeyGroupId({ groupId = mainGroupId }: Pick<Journey, 'groupId'>): string {
+  return groupId
+}
+
+/** The journey that a group plans or makes: it has one at a time. */
+export function openJourneyOf(table: Campaign, groupId?: string): Journey | undefined {
+  return journeysOf(table).find((journey) => openJourneyStatuses.includes(journey.status) && isOf(journey, groupId))
+}
+
+/** The journey that a group is on: it can't be moved another way meanwhile. */
+export function journeyUnderWay(table: Campaign, groupId?: string): Journey | undefined {
+  return journeysOf(table).find((journey) => isUnderWay(journey) && isOf(journey, groupId))
+}
+
+export function isUnderWay({ status }: Pick<Journey, 'status'>): boolean {
+  return status === 'active' || status === 'arrived'
+}
+
+function isOf(journey: Journey, groupId: string | undefined): boolean {
+  return groupId === undefined || journeyGroupId(journey) === groupId
+}
+
+/** Empty for a point that is no place. */
+export function journeyPlaceName({ journal }: Campaign, locationId: string | null | undefined): string {
+  if (!locationId) return ''
+  return findById(readMarket(journal.market).locations, locationId)?.name ?? 'an unknown place'
+}

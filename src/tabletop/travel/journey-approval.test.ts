@@ -1,0 +1,65 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { findById } from '#model/base/index-of-id.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
+import { campaign, money, purse, shop } from '#model/testing/campaign.ts'
+import { openWindow } from '#rooms/testing/open-window.ts'
+import { signUp } from '../../../server/testing/play.ts'
+import { startTestServer } from '../../../server/testing/test-server.ts'
+import { approveJourney, previewJourney } from './journey-approval.ts'
+
+const land = mapRecordSchema.parse({
+  id: 'land',
+  name: 'The land',
+  image: 'data:image/png;base64,AAAA',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: { columns: 10, rows: 10, feetPerTile: 63_360 },
+})
+const way: Journey = {
+  id: 'way',
+  status: 'proposed',
+  requestedBy: 'dm',
+  mapId: 'land',
+  points: [
+    { x: 0.05, y: 0.05 },
+    { x: 0.45, y: 0.05 },
+  ],
+  legs: [{ environment: 'Wilderness', biome: 'Hills' }],
+  pace: { preset: 'normal', milesPerDay: 24 },
+  forcedMarchHours: 0,
+  costs: { rations: true, mounts: false, payerId: 'fund', mountHoldingIds: [] },
+  elapsedMinutes: 0,
+  downtimeIds: [],
+  createdAt: 1,
+}
+const schedule = { lastRestockDay: 0, restockQuantity: 1, openDays: [0, 1], cycleDays: 7, restockEveryDays: 0 }
+
+test('in a room, a journey departs from the inbox as the DM saw it there, and once', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const dm = await openWindow(server.app, await signUp(server))
+  const after = await dm.run(async ({ changeCampaign, setRoomMode, readCampaign, approveInOneStep }) => {
+    await changeCampaign(() =>
+      campaign({
+        purses: [purse(), purse({ id: 'fund', kind: 'party', copper: 100 })],
+        shops: [shop({ schedule })],
+        journal: { world: { ...emptyWorld(), maps: [land], journeys: [way] } },
+      }),
+    )
+    await setRoomMode('live')
+    const table = await readCampaign()
+    const journey = findById(journeysOf(table), 'way')
+    const preview = previewJourney(table, 'way')
+    if (!journey || typeof preview === 'string') throw new Error('There is nothing to approve.')
+    for (let press = 0; press < 2; press += 1)
+      await approveInOneStep('batch', approveJourney(table, journey, preview, 'batch'))
+    return readCampaign()
+  })
+  expect([money(after, 'fund'), after.journal.finance?.day]).toEqual([90, 2])
+  expect(journeysOf(after)).toMatchObject([{ status: 'arrived', elapsedMinutes: 2880 }])
+})

@@ -1,0 +1,43 @@
+import { canonicalHash } from '#model/base/canonical-hash.ts'
+import { attempt } from '#model/base/refusal.ts'
+import { inIdOrder } from '#model/checks/in-id-order.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeQuote } from '#model/records/finance/downtime-quote.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { planDowntime } from '#model/rules/finance/plan-downtime.ts'
+import { journeyDaysLeft, journeyDeciMiles } from '#model/rules/travel/journey-progress.ts'
+import { freezeJourneyForReview } from '#model/rules/travel/review-journey.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { journeyDowntimePlan } from './journey-changes.ts'
+
+interface JourneyPreview {
+  days: number
+  /** In tenths of a mile. */
+  length: number
+  quote: DowntimeQuote
+}
+
+/** What approving all days of a journey now would do, or why it can't be. */
+export function previewJourney(table: CampaignTable, journeyId: string): JourneyPreview | string {
+  return attempt(() => {
+    // As the engine has it: another order would be another quote.
+    const ordered = inIdOrder(table)
+    const reviewed = freezeJourneyForReview(ordered, journeyId)
+    const days = journeyDaysLeft(reviewed)
+    return { days, length: journeyDeciMiles(reviewed), quote: planDowntime(ordered, days, [journeyId]).quote }
+  })
+}
+
+/** Prepares those days and lets them pass, if that still does what the DM saw. */
+export function approveJourney(
+  table: CampaignTable,
+  journey: Journey,
+  { days, quote }: JourneyPreview,
+  batchId: string,
+): DeviceCommand[] {
+  const planId = `${batchId}-plan`
+  return [
+    { ...journeyDowntimePlan(table, journey, days), id: planId, expectedQuoteHash: canonicalHash(quote) },
+    { id: `${batchId}-apply`, kind: 'downtime-apply', downtimeId: planId, endSession: false },
+  ]
+}

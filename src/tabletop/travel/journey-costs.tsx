@@ -1,0 +1,192 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { travelSettings } from '#model/records/party/travel-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { journeyGroupId } from '#model/rules/travel/journeys.ts'
+import { isMountAnimal, mountCount } from '#model/rules/travel/quote-journey.ts'
+import { groupTravellers } from '#model/rules/travel/travellers.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { daysText } from './journey-words.ts'
+
+type Costs = Journey['costs']
+
+interface JourneyCostsProps {
+  table: CampaignTable
+  journey: Journey
+  /** The prepared days. */
+  preview: DowntimeReceipt | undefined
+  days: number
+  change: (costs: Costs) => void
+}
+
+/** What the next days of a journey cost, and who pays. Every figure is the prepared quote's. */
+export function JourneyCosts(props: JourneyCostsProps) {
+  const { table, journey, preview, days, change } = props
+  const { costs, status } = journey
+  const { fare } = costs
+  const payers = table.purses.filter((purse) => purse.kind === 'party' || isPlayerCharacter(table, purse))
+  const lines = preview?.quote.journey?.lines ?? []
+  const others = preview?.quote.lines.filter(({ paid, unpaid }) => paid > 0 || unpaid > 0) ?? []
+  const payer = findById(table.purses, costs.payerId ?? '')
+  const balance = preview?.quote.balances.find(({ purseId }) => purseId === payer?.id)
+  const isFixed = status === 'active'
+  return (
+    <>
+      {fare && (
+        <p>
+          Coach fare · {formatCopper(fare.copper)} from{' '}
+          {findById(table.purses, fare.payerId)?.name ?? "the booking's payer"}, once, on departure
+          {lines.every(({ kind }) => kind !== 'fare') && ' (already paid)'}. Charged before rations and upkeep.
+        </p>
+      )}
+      {isFixed && <p className="small hint">Optional lines were set when the journey was approved.</p>}
+      <JourneyCostRow {...props} kind="rations" line={lines.find(({ kind }) => kind === 'rations')} days={days} />
+      <JourneyCostRow {...props} kind="mounts" line={lines.find(({ kind }) => kind === 'mounts')} days={days} />
+      {(costs.rations || costs.mounts) && !isFixed && (
+        <FormField label="Paid by">
+          <Select
+            value={costs.payerId ?? ''}
+            onChange={({ currentTarget }) => change({ ...costs, payerId: currentTarget.value })}
+          >
+            {payers.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      )}
+      {preview && (
+        <section className="slip journey-quote" data-tone="paper" aria-label="Downtime quote">
+          <p className="small hint">
+            Downtime quote · {daysText(preview.days)} · day {preview.fromDay} → day {preview.fromDay + preview.days} ·
+            from the existing downtime engine
+          </p>
+          <h4 className="caps">Already in every downtime (unchanged)</h4>
+          {others.length === 0 && <p className="small">No other income, upkeep or loan payments fall due.</p>}
+          <ul className="lines">
+            {others.map(({ id, name, kind, paid, unpaid }) => (
+              <li key={id}>
+                <span>{name}</span>
+                <span className={kind === 'income' ? 'figure gain' : 'figure'}>
+                  {kind === 'income' ? '+' : '−'}
+                  {formatCopper(paid)}
+                  {unpaid > 0 && ` (${formatCopper(unpaid)} unpaid)`}
+                </span>
+              </li>
+            ))}
+          </ul>
+          {payer && balance && (
+            <p className="journey-balance">
+              <strong>
+                {payer.name} {formatCopper(balance.before)} → {formatCopper(balance.after)}.
+              </strong>{' '}
+              <span className="small">
+                Nothing moves until you approve. A retry with the same command ID can&rsquo;t charge twice.
+              </span>
+            </p>
+          )}
+        </section>
+      )}
+    </>
+  )
+}
+
+interface CostRowProps extends JourneyCostsProps {
+  kind: 'rations' | 'mounts'
+  line: JourneyCostLine | undefined
+}
+
+const labels = { rations: 'Trail rations', mounts: 'Mount upkeep' } as const
+
+/** One of the costs that the DM may switch on. */
+function JourneyCostRow({ table, journey, kind, line, days, change }: CostRowProps) {
+  const { costs, status, frozen } = journey
+  const isOn = costs[kind]
+  const label = labels[kind]
+  if (status === 'active')
+    return (
+      <div>
+        <p>
+          {label}: {isOn ? 'on' : 'off'}
+        </p>
+        {line && <QuotedLine line={line} />}
+      </div>
+    )
+  const { name, unitCopper } = travelSettings(readWorld(table.journal.world).travel)[kind]
+  const travellers = frozen?.travellerIds ?? groupTravellers(table, journeyGroupId(journey)).map(({ id }) => id)
+  const count = kind === 'rations' ? travellers.length : mountCount(table, costs.mountHoldingIds)
+  const eaters =
+    kind === 'rations' ? countOf(count, 'traveller') : count > 0 ? countOf(count, 'animal') : 'no animals chosen'
+  const payer = findById(table.purses, costs.payerId ?? '')
+  const payerId = payer?.id ?? usualPayer(table)
+  return (
+    <div className="journey-cost">
+      <SwitchRow
+        label={label}
+        checked={isOn}
+        onChange={(next) => change({ ...costs, [kind]: next, payerId })}
+        hint={`${eaters} × ${daysText(days)} × ${formatCopper(unitCopper)} (catalogue: ${name})${payer ? ` · paid by ${payer.name}` : ''}`}
+      />
+      {line && <QuotedLine line={line} />}
+      {!isOn && !line && (kind === 'rations' || count > 0) && (
+        <p className="small hint">Off · would be {formatCopper(count * days * unitCopper)}</p>
+      )}
+      {kind === 'mounts' && isOn && <MountChoice table={table} travellers={travellers} costs={costs} change={change} />}
+    </div>
+  )
+}
+
+function usualPayer({ purses }: CampaignTable): string | null {
+  return (purses.find(({ kind }) => kind === 'party') ?? purses[0])?.id ?? null
+}
+
+function QuotedLine({ line: { copper, quantity, unitCopper, short } }: { line: JourneyCostLine }) {
+  return (
+    <p className={short ? 'small loss' : 'small'}>
+      <strong className="figure">−{formatCopper(copper)}</strong> · {quantity} × {formatCopper(unitCopper)}
+      {short && ' · the payer can’t cover this'}
+    </p>
+  )
+}
+
+interface MountChoiceProps extends Pick<JourneyCostsProps, 'table' | 'change'> {
+  travellers: readonly string[]
+  costs: Costs
+}
+
+function MountChoice({ table, travellers, costs, change }: MountChoiceProps) {
+  const funds = table.purses.filter(({ kind }) => kind === 'party').map(({ id }) => id)
+  const holders = new Set([...travellers, ...funds])
+  const held = table.holdings.filter(
+    ({ kind, quantity, purseId }) => kind === 'item' && quantity > 0 && holders.has(purseId),
+  )
+  const animals = held.filter(isMountAnimal)
+  const candidates = animals.length > 0 ? animals : held
+  const { mountHoldingIds: chosen } = costs
+  return (
+    <fieldset>
+      <legend className="label">Animals that count as mounts</legend>
+      {candidates.length === 0 && <p className="small hint">No animals are held by the travellers or party funds.</p>}
+      {candidates.map(({ id, name, quantity }) => (
+        <CheckboxRow
+          key={id}
+          label={`${name} × ${quantity}`}
+          checked={chosen.includes(id)}
+          onChange={(isChosen) =>
+            change({ ...costs, mountHoldingIds: isChosen ? [...chosen, id] : chosen.filter((other) => other !== id) })
+          }
+        />
+      ))}
+    </fieldset>
+  )
+}

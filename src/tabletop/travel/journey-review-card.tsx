@@ -1,0 +1,100 @@
+import { useMemo, useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { JourneyNotice } from '#model/records/party/journey-quote.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { formatMiles } from '#model/rules/maps/measure.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { approveJourney, previewJourney } from './journey-approval.ts'
+import { saveJourney } from './journey-changes.ts'
+import { daysText, journeyLink, journeyTitle, paceLabel } from './journey-words.ts'
+import './travel.css'
+
+/** A journey that waits for the DM, in every list of requests. */
+export function JourneyReviewCard(props: ReviewCardProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const journey = table && findById(journeysOf(table), props.row.id)
+  return journey ? <Card {...props} table={table} journey={journey} /> : null
+}
+
+function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignTable; journey: Journey }) {
+  const { command, commandBatch } = useLedgerActions()
+  const [showToPlayer, setShowToPlayer] = useState(true)
+  // Pressed again after a failure, the same steps count once.
+  const [batchId] = useState(randomId)
+  const preview = useMemo(() => previewJourney(table, journey.id), [table, journey.id])
+  const ready = typeof preview === 'string' ? undefined : preview
+  const { days, length, quote } = ready ?? {}
+  const lines = quote?.journey?.lines ?? []
+  const notices = quote?.journey?.notices ?? []
+  const count = (kind: JourneyNotice['kind']) => notices.filter((notice) => notice.kind === kind).length
+  const [away, closures] = [count('left-behind'), count('schedule')]
+  const pending = pendingDowntime(table)
+  const isShort = lines.some(({ short }) => short)
+  const { status, message, legs, costs, requestedBy } = journey
+  const { fare } = costs
+  const isDraft = requestedBy === 'dm'
+
+  const blocked = typeof preview === 'string' ? preview : isShort ? 'A payer is short.' : undefined
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Journey"
+      what={
+        <>
+          <strong>{journeyTitle(table, journey)}</strong>
+          {days !== undefined && ` · ${daysText(days)}`}
+        </>
+      }
+      approveLabel={`Approve & depart · ${days === undefined ? '? days' : daysText(days)}`}
+      onApprove={() => commandBatch(batchId, ready ? approveJourney(table, journey, ready, batchId) : [])}
+      {...(blocked !== undefined && { approveBlocked: blocked })}
+      {...(status === 'proposed' && {
+        denyReason: 'optional' as const,
+        denyReasonLabel: 'Reason (optional, shown to the player if you deny)',
+        denyExtra: (
+          <CheckboxRow label="Show the reason to the player" checked={showToPlayer} onChange={setShowToPlayer} />
+        ),
+        onDeny: (text: string) =>
+          command(saveJourney(journey, { ...journey, status: 'denied', reason: { text, showToPlayer } })),
+      })}
+      receiptHref={journeyLink(journey)}
+      receiptLabel="Open route on map"
+    >
+      <div className="journey-request">
+        <p className="small hint">
+          {isDraft ? 'The DM (draft)' : 'Player request'} · {status === 'planned' ? 'reviewed' : 'new'} ·{' '}
+          {paceLabel(journey)}
+          {length !== undefined && ` · ${formatMiles(length)}`} · {countOf(legs.length, 'leg')} ·{' '}
+          {costs.rations || costs.mounts ? 'with optional costs' : 'time only, no optional costs'}.
+        </p>
+        {fare && (
+          <p>
+            <Badge>Coach</Badge> Coach fare {formatCopper(fare.copper)} from{' '}
+            {findById(table.purses, fare.payerId)?.name ?? "the booking's payer"}, once, on departure. Deny moves
+            nothing; the booking shows your reason.
+          </p>
+        )}
+        {message && <p>“{message}”</p>}
+        <p className="journey-marks">
+          {away > 0 && <Badge>{countOf(away, 'shop')} unavailable while away</Badge>}
+          {closures > 0 && <Badge>{countOf(closures, 'schedule closure')}</Badge>}
+          {pending && pending.quote.journey?.journeyId !== journey.id && <Badge>Replaces “{pending.name}”</Badge>}
+          <AppLink href={journeyLink(journey)} className="link">
+            Open full review
+          </AppLink>
+        </p>
+      </div>
+    </ReviewDecisionCard>
+  )
+}

@@ -1,0 +1,156 @@
+import { clsx } from 'clsx'
+import { type PointerEvent, type ReactNode, useRef } from 'react'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { formatMiles } from '#model/rules/maps/measure.ts'
+import { useStored } from '#platform/store.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { Standing, usePlaceAt } from '../camera/map-layers.tsx'
+import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
+import type { DragStore, RoutePlanner } from './use-route-planner.ts'
+import './travel.css'
+
+interface OnMapProps {
+  planner: RoutePlanner
+  camera: MapCameraControl
+}
+
+/** The way that is drawn, or the scale bar, as a line over the picture. */
+export function RouteLine({ planner, camera }: OnMapProps) {
+  const { scale, route, drag } = planner
+  const dragged = useStored(drag)
+  const resting: readonly MapPoint[] = scale ? [scale.a, scale.b] : route.waypoints
+  const points = dragged ? resting.with(dragged.index, dragged.point) : resting
+  if (points.length < 2) return null
+  return (
+    <PictureDrawing camera={camera}>
+      {(picture) => {
+        const line = linePoints(points, picture)
+        return (
+          <>
+            <polyline className="map-line map-line--under" points={line} />
+            <polyline className={clsx('map-line', scale ? 'map-line--scale' : 'map-line--gold')} points={line} />
+          </>
+        )
+      }}
+    </PictureDrawing>
+  )
+}
+
+/** What the way is changed by: a handle on each waypoint, and the length of each leg. */
+export function RouteHandles({ planner, camera, label }: OnMapProps & { label: (index: number) => string }) {
+  const { isOpen, scale, route, legs, drag } = planner
+  if (!isOpen) return null
+  if (scale) {
+    const move = (end: 'a' | 'b') => (point: MapPoint) => planner.setScale({ ...scale, [end]: point })
+    const ends = { drag, camera, className: 'route-handle--scale' }
+    return (
+      <>
+        <Handle {...ends} index={0} at={scale.a} label="Scale handle A" onMove={move('a')}>
+          A
+        </Handle>
+        <Handle {...ends} index={1} at={scale.b} label="Scale handle B" onMove={move('b')}>
+          B
+        </Handle>
+      </>
+    )
+  }
+  return (
+    <>
+      {route.waypoints.slice(1).map((to, index) => {
+        const { x, y } = route.waypoints[index] ?? to
+        const length = legs[index]
+        return (
+          length !== undefined && (
+            // oxlint-disable-next-line react/no-array-index-key -- a leg is known by its place
+            <Standing key={index} at={{ x: (x + to.x) / 2, y: (y + to.y) / 2 }} className="route-length" aria-hidden>
+              {formatMiles(length)}
+            </Standing>
+          )
+        )
+      })}
+      {route.waypoints.map((point, index) => (
+        <Handle
+          // oxlint-disable-next-line react/no-array-index-key -- a waypoint is known by its place
+          key={index}
+          index={index}
+          at={point}
+          drag={drag}
+          camera={camera}
+          className={point.locationId === undefined ? undefined : 'route-handle--place'}
+          label={`Waypoint ${index + 1}: ${label(index)}. Tap to remove; drag to move.`}
+          onTap={() => {
+            planner.remove(index)
+            camera.element?.focus({ preventScroll: true })
+          }}
+          onMove={(next) => planner.move(index, next)}
+        >
+          {index + 1}
+        </Handle>
+      ))}
+    </>
+  )
+}
+
+interface HandleProps {
+  index: number
+  at: MapPoint
+  drag: DragStore
+  camera: MapCameraControl
+  label: string
+  className?: string | undefined
+  onTap?: () => void
+  onMove: (point: MapPoint) => void
+  children: ReactNode
+}
+
+/** A press that leaves this circle is a drag. */
+const stillness = 8
+
+function Handle({ index, at, drag, camera, label, className, onTap, onMove, children }: HandleProps) {
+  const dragged = useStored(drag)
+  const place = usePlaceAt<HTMLButtonElement>(dragged?.index === index ? dragged.point : at)
+  const press = useRef<{ x: number; y: number; isDrag: boolean }>(undefined)
+  const point = ({ clientX, clientY }: PointerEvent) => camera.toMapPoint(clientX, clientY)
+  return (
+    <button
+      ref={place}
+      type="button"
+      className={clsx('map-stand route-handle', className)}
+      aria-label={label}
+      title={label}
+      onPointerDown={(event) => {
+        if (event.button !== 0) return
+        // The press is the handle's: the map stays where it is.
+        event.stopPropagation()
+        event.currentTarget.setPointerCapture(event.pointerId)
+        const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+        press.current = { x: left + width / 2, y: top + height / 2, isDrag: false }
+      }}
+      onPointerMove={(event) => {
+        const { current } = press
+        if (!current || !event.currentTarget.hasPointerCapture(event.pointerId)) return
+        event.stopPropagation()
+        current.isDrag ||= Math.hypot(event.clientX - current.x, event.clientY - current.y) > stillness
+        if (current.isDrag) drag.write({ index, point: point(event) })
+      }}
+      onPointerUp={(event) => {
+        event.stopPropagation()
+        if (!drag.read()) return
+        drag.write(undefined)
+        onMove(point(event))
+      }}
+      onPointerCancel={() => {
+        press.current = undefined
+        drag.write(undefined)
+      }}
+      onClick={({ detail }) => {
+        const { current } = press
+        press.current = undefined
+        // The tap that made the waypoint ends in a click on it. Keys press without a finger.
+        if (current ? !current.isDrag : detail === 0) onTap?.()
+      }}
+    >
+      <span aria-hidden>{children}</span>
+    </button>
+  )
+}

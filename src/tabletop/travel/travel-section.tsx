@@ -1,0 +1,54 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { journeysOf, journeyUnderWay } from '#model/rules/travel/journeys.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import type { Seat } from '#storage/device/seat.ts'
+import { TravellingCard } from './journey-cards.tsx'
+import { JourneyRequests } from './journey-requests.tsx'
+import { journeyLink, journeyPlanLink } from './journey-words.ts'
+import './travel.css'
+
+/** The party's journey wherever days are spoken of: the one that goes on, or the way to plan one. */
+export function TravelSection({ table, seat }: { table: CampaignTable; seat: Seat }) {
+  const { hasScreen } = useShellSlots()
+  const isDm = seat.role === 'dm'
+  const underWay = journeyUnderWay(table)
+  const waiting = journeysOf(table).filter(({ status }) => status === 'proposed' || status === 'planned')
+  const planned = waiting.find(({ status }) => status === 'planned')
+  return (
+    <section aria-label="Travel" className="route-part">
+      <h3 className="subheading">Travel</h3>
+      {underWay ? (
+        <TravellingCard table={table} journey={underWay}>
+          {underWay.mapId !== undefined && (
+            <AppLink href={`/maps?map=${encodeURIComponent(underWay.mapId)}`} className="link">
+              Show the journey on the map <span className="arrow">→</span>
+            </AppLink>
+          )}
+        </TravellingCard>
+      ) : (
+        <>
+          <p>
+            {isDm
+              ? "Draw the party's route on a map: Coinreckoner measures each leg, turns it into downtime days and moves the party along as you approve them."
+              : 'Draw a route on a map and send it to the DM. The party travels as the DM approves downtime.'}
+          </p>
+          <AppLink href={journeyPlanLink(table)} className="link">
+            Plan a journey on the map <span className="arrow">→</span>
+          </AppLink>
+        </>
+      )}
+      {isDm && planned && (
+        <AppLink href={journeyLink(planned)} className="link">
+          Open the journey review <span className="arrow">→</span>
+        </AppLink>
+      )}
+      {isDm && waiting.length > 0 && hasScreen('/features/review') && (
+        <AppLink href="/features/review" className="link">
+          Journeys in the Review Inbox ({waiting.length}) <span className="arrow">→</span>
+        </AppLink>
+      )}
+      {!isDm && <JourneyRequests table={table} seat={seat} />}
+    </section>
+  )
+}

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { travelPaces } from '#model/records/party/journey.ts'
+import { defaultTravelSettings, travelSettings } from '#model/records/party/travel-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { capital } from './journey-words.ts'
+
+const usual = defaultTravelSettings()
+const extraHours = [1, 2, 3, 4, 5, 6, 7, 8]
+
+/** How fast the party travels. Its food costs what the DM's catalog says. */
+export function TravelSettingsForm({ table }: { table: CampaignTable }) {
+  const before = readWorld(table.journal.world).travel ?? null
+  const stored = travelSettings(before ?? undefined)
+  const [paces, setPaces] = useState(stored.paces)
+  const [isAllowed, setAllowed] = useState(stored.forcedMarch.allowed)
+  const [hours, setHours] = useState(stored.forcedMarch.maxExtraHours || 1)
+  const catalog = useDeviceGoods()?.catalog ?? []
+  const priced = ({ name, unitCopper }: { name: string; unitCopper: number }) => {
+    const good = catalog.find((item) => item.name.toLowerCase() === name.toLowerCase())
+    return { name, unitCopper: good?.baseCopper ?? unitCopper }
+  }
+  const [rations, mounts] = [priced(stored.rations), priced(stored.mounts)]
+  const { slow, normal, fast } = usual.paces
+  return (
+    <WorldActionForm
+      label="Save travel settings"
+      variant="secondary"
+      dirty={!sameCanonical(paces, stored.paces) || isAllowed !== stored.forcedMarch.allowed}
+      submitDisabled={travelPaces.some((pace) => paces[pace] < 1 || paces[pace] > 200)}
+      submit={() => ({
+        kind: 'travel-settings',
+        before,
+        after: { paces, forcedMarch: { allowed: isAllowed, maxExtraHours: isAllowed ? hours : 0 }, rations, mounts },
+      })}
+    >
+      {travelPaces.map((pace) => (
+        <FormField key={pace} label={`${capital(pace)} pace (miles a day)`}>
+          <NumberInput
+            min={1}
+            max={200}
+            value={paces[pace]}
+            onChange={(miles) => setPaces({ ...paces, [pace]: Math.round(miles) })}
+          />
+        </FormField>
+      ))}
+      <CheckboxRow label="Allow forced march" checked={isAllowed} onChange={setAllowed} />
+      {isAllowed && (
+        <FormField label="Most extra hours a day">
+          <Select value={hours} onChange={({ currentTarget }) => setHours(Number(currentTarget.value))}>
+            {extraHours.map((count) => (
+              <option key={count}>{count}</option>
+            ))}
+          </Select>
+        </FormField>
+      )}
+      <p className="small hint">
+        Prices are taken from your catalogue when you save: {rations.name} {formatCopper(rations.unitCopper)},{' '}
+        {mounts.name} {formatCopper(mounts.unitCopper)}. Defaults: {slow}/{normal}/{fast} miles a day, forced march off.
+      </p>
+    </WorldActionForm>
+  )
+}

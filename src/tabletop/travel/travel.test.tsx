@@ -1,0 +1,190 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { mapGridSchema } from '#model/records/world/map-grid.ts'
+import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { createMapCamera } from '../camera/map-camera.ts'
+import { JourneyProposalForm } from './journey-proposal-form.tsx'
+import { JourneyRequests } from './journey-requests.tsx'
+import { JourneyReviewPanel } from './journey-review-panel.tsx'
+import { RoutePanel } from './route-panel.tsx'
+import { TravelSettingsForm } from './travel-settings-form.tsx'
+import { useRoutePlanner } from './use-route-planner.ts'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const coast = { id: 'coast', kind: 'region', name: 'Coast', parentId: null, description: '' } as const
+const land = mapRecordSchema.parse({
+  id: 'land',
+  name: 'The land',
+  image: 'data:image/png;base64,AAAA',
+  locationId: null,
+  visible: true,
+  anchors: [{ locationId: 'coast', x: 0.05, y: 0.05 }],
+  markers: [],
+})
+const measured = { ...land, grid: mapGridSchema.parse({ columns: 10, rows: 10, feetPerTile: 12 * 5280 }) }
+const ana: Partial<Seat> = { role: 'player', purseIds: ['ana'] }
+
+/** Something that a seat sees of a campaign with this map. */
+async function open(map: MapRecord, show: (table: CampaignTable, seat: Seat) => ReactNode, journeys: Journey[] = []) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() =>
+    campaign({
+      purses: [purse(), purse({ id: 'fund', name: 'Fund', kind: 'party' })],
+      journal: {
+        market: { locations: [coast], currentLocationId: null },
+        world: { ...emptyWorld(), maps: [map], journeys },
+      },
+    }),
+  )
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({
+    component: function Shown() {
+      const table = useLedgerValue((whole) => whole)
+      const seat = useSeat()
+      return table && show(table, seat)
+    },
+  })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
+    wrapper: PreferencesProvider,
+  })
+}
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const world = async () => readWorld((await readCampaign()).journal.world)
+const journeyNow = async () => (await world()).journeys?.[0]
+
+const camera = createMapCamera()
+
+function Planner({ table, seat }: { table: CampaignTable; seat: Seat }) {
+  const map = readWorld(table.journal.world).maps[0] ?? land
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio: 1, from: undefined, show: () => {} })
+  if (!planner.isOpen) return <button onClick={planner.start}>Plan</button>
+  return (
+    <RoutePanel planner={planner} map={map} table={table} isDm={seat.role === 'dm'} milesPerDay={24} requests={null}>
+      <JourneyProposalForm
+        table={table}
+        seat={seat}
+        map={map}
+        route={{ points: planner.route.waypoints, terrain: planner.terrain }}
+        onSent={planner.keep}
+      />
+    </RoutePanel>
+  )
+}
+const planner = (table: CampaignTable, seat: Seat) => <Planner table={table} seat={seat} />
+
+test('a map without a scale gets one from the DM', async () => {
+  await open(land, planner)
+  await press('Plan')
+  await press('Set this map’s scale')
+  const length = screen.getByLabelText('That distance is')
+  await userEvent.clear(length)
+  act(() => length.blur())
+  expect(screen.getByRole('button', { name: 'Save scale' })).toHaveProperty('disabled', true)
+  await userEvent.type(length, '40')
+  screen.getByText(/^40 mi, so 1 mile is about 1\.00% of the map's width\./)
+  await press('Save scale')
+  await screen.findByText('The land · scale bar 40 mi ·', { exact: false })
+  expect((await world()).maps[0]?.scale).toMatchObject({ distance: 40, unit: 'mi', aspect: 1 })
+})
+
+test('a player types a way, sends it, changes it and takes it back', async () => {
+  setSeat({ ...defaultSeat, ...ana })
+  await open(measured, (table, seat) => (
+    <>
+      {planner(table, seat)}
+      <JourneyRequests table={table} seat={seat} />
+    </>
+  ))
+  await press('Plan')
+  await press('Type instead')
+  await userEvent.selectOptions(screen.getByLabelText('Add a place'), 'Coast')
+  await press('Add place')
+  const point = screen.getByLabelText('Or a point (x%, y%)')
+  await userEvent.type(point, '101, 5{Enter}')
+  screen.getByText('Enter a point as x%, y% (0–100).')
+  await userEvent.clear(point)
+  await userEvent.type(point, '42.1%, 6{Enter}')
+  await screen.findByText('Waypoint 2 added, leg 1 48.0 miles')
+  await userEvent.selectOptions(screen.getByLabelText('Leg 1 terrain'), 'Wilderness · Hills')
+  await userEvent.type(screen.getByLabelText('Message to the DM (optional)'), 'Uphill')
+  await press('Send to the DM')
+  await screen.findByText("Sent to the DM's Review Inbox.")
+  expect(await journeyNow()).toMatchObject({
+    status: 'proposed',
+    requestedBy: 'ana',
+    message: 'Uphill',
+    legs: [{ environment: 'Wilderness', biome: 'Hills' }],
+    points: [{ locationId: 'coast' }, { x: 0.45, y: 0.05 }],
+  })
+  await userEvent.type(point, '95, 5{Enter}')
+  await press('Update request')
+  await waitFor(async () => expect((await journeyNow())?.points).toHaveLength(3))
+  await press('Withdraw request')
+  await waitFor(async () => expect((await journeyNow())?.status).toBe('cancelled'))
+})
+
+const way: Journey = {
+  id: 'way',
+  status: 'proposed',
+  requestedBy: 'dm',
+  mapId: 'land',
+  points: [
+    { x: 0.05, y: 0.05 },
+    { x: 0.95, y: 0.05 },
+  ],
+  legs: [{ environment: 'Roads' }],
+  pace: { preset: 'normal', milesPerDay: 24 },
+  forcedMarchHours: 0,
+  costs: { rations: false, mounts: false, payerId: null, mountHoldingIds: [] },
+  elapsedMinutes: 0,
+  downtimeIds: [],
+  createdAt: 1,
+}
+
+test('the DM changes pace and costs, and each time the days are worked out anew', async () => {
+  await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [way])
+  await press('Prepare the review')
+  await screen.findByText(/Departs day 0; arrives day 4 at about noon\./)
+  await press('Fast 30 mi/day')
+  await screen.findByText(/arrives day 3 at about 2 pm\./)
+  await userEvent.click(screen.getByRole('switch', { name: 'Trail rations' }))
+  const quote = await screen.findByRole('region', { name: 'Downtime quote' })
+  await within(quote).findByText('Fund 100 gp → 99 gp, 8 sp.')
+  await press('Cancel')
+  await waitFor(async () => expect((await readCampaign()).journal.finance?.downtime.at(-1)?.status).toBe('cancelled'))
+  expect((await journeyNow())?.status).toBe('planned')
+})
+
+test('the DM sets how fast the party travels', async () => {
+  await open(land, (table) => <TravelSettingsForm table={table} />)
+  const slow = await screen.findByLabelText('Slow pace (miles a day)')
+  await userEvent.clear(slow)
+  act(() => slow.blur())
+  expect(screen.getByRole('button', { name: 'Save travel settings' })).toHaveProperty('disabled', true)
+  await userEvent.type(slow, '24.6')
+  await userEvent.click(screen.getByLabelText('Allow forced march'))
+  await press('Save travel settings')
+  await waitFor(async () =>
+    expect((await world()).travel).toMatchObject({
+      paces: { slow: 25 },
+      forcedMarch: { allowed: true, maxExtraHours: 1 },
+    }),
+  )
+})

@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import { travelSettings } from '#model/records/party/travel-settings.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { SidePanel } from '../frame/side-panel.tsx'
+import { JourneyArrivalDialog } from '../travel/arrival-dialog.tsx'
+import { JourneyUnderWayPanel, TravellingCard } from '../travel/journey-cards.tsx'
+import { JourneyChip, JourneyTrail } from '../travel/journey-on-map.tsx'
+import { JourneyProposalForm } from '../travel/journey-proposal-form.tsx'
+import { JourneyRequests } from '../travel/journey-requests.tsx'
+import { JourneyReviewPanel } from '../travel/journey-review-panel.tsx'
+import { RouteHandles, RouteLine } from '../travel/route-on-map.tsx'
+import { RoutePanel, waypointLabel } from '../travel/route-panel.tsx'
+import type { Panels } from './use-panels.ts'
+import type { Travel } from './use-travel.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+
+interface TravelPartsProps {
+  props: MapViewportProps
+  seat: Seat
+  travel: Travel
+  panels: Panels
+  /** Nothing else lies open at the right. */
+  isClear: boolean
+}
+
+/** The lines of ways, for the `PictureLayer`. */
+export function TravelLines({
+  props,
+  travel,
+  camera,
+}: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
+  const { map, table } = props
+  const { planner, journey } = travel
+  if (planner.isOpen) return <RouteLine planner={planner} camera={camera} />
+  return journey ? <JourneyTrail table={table} journey={journey} map={map} camera={camera} /> : null
+}
+
+/** What the way that is drawn is taken hold of by, for the `StandingLayer`. */
+export function TravelHandles({
+  props,
+  travel,
+  camera,
+}: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
+  const { planner } = travel
+  const label = (index: number) => {
+    const point = planner.route.waypoints[index]
+    return point ? waypointLabel(props.table, point) : ''
+  }
+  return <RouteHandles planner={planner} camera={camera} label={label} />
+}
+
+/** The panels and questions of journeys. */
+export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPartsProps) {
+  const { map, table } = props
+  const { planner, journey, reviewId, openReview } = travel
+  const [postponed, postpone] = useState('')
+  const isDm = seat.role === 'dm'
+  const isOnTheWay = journey !== undefined && journey.status !== 'planned'
+  return (
+    <>
+      {isOnTheWay && panels.open !== 'journey' && !planner.isOpen && (
+        <JourneyChip table={table} journey={journey} isDm={isDm} onOpen={() => panels.show('journey')} />
+      )}
+      {planner.isOpen && isClear && (
+        <RoutePanel
+          planner={planner}
+          map={map}
+          table={table}
+          isDm={isDm}
+          milesPerDay={travelSettings(readWorld(table.journal.world).travel).paces.normal}
+          requests={<JourneyRequests table={table} seat={seat} />}
+        >
+          <JourneyProposalForm
+            table={table}
+            seat={seat}
+            map={map}
+            route={{ points: planner.route.waypoints, terrain: planner.terrain }}
+            onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
+          />
+        </RoutePanel>
+      )}
+      {panels.open === 'journey' &&
+        isOnTheWay &&
+        (isDm ? (
+          <JourneyUnderWayPanel
+            table={table}
+            journey={journey}
+            close={panels.close}
+            openReview={() => openReview(journey.id)}
+            askArrival={() => postpone('')}
+          />
+        ) : (
+          <SidePanel title="Journey" closeLabel="Close journey" onClose={panels.close}>
+            <TravellingCard table={table} journey={journey} />
+          </SidePanel>
+        ))}
+      {panels.open === 'review' && isDm && (
+        <JourneyReviewPanel table={table} journeyId={reviewId} close={panels.close} />
+      )}
+      {isDm && journey?.status === 'arrived' && postponed !== journey.id && (
+        <JourneyArrivalDialog
+          table={table}
+          journey={journey}
+          notYet={() => postpone(journey.id)}
+          onMoved={panels.close}
+        />
+      )}
+    </>
+  )
+}

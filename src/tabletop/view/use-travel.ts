@@ -1,0 +1,90 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { fitPointsInView } from '../camera/camera.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { useMapToolLayout } from '../frame/tool-layout.ts'
+import { shownJourney } from '../travel/journey-on-map.tsx'
+import { journeyIdOf } from '../travel/journey-words.ts'
+import { type RoutePlanner, useRoutePlanner } from '../travel/use-route-planner.ts'
+import type { Panels } from './use-panels.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+
+interface TravelInput {
+  props: MapViewportProps
+  seat: Seat
+  camera: MapCameraControl
+  ratio: number | undefined
+  panels: Panels
+}
+
+export interface Travel {
+  planner: RoutePlanner
+  /** The journey that this seat hears of. */
+  journey: Journey | undefined
+  /** The journey that the DM reviews. */
+  reviewId: string
+  openReview: (journeyId: string) => void
+}
+
+const wholePicture = [
+  { x: 0, y: 0 },
+  { x: 1, y: 1 },
+]
+/** In pixels. */
+const panelWidth = 432
+
+/** The ways over this map: the one that is being drawn, and the one that is made. */
+export function useTravel({ props, seat, camera, ratio, panels }: TravelInput): Travel {
+  const { map, table, party, groupPins } = props
+  const [own] = actorGroupIds(table, seat)
+  const from = groupPins.find(({ id }) => id === own)?.point ?? party
+  const isPhone = useMapToolLayout() === 'phone'
+  const show = (points: readonly MapPoint[]) => {
+    const view = camera.read()
+    const { width, height } = view.viewport
+    // On a phone, a panel takes the lower half, and there is little left to draw on.
+    const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
+    const wanted = isPhone && points.length === 0 ? wholePicture : points
+    const next = fitPointsInView(view, wanted, { left: 0, top: 0, ...free })
+    if (next) camera.move(next)
+  }
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, show })
+  const [reviewId, setReviewId] = useState('')
+  return {
+    planner,
+    journey: shownJourney(table, seat),
+    reviewId,
+    openReview: (journeyId) => {
+      planner.finish()
+      setReviewId(journeyId)
+      panels.show('review')
+      const { mapId, points = [] } = findById(journeysOf(table), journeyId) ?? {}
+      if (mapId === map.id) show(points)
+    },
+  }
+}
+
+/** Opens what an address asks for, once for each time that it is asked. */
+export function usePlanRequest(
+  { plan, onPlanOpened, table }: MapViewportProps,
+  isDm: boolean,
+  { planner, openReview }: Travel,
+  startRoute: () => void,
+  openJourney: () => void,
+): void {
+  const open = useEffectEvent((): void => {
+    if (!plan) return
+    onPlanOpened()
+    const journeyId = journeyIdOf(plan)
+    if (journeyId !== undefined && isDm) return openReview(journeyId)
+    const isProposal = findById(journeysOf(table), journeyId ?? '')?.status === 'proposed'
+    if (plan !== 'party' && !isProposal) return openJourney()
+    if (!planner.isOpen) startRoute()
+  })
+  useEffect(() => open(), [plan])
+}
