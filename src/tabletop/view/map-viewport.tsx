@@ -6,13 +6,11 @@ import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
-import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { tokenActionsOn } from '../actions/token-actions.ts'
 import { useMapMenus } from '../actions/use-map-menus.tsx'
-import { MapLens } from '../frame/map-lens.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
 import { MapTitleBar } from '../frame/map-title-bar.tsx'
 import { MapWorkspaceFrame } from '../frame/map-workspace-frame.tsx'
@@ -20,22 +18,16 @@ import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import { GroupDock } from '../groups/group-dock.tsx'
+import { MapFoot } from './map-foot.tsx'
 import { MapSurface } from './map-surface.tsx'
-import { MoveRequestChips } from '../requests/move-request-chips.tsx'
-import { OwnTokenLine } from './own-token-line.tsx'
-import { PlacingHint } from '../groups/placing-hint.tsx'
 import { inspectorTool, partyTool } from './group-tools.ts'
 import { isOwnToken } from '../tokens/token-look.ts'
 import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
-import { waitingMoves } from '../requests/waiting-moves.ts'
 import { playTools } from './play-tools.ts'
-import { PlayerViewBadge } from './player-view-badge.tsx'
 import { SidePanels } from './side-panels.tsx'
-import { ToolLine } from './tool-line.tsx'
 import { TravelHandles, TravelLines } from './travel-parts.tsx'
 import { useMapCamera } from './use-map-camera.ts'
 import { useMapKeys } from './use-map-keys.ts'
@@ -177,33 +169,7 @@ export function MapViewport(props: MapViewportProps) {
       <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />
       {menus.element}
       <ToolNamesHint />
-      <div className="map-foot">
-        <div className="map-foot-lines">
-          {props.notice && (
-            <p role="status" className="map-notice">
-              {props.notice}
-              <button type="button" className="link" onClick={props.dismissNotice}>
-                Dismiss
-              </button>
-            </p>
-          )}
-          {tools.feedback}
-          {isDm && <PlayerViewBadge />}
-          {props.tileMode && <OwnTokenLine character={characterToPlace(table, map, seat)} claim={tools.claim} />}
-          {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
-            <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
-          )}
-          {tools.tool === 'place' ? (
-            <PlacingHint group={tools.group} />
-          ) : (
-            <ToolLine {...{ setup, point, tools, sketches }} />
-          )}
-        </div>
-        {isDm && (
-          <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
-        )}
-        <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />
-      </div>
+      <MapFoot {...{ ...hands, seat, actions, tokenActions, centre }} />
     </MapWorkspaceFrame>
   )
 }
