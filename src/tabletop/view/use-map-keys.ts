@@ -51,7 +51,7 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     zoom: (factor) => did(() => camera.zoom(factor)),
     pan: (dx, dy) => did(() => camera.panBy(dx, dy)),
     fit: () => did(camera.fit),
-    placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
+    placeAtCentre: () => actions.isPicking && did(() => actions.place(camera.centre())),
     escape() {
       if (bar.closeMenus() || actions.closePanel()) return true
       if (tools.dropRefused()) return true

@@ -1,7 +1,9 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
+import { setupTools } from '../frame/setup-tools.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
@@ -34,6 +36,14 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
     if (isPhone) camera.panBy(0, -camera.read().viewport.height * 0.27)
   }
 
+  const place = (at: MapPoint) => {
+    props.onPlace(at)
+    // Its panel comes over the lower half: the point goes to the upper one.
+    const { viewport } = camera.read()
+    const tooLow = toScreen(camera.read(), at).y - viewport.height * 0.36
+    if (isPhone && setup?.tool && tooLow > 0) camera.panBy(0, -tooLow)
+  }
+
   const takeTool = (tool: SceneToolId): boolean => {
     if (!tools.activateTool(tool)) return false
     stopPlacing()
@@ -55,6 +65,7 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
     isPicking,
     isFormWaiting,
     lookAt,
+    place,
     selectTool: (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool)),
     startSketching: () =>
       runWithContextGuard(() => {
@@ -87,9 +98,11 @@ export function useViewActions({ props, camera, tools, sketches, panels }: Hands
     },
     /** Closes the topmost panel, and says whether there was one. */
     closePanel: (): boolean => {
-      const isSetupOpen = setup?.tool !== undefined && point !== undefined
+      const opensAtOnce = setupTools.some(({ tool, opensPanel }) => opensPanel && tool === setup?.tool)
+      const isSetupOpen = setup?.tool !== undefined && (opensAtOnce || point !== undefined)
       const isOpen = isSetupOpen || panels.open !== undefined || panels.records.length > 0
-      if (isSetupOpen && panels.open === undefined) runWithContextGuard(setup.closePanel)
+      // A panel that needs no point is there for as long as its tool.
+      if (isSetupOpen && panels.open === undefined) runWithContextGuard(opensAtOnce ? stopPlacing : setup.closePanel)
       else panels.close()
       if (isOpen) focusMap()
       return isOpen
