@@ -99,6 +99,11 @@ test('the same works by keyboard alone', async () => {
       return now.x < x && now.y < y
     })
     .toBe(true)
+  // A panel that came with its tool goes with it.
+  await page.keyboard.press('Shift+T')
+  await page.getByRole('dialog', { name: 'Combat token' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'Combat token' }).waitFor({ state: 'detached' })
   await page.keyboard.press('/')
   await page.keyboard.type('vale')
   await page.keyboard.press('Enter')

@@ -63,7 +63,7 @@ export function PinForm(props: ConnectionFormProps) {
         label={pin ? 'Save record placement' : 'Place record on map'}
         draft="record placement"
         variant="secondary"
-        dirty={point !== undefined}
+        dirty={point !== undefined && (recordId !== '' || label !== '')}
         submit={submit}
         onDone={done}
       >

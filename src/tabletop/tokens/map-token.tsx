@@ -55,7 +55,12 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
         <Foot grid={grid} box={boxAbout(token, style.size)} className="map-token-halo" color={style.color} />
       )}
       {(isSelected || isSized) && !isMoving && (
-        <Foot grid={grid} box={tokenBox(token)} className={clsx(isSelected && 'is-selected')} />
+        <Foot
+          grid={grid}
+          box={tokenBox(token)}
+          around={isSelected ? token : undefined}
+          className={clsx(isSelected && 'is-selected')}
+        />
       )}
       <button
         ref={button}
@@ -117,19 +122,30 @@ function boxAbout(token: MapToken, size: number): TokenBox {
 interface FootProps {
   grid: MapGrid
   box: TokenBox
+  /** Where squares are small, it grows until it shows around this token's disc. */
+  around?: MapToken | undefined
   className?: string
   color?: string | undefined
 }
 
 /** The squares that something covers. */
-function Foot({ grid, box, className, color }: FootProps) {
+function Foot({ grid, box, around, className, color }: FootProps) {
   const element = useRef<HTMLDivElement>(null)
   const { left, top, size } = box
   const place = useCallback(
     (picture: Size) => {
-      if (element.current) layOver(element.current, pixelBox(grid, { left, top, size }, picture))
+      if (!element.current) return
+      const squares = pixelBox(grid, { left, top, size }, picture)
+      const least = around ? discSize(squares, around) + 10 : 0
+      const [wider, higher] = [Math.max(0, least - squares.width), Math.max(0, least - squares.height)]
+      layOver(element.current, {
+        left: squares.left - wider / 2,
+        top: squares.top - higher / 2,
+        width: squares.width + wider,
+        height: squares.height + higher,
+      })
     },
-    [grid, left, top, size],
+    [grid, left, top, size, around],
   )
   usePlace(place)
   return <div ref={element} className={clsx('map-token-foot', className)} style={rimOf(color)} />

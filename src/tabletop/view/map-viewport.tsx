@@ -146,7 +146,7 @@ export function MapViewport(props: MapViewportProps) {
         onTap={({ x, y }) => {
           const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1
           if (planner.isOpen) return isInside && planner.tap({ x, y })
-          if (placementKind) return isInside && props.onPlace({ x, y })
+          if (placementKind) return isInside && actions.place({ x, y })
           // A tap beside everything lets go of what was chosen.
           if (panels.records.length > 0) panels.close()
           tools.dropRefused()

@@ -63,7 +63,7 @@ export function useMapKeys({ props, camera, tools, sketches, panels, travel, bar
     fit: () => did(camera.fit),
     placeAtCentre() {
       if (planner.isDrawing) return did(() => planner.addAt(camera.centre()))
-      return actions.isPicking && did(() => props.onPlace(camera.centre()))
+      return actions.isPicking && did(() => actions.place(camera.centre()))
     },
     escape() {
       if (bar.closeMenus() || tools.group.stop() || actions.closePanel()) return true

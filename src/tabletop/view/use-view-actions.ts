@@ -2,7 +2,9 @@ import type { MouseEvent } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
+import { setupTools } from '../frame/setup-tools.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
@@ -43,10 +45,14 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
 
   /** On a phone, moves the map until a panel doesn't cover this any more. */
   const keepAbovePanel = (at: MapPoint) => {
-    if (!isPhone) return
-    const { camera: now, fitted, viewport } = camera.read()
-    const below = now.y + at.y * fitted.height * now.scale - viewport.height * 0.3
-    if (below > 0) camera.panBy(0, -below)
+    const { viewport } = camera.read()
+    const tooLow = toScreen(camera.read(), at).y - viewport.height * 0.3
+    if (isPhone && tooLow > 0) camera.panBy(0, -tooLow)
+  }
+
+  const place = (at: MapPoint) => {
+    props.onPlace(at)
+    if (setup?.tool) keepAbovePanel(at)
   }
 
   const takeTool = (tool: SceneToolId): boolean => {
@@ -86,6 +92,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     inspect: () => runWithContextGuard(() => panels.show('inspector')),
     lookAt,
     keepAbovePanel,
+    place,
     selectTool: (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool)),
     startSketching: () =>
       runWithContextGuard(() => {
@@ -129,13 +136,15 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     },
     /** Closes the topmost panel, and says whether there was one. */
     closePanel: (): boolean => {
-      const isSetupOpen = setup?.tool !== undefined && point !== undefined
+      const opensAtOnce = setupTools.some(({ tool, opensPanel }) => opensPanel && tool === setup?.tool)
+      const isSetupOpen = setup?.tool !== undefined && (opensAtOnce || point !== undefined)
       const isOpen = isSetupOpen || panels.open !== undefined || panels.records.length > 0
       if (planner.isOpen && !isOpen) {
         planner.close()
         return true
       }
-      if (isSetupOpen && panels.open === undefined) runWithContextGuard(setup.closePanel)
+      // A panel that needs no point is there for as long as its tool.
+      if (isSetupOpen && panels.open === undefined) runWithContextGuard(opensAtOnce ? stopPlacing : setup.closePanel)
       else panels.close()
       if (isOpen) focusMap()
       return isOpen

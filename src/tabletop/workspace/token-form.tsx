@@ -121,7 +121,7 @@ function TokenFields({
         label={token ? 'Save token move' : 'Add combat token'}
         draft="combat token"
         variant="secondary"
-        dirty={point !== undefined || isChanged || isMoved}
+        dirty={(token !== undefined && point !== undefined) || isChanged || isMoved}
         submit={submit}
         onDone={() => {
           done()
