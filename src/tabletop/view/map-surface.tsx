@@ -11,7 +11,6 @@ import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
 import { TokenLayer } from '../tokens/token-layer.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
-import { spread } from '../tools/use-group-tools.ts'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
@@ -66,7 +65,7 @@ export function MapSurface(props: MapSurfaceProps) {
     },
   }
   const { handlers, hasMoved } = useMapPointer({ camera, taker, onTap: props.onTap })
-  useMapWheel(camera, (steps) => tools.group.form(spread(steps)))
+  useMapWheel(camera)
 
   const tokens = useMemo(
     () => (map.tokens ?? []).filter((token) => token.kind !== 'ship' && isSeen(isDm)(token)),

@@ -21,6 +21,7 @@ import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { GroupDock } from '../groups/group-dock.tsx'
 import { PlacingHint } from '../groups/placing-hint.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
+import { useSpreadingWheel } from '../groups/use-spreading-wheel.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { MoveRequestChips } from '../requests/move-request-chips.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
@@ -59,6 +60,7 @@ export function MapViewport(props: MapViewportProps) {
   const onInspect = () => panels.show('inspector')
   const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect })
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
+  useSpreadingWheel(camera, tools.group)
   const gridMode = useGridMode(map, tools.busy)
   const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)

@@ -37,9 +37,6 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     sketch: () => did(actions.startSketching),
     toggleLayers: () => did(() => panels.toggle('layers')),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
-    rotate: () => tools.group.form(turned),
-    placeParty: () => setup !== undefined && props.map.grid !== undefined && did(actions.placeParty),
-    inspect: () => setup !== undefined && did(actions.inspect),
     goParent: () => parentMap !== undefined && did(() => runWithContextGuard(goParent)),
     search: () =>
       did(() => {
@@ -50,6 +47,9 @@ export function useMapKeys({ props, camera, tools, sketches, panels, bar, action
     zoom: (factor) => did(() => camera.zoom(factor)),
     pan: (dx, dy) => did(() => camera.panBy(dx, dy)),
     fit: () => did(camera.fit),
+    rotate: () => tools.group.form(turned),
+    placeParty: () => setup !== undefined && props.map.grid !== undefined && did(actions.placeParty),
+    inspect: () => setup !== undefined && did(actions.inspect),
     placeAtCentre: () => actions.isPicking && did(() => props.onPlace(camera.centre())),
     escape() {
       if (bar.closeMenus() || tools.group.stop() || actions.closePanel()) return true
