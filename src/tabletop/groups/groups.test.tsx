@@ -73,6 +73,7 @@ async function openMap(tokens: object[], tabletop: object = {}) {
           onShow={() => {}}
           onClose={() => {}}
           onSelectMore={() => {}}
+          onSettings={() => {}}
         />
         {gridMode.dialog}
       </>

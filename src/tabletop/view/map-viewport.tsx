@@ -57,7 +57,10 @@ export function MapViewport(props: MapViewportProps) {
   })
   const { selectedToken, onTokenSelect } = props
   const panels = usePanels(map.id)
-  const onInspect = () => panels.show('inspector')
+  // A form that places something stays: a token that is pressed meanwhile is chosen for it.
+  const onInspect = () => {
+    if (!setup?.tool && !placementKind) panels.show('inspector')
+  }
   const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect })
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
   useSpreadingWheel(camera, tools.group)
