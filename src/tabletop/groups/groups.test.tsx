@@ -80,6 +80,7 @@ async function openMap(tokens: object[], tabletop: object = {}) {
           onShow={() => {}}
           onClose={() => {}}
           onSelectMore={() => {}}
+          onSettings={() => {}}
         />
         {gridMode.dialog}
       </>

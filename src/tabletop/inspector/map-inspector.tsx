@@ -30,6 +30,8 @@ interface MapInspectorProps {
   onClose: () => void
   /** Lets the DM choose more tokens on the map. */
   onSelectMore: () => void
+  /** Leads to all that can be set of the map. */
+  onSettings: () => void
 }
 
 /** Tells of the selected tokens, and lets the DM change one. */
@@ -98,6 +100,9 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
             ))}
           </FoldSection>
         )}
+        <Button variant="outline" className="justify-self-start" onClick={props.onSettings}>
+          Map settings
+        </Button>
         {isDm && hasScreen('/encounters') && (
           <AppLink href="/encounters" className="link">
             Open encounters <span className="arrow">→</span>

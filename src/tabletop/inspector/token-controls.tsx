@@ -74,6 +74,7 @@ export function TokenControls({ map, grid, token, table, gridMode }: TokenContro
     <WorldActionForm
       label="Save token controls"
       draft="token controls"
+      variant={isDirty ? 'primary' : 'secondary'}
       dirty={isDirty}
       submit={() => ({ kind: 'map-token', mapId: map.id, grid, tokenId: token.id, before: token, token: next })}
       onDone={() => settle(draft)}

@@ -12,7 +12,6 @@ import { waitingMoves } from '../requests/waiting-moves.ts'
 import { TokenLayer } from '../tokens/token-layer.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { DoorHandles } from './door-handles.tsx'
-import { spread } from '../tools/use-group-tools.ts'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
@@ -74,7 +73,7 @@ export function MapSurface(props: MapSurfaceProps) {
     },
   }
   const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
-  useMapWheel(camera, (steps) => tools.group.form(spread(steps)))
+  useMapWheel(camera)
 
   const tokens = useMemo(
     () => (map.tokens ?? []).filter((token) => token.kind !== 'ship' && isSeen(isDm)(token)),

@@ -19,6 +19,7 @@ import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { MapFoot } from './map-foot.tsx'
+import { useSpreadingWheel } from '../groups/use-spreading-wheel.ts'
 import { MapSurface } from './map-surface.tsx'
 import { inspectorTool, partyTool } from './group-tools.ts'
 import { isOwnToken } from '../tokens/token-look.ts'
@@ -55,9 +56,13 @@ export function MapViewport(props: MapViewportProps) {
   })
   const { selectedToken, onTokenSelect } = props
   const panels = usePanels(map.id)
-  const onInspect = () => panels.show('inspector')
+  // A form that places something stays: a token that is pressed meanwhile is chosen for it.
+  const onInspect = () => {
+    if (!setup?.tool && !placementKind) panels.show('inspector')
+  }
   const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect })
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
+  useSpreadingWheel(camera, tools.group)
   const gridMode = useGridMode(map, tools.busy)
   const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)

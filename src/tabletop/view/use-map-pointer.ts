@@ -208,24 +208,13 @@ const sum = (points: readonly ScreenPoint[], part: (point: ScreenPoint) => numbe
 
 const spread = ([a, b]: readonly ScreenPoint[]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0)
 
-/** In pixels. A touchpad tells of many small turns: each would be a step. */
-const notch = 40
-
 /**
  * The wheel zooms the map about the pointer. React's own listener can't keep the page from scrolling, nor the browser from
- * taking a quick finger for a throw: it would swallow the tap after it. With Alt, the wheel may spread a group instead:
- * `onSpread` gets a step for each notch, and says whether there is a group.
+ * taking a quick finger for a throw: it would swallow the tap after it.
  */
-export function useMapWheel(camera: MapCameraControl, onSpread: (step: number) => boolean): void {
-  const spun = useRef(0)
+export function useMapWheel(camera: MapCameraControl): void {
   const zoom = useEffectEvent((event: WheelEvent) => {
     event.preventDefault()
-    if (event.altKey) {
-      const turn = spun.current + event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : notch)
-      const step = Math.abs(turn) >= notch ? -Math.sign(turn) : 0
-      spun.current = step === 0 ? turn : 0
-      if (onSpread(step)) return
-    }
     const { left, top } = camera.element?.getBoundingClientRect() ?? { left: 0, top: 0 }
     camera.zoom(Math.exp(-0.002 * event.deltaY), { x: event.clientX - left, y: event.clientY - top })
   })

@@ -88,8 +88,12 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     placeGroup,
     placeParty: () => !partyPlacement.isRunning && placeGroup(partyPlacement.first()),
     toggleParty: () => (partyPlacement.isRunning ? void tools.group.stop() : placeGroup(partyPlacement.first())),
-    /** Opens the inspector; what it tells of stays selected. */
-    inspect: () => runWithContextGuard(() => panels.show('inspector')),
+    /** Opens the inspector. A refused move waits there; only the form of a setup tool makes room for it. */
+    inspect() {
+      const open = () => panels.show('inspector')
+      if (setup?.tool) runWithContextGuard(open)
+      else open()
+    },
     lookAt,
     keepAbovePanel,
     place,
