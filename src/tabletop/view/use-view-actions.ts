@@ -89,7 +89,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     placeParty: () => !partyPlacement.isRunning && placeGroup(partyPlacement.first()),
     toggleParty: () => (partyPlacement.isRunning ? void tools.group.stop() : placeGroup(partyPlacement.first())),
     /** Opens the inspector. A refused move waits there; only the form of a setup tool makes room for it. */
-    inspect() {
+    inspect: () => {
       const open = () => panels.show('inspector')
       if (setup?.tool) runWithContextGuard(open)
       else open()
