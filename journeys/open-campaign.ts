@@ -9,7 +9,9 @@ export async function openCampaign(page: Page, { realm, ...stores }: CampaignTab
   await page.getByLabel('Backup file').setInputFiles({ name: 'found.json', mimeType: 'application/json', buffer })
   await page.getByRole('button', { name: 'Import backup' }).click()
   await page.getByText('Backup imported.').waitFor()
-  await page.getByRole('button', { name: 'Load', exact: true }).first().click()
+  // By its name: the device may have made a copy of its own since.
+  const row = page.getByRole('listitem').filter({ hasText: 'found' }).first()
+  await row.getByRole('button', { name: 'Load', exact: true }).click()
   await page.getByRole('button', { name: 'Load backup', exact: true }).click()
   await page.getByText('Copy restored on this device.').waitFor()
 }
