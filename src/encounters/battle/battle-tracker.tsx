@@ -81,6 +81,7 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
               className="input--count"
               min={1}
               value={round}
+              aria-invalid={!(round >= 1)}
               disabled={isLocked}
               onChange={(value) => change((now) => ({ ...now, round: value }))}
             />

@@ -79,7 +79,7 @@ export function EnemyFinder({ code, filters, search, setSearch, isClosed, join, 
     fetching(async () => {
       const { combatants } = await encounterRequest('encounters/generate', { code, filters })
       join(combatants)
-      return `Added ${combatants.length} enemies. Review the estimated difficulty and adjust as needed.`
+      return `Added ${combatants.length === 1 ? '1 enemy' : `${combatants.length} enemies`}. Review the estimated difficulty and adjust as needed.`
     })
   const readPage = (page: number) =>
     fetching(async () => {

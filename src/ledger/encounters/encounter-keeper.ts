@@ -160,7 +160,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     const draft = next(now)
     if (draft === now) return
     isBroughtBack = false
-    show({ changed: sameParts(draft, before) ? undefined : { before, revision, draft }, notice: '' })
+    show({ changed: sameParts(draft, before) ? undefined : { before, revision, draft }, error: '', notice: '' })
   }
 
   const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })
