@@ -32,6 +32,8 @@ export interface CommandForm {
     onDone?: (notice: string, outcome: CommandOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
+  /** What was refused is being mended: the refusal goes. */
+  hush: () => void
 }
 
 const silence = { error: '', notice: '' }
@@ -68,6 +70,7 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     isBusy,
     ...messages,
     run,
+    hush: () => setMessages((last) => (last.error ? silence : last)),
     send: (build, ...rest) => run(async () => runCommands([await build()].flat()), ...rest),
   }
 }

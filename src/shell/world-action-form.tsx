@@ -23,7 +23,7 @@ interface WorldActionFormProps {
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
 export function WorldActionForm(props: WorldActionFormProps) {
   const { children, submit, label, dirty = false, draft = label, submitDisabled = false, onDone, variant } = props
-  const { isBusy, error, notice, send } = useCommandForm({
+  const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
@@ -31,6 +31,7 @@ export function WorldActionForm(props: WorldActionFormProps) {
   return (
     <form
       className="grid gap-3"
+      onInput={hush}
       onSubmit={(event) => {
         event.preventDefault()
         if (!submitDisabled) void send(submit, onDone)

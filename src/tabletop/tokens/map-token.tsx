@@ -15,6 +15,8 @@ interface MapTokenButtonProps {
   /** What stands at it; empty for nothing. */
   name: string
   isNamedAbove: boolean
+  /** How many others stand on the very same squares, below it. */
+  pile: number
   portrait: string | undefined
   isSelected: boolean
   /** It is being dragged: it stays, faded, while the preview shows where to. */
@@ -28,7 +30,7 @@ interface MapTokenButtonProps {
 
 /** One token. While the pointer moves another one, or the map, it isn't drawn again. */
 export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButtonProps) {
-  const { token, grid, name, isNamedAbove, portrait, isSelected, isMoving, isMine, isActing, isWaiting } = props
+  const { token, grid, name, isNamedAbove, pile, portrait, isSelected, isMoving, isMine, isActing, isWaiting } = props
   const { id, label, kind, visibility, style, sizeClass, footprint, anchor } = token
   const isHidden = visibility === 'dm'
   const button = useRef<HTMLButtonElement>(null)
@@ -37,14 +39,16 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
       const { current } = button
       if (!current) return
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
-      current.style.translate = `${left + width / 2}px ${top + height / 2}px`
+      const [x, y] = [left + width * (0.5 + pile * 0.28), top + height * (0.5 - pile * 0.12)]
+      current.style.translate = `${x}px ${y}px`
       // A name below a token lies behind whoever stands in the next row, but for one's own and the chosen ones.
       const lift = isSelected ? 400 : isMine ? 200 : 0
-      current.style.zIndex = `${Math.ceil(tokenBox(token).top) + 1 + lift}`
-      current.style.setProperty('--name-room', `${Math.max(64, width * 1.9)}px`)
+      current.style.zIndex = `${Math.ceil(tokenBox(token).top) + 1 + pile + lift}`
+      current.style.setProperty('--name-room', `${width * 1.9}px`)
+      current.classList.toggle('is-tiny', width < 30)
       sizeFace(current.firstElementChild, discSize({ width, height }, token))
     },
-    [grid, token, isSelected, isMine],
+    [grid, token, pile, isSelected, isMine],
   )
   usePlace(place)
   const isSized = sizeClass !== undefined || footprint !== undefined || anchor !== undefined

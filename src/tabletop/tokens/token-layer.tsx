@@ -13,7 +13,7 @@ import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
-import { isOwnToken, namedAbove, notYourTurnText, pixelBox, shownName } from './token-look.ts'
+import { isOwnToken, namedAbove, pilesOf, notYourTurnText, pixelBox, shownName } from './token-look.ts'
 import './tokens.css'
 
 interface TokenLayerProps {
@@ -48,6 +48,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
   const acting = isCombat ? findById(tokens, turn.acting?.tokenId ?? '') : undefined
   const refused = isWaiting ? findById(tokens, notTurn) : undefined
   const above = namedAbove(tokens)
+  const piles = pilesOf(tokens)
   return (
     <>
       {acting && turn?.myTurn && speedFeet && moving.length === 0 && (
@@ -63,6 +64,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
             grid={grid}
             name={shownName(token, { seat, isSelected, isMoving, isCombat })}
             isNamedAbove={above.has(token.id)}
+            pile={piles.get(token.id) ?? 0}
             portrait={portraits.get(token.entityId ?? '')}
             isSelected={isSelected}
             isMoving={isMoving || placed?.some(({ id }) => id === token.id) === true}

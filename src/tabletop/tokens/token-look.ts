@@ -80,6 +80,20 @@ export const namedAbove = remembered((tokens: readonly MapToken[]): ReadonlySet<
   return new Set(boxes.filter((upper) => boxes.some((lower) => isUnder(upper, lower))).map(({ id }) => id))
 })
 
+/** Tokens on the very same squares lie like a fan of cards, so that each can be seen and taken. */
+export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<string, number> => {
+  const heights = new Map<string, number>()
+  return new Map(
+    tokens.map((token) => {
+      const { left, top, size } = tokenBox(token)
+      const place = `${left} ${top} ${size}`
+      const height = heights.get(place) ?? 0
+      heights.set(place, height + 1)
+      return [token.id, height]
+    }),
+  )
+})
+
 export function notYourTurnText(token: MapToken, tokens: readonly MapToken[], { acting }: TurnStatus): string {
   const actor = tokens.find(({ id }) => id === acting?.tokenId)
   const name = acting ? `${actor && actor.kind !== 'character' ? 'the ' : ''}${acting.label}` : 'another combatant'

@@ -5,6 +5,8 @@ import { sameRecordReference } from '#model/records/world/record-reference.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -183,11 +185,17 @@ export function MapViewport(props: MapViewportProps) {
 function useRatio({ map }: MapViewportProps) {
   const [told, setTold] = useState<{ mapId: string; ratio: number }>()
   const { media } = mapTabletopSettings(map)
-  const own = told?.mapId === map.id ? told.ratio : undefined
+  const own = squaresRatio(map) ?? (told?.mapId === map.id ? told.ratio : undefined)
   return {
     ratio: media ? media.width / media.height : own,
     tellRatio: (ratio: number) => setTold({ mapId: map.id, ratio }),
   }
+}
+
+/** Of a map whose picture players wait for: its squares are square. */
+function squaresRatio(map: MapRecord): number | undefined {
+  const { grid } = map
+  return grid && isRedactedMapImage(map) ? grid.columns / grid.width / (grid.rows / grid.height) : undefined
 }
 
 /** A link's view, or for players the one that the DM sends. */
