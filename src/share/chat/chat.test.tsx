@@ -13,9 +13,9 @@ import { ChatPanel } from './chat-panel.tsx'
 const ben = purse({ id: 'ben', name: 'Ben' })
 
 /** The DM's device, in a room that answers nothing but what is sent to it. */
-async function openChat(answer: () => Response | Promise<Response>) {
-  vi.stubGlobal('fetch', async (address: string) => {
-    if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer()
+async function openChat(answer: (body: string) => Response | Promise<Response>) {
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
+    if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer(String(body))
     throw new TypeError('Failed to fetch')
   })
   saveRoomSeat({
@@ -59,6 +59,23 @@ test('what the room refuses stands there with the reason, and can be written ane
   await userEvent.click(send())
   await screen.findByText('No connection. It is sent again by itself.')
   expect(screen.queryByRole('button', { name: 'Edit' })).toBeNull()
+})
+
+test('who writes on while a message is on its way sends the next one after it', async () => {
+  const told: string[] = []
+  const ways: (() => void)[] = []
+  await openChat(async (body) => {
+    told.push(body)
+    await new Promise<void>((done) => ways.push(done))
+    return Response.json({ message: 'Choose a recipient.' }, { status: 400 })
+  })
+  for (const text of ['first', 'second']) await userEvent.type(field(), `The ${text}.{Control>}{Enter}`)
+  await waitFor(() => expect(ways).toHaveLength(1))
+  expect([field().value, told.length]).toEqual(['', 1])
+  ways[0]?.()
+  await waitFor(() => expect(ways).toHaveLength(2))
+  expect(told.map((body) => /The \w+/.exec(body)?.[0])).toEqual(['The first', 'The second'])
+  ways[1]?.()
 })
 
 test('what comes between sessions is tried again by itself', async () => {

@@ -46,8 +46,9 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
   const sendChatDraft = () => {
     // Whoever writes goes on writing, and a phone's keyboard stays open.
     field.current?.focus()
-    if (isSending || isEnded || isOver || tooLong) return
-    if (!text) return setFault('Write a message first.')
+    if (isEnded || isOver || tooLong) return
+    // A second press while the message is on its way means nothing.
+    if (!text) return isSending ? undefined : setFault('Write a message first.')
     if (isPreviewing()) return void toast.error(new PreviewReadOnlyError().message)
     const writer = role === 'player' ? pickWritingCharacter(purseIds, purses) : ''
     if (role === 'player' && !writer) return setFault('Your character is no longer assigned. Ask the host for help.')
@@ -94,8 +95,8 @@ export function Composer({ scope, conversation, purses, field, takesFocus }: Com
         )}
         <ErrorLine role="status">{tooLong || fault}</ErrorLine>
       </div>
-      <Button type="submit" disabled={!text || isSending || isEnded || isOver || tooLong !== ''}>
-        {isSending ? 'Sending…' : 'Send'}
+      <Button type="submit" disabled={!text || isEnded || isOver || tooLong !== ''}>
+        {isSending && !text ? 'Sending…' : 'Send'}
       </Button>
     </form>
   )

@@ -25,6 +25,8 @@ type ChatSeat = Pick<ChatScope, 'code' | 'seatId'>
 
 /** Attempts that are under way, by message. */
 const attempts = new Map<string, Promise<boolean>>()
+/** The one that was begun last: messages arrive in the order in which they were written. */
+let last: Promise<unknown> = Promise.resolve()
 
 /** Sends a message, or sends it again. */
 export function sendOutboxEntry(seat: ChatSeat, entry: OutboxEntry): Promise<boolean> {
@@ -34,7 +36,10 @@ export function sendOutboxEntry(seat: ChatSeat, entry: OutboxEntry): Promise<boo
 
 /** Gives whether the room could be reached. */
 function attempt(seat: ChatSeat, { command }: OutboxEntry): Promise<boolean> {
-  const running = attempts.get(command.id) ?? deliver(seat, command).finally(() => attempts.delete(command.id))
+  const known = attempts.get(command.id)
+  if (known) return known
+  const running = last.then(() => deliver(seat, command)).finally(() => attempts.delete(command.id))
+  last = running
   attempts.set(command.id, running)
   return running
 }
