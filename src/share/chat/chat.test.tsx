@@ -14,8 +14,8 @@ const ben = purse({ id: 'ben', name: 'Ben' })
 
 /** The DM's device, in a room that answers nothing but what is sent to it. */
 async function openChat(answer: (body: string) => Response | Promise<Response>) {
-  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
-    if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer(String(body))
+  vi.stubGlobal('fetch', async (address: string, request: { body?: string } = {}) => {
+    if (String(address).endsWith(serverFunctionPath('submitCloudBatch'))) return answer(request.body ?? '')
     throw new TypeError('Failed to fetch')
   })
   saveRoomSeat({
