@@ -178,9 +178,17 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
 }
 
 function missingToConclude({ encounter, saved, isDirty }: OpenEncounter): string[] {
-  if (!encounter) return []
-  // What is being saved is saved in a moment: telling it would only move the page.
-  return lootAwardReadiness({ body: encounter, dirty: isDirty, busy: false, closed: saved?.readOnly ?? false }).conclude
+  if (!encounter || !saved) return []
+  return lootAwardReadiness({
+    status: saved.status,
+    body: encounter,
+    recipients: saved.purses,
+    dirty: isDirty,
+    // What is being saved is saved in a moment: telling it would only move the page.
+    busy: false,
+    closed: saved.readOnly ?? false,
+    personal: saved.code === 'personal',
+  }).conclude
 }
 
 /** The steps that change the encounter where it is kept. */

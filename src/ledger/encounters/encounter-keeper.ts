@@ -1,6 +1,8 @@
 import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
+import { duplicateXpMessage } from '#model/rules/encounters/encounter-xp.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -180,6 +182,18 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       act(async () => {
         await withNewest((revision) => ask('encounters/conclude', { id, revision }))
         return done('Encounter concluded. Review recipients and loot before transferring.')
+      }),
+    /** Hands out the loot exactly as it is seen here; `xp` goes along with it. */
+    award: (xp?: EncounterXpRequest) =>
+      act(async ({ revision }) => {
+        await ask('encounters/award', { id, revision, ...(xp && { xp }) })
+        return done('Loot transferred. This encounter cannot award loot again.')
+      }),
+    awardXp: (xp: EncounterXpRequest) =>
+      act(async () => {
+        const { award, duplicate } = await ask('encounters/award-xp', { id, xp })
+        const notice = duplicate && award.xp && duplicateXpMessage(award.xp)
+        return done(notice || 'XP awarded. This encounter cannot award XP again.')
       }),
     /** Drops what isn't saved. */
     reload: () =>

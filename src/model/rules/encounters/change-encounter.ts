@@ -13,7 +13,7 @@ import { type NewEncounterRoll, rollLootTable } from './roll-loot-table.ts'
 type Kept = Pick<DeviceEncounter, 'body' | 'revision' | 'status'>
 type Changed = Pick<Kept, 'body' | 'status'>
 
-function assertChangeable({ revision, status }: Kept, seen: number): void {
+export function assertChangeable({ revision, status }: Kept, seen: number): void {
   must(revision === seen, encounterChangedElsewhere)
   must(status !== 'awarded', 'This encounter has already been awarded and is read-only.')
 }
