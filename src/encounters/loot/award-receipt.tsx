@@ -1,0 +1,105 @@
+import type { ReactNode } from 'react'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
+import type { EncounterAward } from '#model/records/encounters/kept-encounter.ts'
+import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { XpAwardReceiptView } from './encounter-xp-award.tsx'
+
+const receiptId = 'award-receipt'
+
+export function showAwardReceipt(): void {
+  const receipt = document.getElementById(receiptId)
+  receipt?.scrollIntoView({ block: 'center' })
+  receipt?.focus({ preventScroll: true })
+}
+
+const awardTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
+
+interface AwardReceiptProps {
+  saved: EncounterDetail
+  award: EncounterAward
+  /** What can still follow: experience, and a line in the journal. */
+  children?: ReactNode
+}
+
+/** What was handed out, and to whom. */
+export function AwardReceipt({ saved: { body, purses }, award, children }: AwardReceiptProps) {
+  const { at, coinShares, coinRemainder, poolFundId, xp } = award
+  const nameOf = (purseId: string) => purses.find(({ id }) => id === purseId)?.name ?? 'Removed account'
+  const shared = [...(coinShares ?? []), ...(coinRemainder ? [coinRemainder] : [])]
+  return (
+    <div className="content award award--done">
+      <section id={receiptId} tabIndex={-1} className="sheet award-receipt" data-tone="paper" aria-labelledby="awarded">
+        <h3 id="awarded" className="subheading">
+          Confirmed award receipt
+        </h3>
+        <p className="small">
+          Awarded {new Date(at).toLocaleString(undefined, awardTime)}. Receipt:{' '}
+          <span className="break-all">{award.receiptId}</span>. This encounter is locked against a second award.
+        </p>
+        {coinShares && (
+          <section aria-label="Coins split evenly">
+            <h4 className="caps">
+              Coins · split evenly · {formatCopper(shared.reduce((sum, { copper }) => sum + copper, 0))}
+            </h4>
+            <ul className="lines">
+              {coinShares.map(({ purseId, copper }) => (
+                <li key={purseId}>
+                  {nameOf(purseId)} <strong className="figure">{formatCopper(copper)}</strong>
+                </li>
+              ))}
+              {coinRemainder && (
+                <li>
+                  Leftover → {nameOf(coinRemainder.purseId)} ({leftoverRuleLabel(coinRemainder.rule)} rule)
+                  <strong className="figure">{formatCopper(coinRemainder.copper)}</strong>
+                </li>
+              )}
+            </ul>
+          </section>
+        )}
+        {!coinShares && coinsToCopper(body.coins) > 0 && (
+          <section aria-label="Coins awarded">
+            <h4 className="caps">Coins</h4>
+            <ul className="lines">
+              <li>
+                {nameOf(body.coinPurseId)} <strong className="figure">{formatCoins(body.coins)}</strong>
+              </li>
+            </ul>
+          </section>
+        )}
+        {body.loot.length > 0 && (
+          <section aria-label={poolFundId ? 'Items sent to the treasure pool' : 'Items awarded'}>
+            <h4 className="caps">Items</h4>
+            <ul className="lines">
+              {body.loot.map(({ id, name, quantity, pool, purseId }) => (
+                <li key={id}>
+                  <span>
+                    {name} × {quantity}
+                  </span>
+                  <span>→ {pool ? 'Treasure pool' : nameOf(purseId)}</span>
+                </li>
+              ))}
+            </ul>
+            {poolFundId && (
+              <AppLink href="/party?section=pool" className="link">
+                Open the treasure pool <span className="arrow">→</span>
+              </AppLink>
+            )}
+          </section>
+        )}
+        {xp && <XpAwardReceiptView receipt={xp} nameOf={nameOf} />}
+        <p className="flex flex-wrap gap-x-4">
+          <AppLink href="/party?section=funds" className="link">
+            Open campaign inventories &amp; ledger
+          </AppLink>
+          <AppLink href="/features/reports" className="link">
+            Open campaign reports
+          </AppLink>
+        </p>
+      </section>
+      {children}
+    </div>
+  )
+}
