@@ -1,10 +1,18 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
 import type { EncounterAward } from '#model/records/encounters/kept-encounter.ts'
+import { encounterLootJournalNote } from '#model/rules/encounters/loot-journal-note.ts'
 import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FormEntry } from '../form-entry.tsx'
 import { XpAwardReceiptView } from './encounter-xp-award.tsx'
 
 const receiptId = 'award-receipt'
@@ -101,5 +109,66 @@ export function AwardReceipt({ saved: { body, purses }, award, children }: Award
       </section>
       {children}
     </div>
+  )
+}
+
+/** Offers the party a line in the journal that gives nothing away. */
+export function LootSummary({ open, saved }: { open: OpenEncounter; saved: EncounterDetail }) {
+  const journal = useLedgerValue(({ journal: { entries, sessions } }) => ({ entries, sessions }))
+  const [sessionId, setSessionId] = useState('')
+  const note = encounterLootJournalNote(saved)
+  if (!note || !journal) return null
+  const isTold = journal.entries?.some(({ provenance }) => provenance?.receiptId === note.receiptId) ?? false
+  const isOff = isTold || saved.readOnly === true
+  const publish = async () => {
+    const title = 'Add this preview to the party journal?'
+    const body = 'Party readers will be able to see it.'
+    if (await askConfirm({ title, body, confirmLabel: 'Add to party journal' }))
+      await open.publishLootSummary(sessionId)
+  }
+  return (
+    <Disclosure variant="inline" className="encounter-fold" summary="Add a party journal summary">
+      <div className="award-stack">
+        <p className="small hint">
+          This publishes only the preview below to party readers. Recipient names, item names, values and DM notes
+          remain in their existing authorized records.
+        </p>
+        <blockquote className="slip small whitespace-pre-line" data-tone="paper">
+          <strong>{note.title}</strong>
+          {`\n${note.text}`}
+        </blockquote>
+        <FormEntry label="Link to session (optional)">
+          <Select
+            disabled={isOff}
+            value={sessionId}
+            onChange={({ currentTarget }) => setSessionId(currentTarget.value)}
+          >
+            <option value="">No session association</option>
+            {journal.sessions.map(({ id, name, startedAt }) => (
+              <option key={id} value={id}>
+                {name} · {new Date(startedAt).toLocaleDateString()}
+              </option>
+            ))}
+          </Select>
+        </FormEntry>
+        {isTold ? (
+          <p className="small">
+            This receipt already has a journal summary.{' '}
+            <AppLink href="/features/journal" className="link">
+              Open campaign journal
+            </AppLink>
+          </p>
+        ) : (
+          <Button
+            variant="secondary"
+            className="justify-self-start"
+            disabled={isOff || open.isBusy}
+            onClick={() => void publish()}
+          >
+            Add reviewed summary to party journal
+          </Button>
+        )}
+      </div>
+    </Disclosure>
   )
 }

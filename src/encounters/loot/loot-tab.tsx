@@ -16,7 +16,7 @@ import { playSound } from '#platform/sound.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { AwardReceipt, showAwardReceipt } from './award-receipt.tsx'
+import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
 import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
 import { LootList } from './loot-list.tsx'
@@ -95,7 +95,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
       <fieldset className="content award" disabled={isLocked}>
         <section className="award-part" aria-labelledby="award-loot">
           <h3 id="award-loot" className="subheading award-title">
-            <FantasyIcon ui="Party" size={24} className="fantasy-icon--plain" />
+            <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
             {isInReview ? 'Review the loot award' : 'Assigned loot'}
           </h3>
           <p className="small hint">
@@ -174,6 +174,7 @@ function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
           )}
         </div>
       )}
+      <LootSummary open={open} saved={saved} />
     </AwardReceipt>
   )
 }

@@ -115,7 +115,7 @@ function RecipientPreview({ encounter, preview }: Pick<TransferReviewProps, 'enc
         {recipients.map(({ purse, coins, items }) => (
           <li key={purse.id}>
             {purse.kind === 'party' ? (
-              <FantasyIcon ui="Party" size={24} className="fantasy-icon--plain" />
+              <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
             ) : (
               <Person name={purse.name} portrait={purse.portrait} small />
             )}
@@ -133,7 +133,7 @@ function RecipientPreview({ encounter, preview }: Pick<TransferReviewProps, 'enc
         ))}
         {pool && (
           <li>
-            <FantasyIcon ui="Party" size={24} className="fantasy-icon--plain" />
+            <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
             <span className="name">Treasure pool · {pool.fund?.name ?? 'no party fund'}</span>
             <Items items={pool.items} />
             <p className="award-note small hint">
@@ -188,7 +188,8 @@ export function TransferBar(props: TransferBarProps) {
   const { encounter, preview, missing, isDirty, isBusy, onSave, onTransfer } = props
   const { coins, loot } = encounter
   const [copper, worth] = [coinsToCopper(coins), lootTotalCopper(loot)]
-  const [next] = missing
+  // That something isn't saved, the button says already.
+  const next = missing.find(({ fieldId }) => fieldId) ?? missing[0]
   return (
     <FootBar label="Loot transfer" className="award-transfer">
       <p className="award-sum figure">

@@ -1,8 +1,6 @@
 import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
-import { duplicateXpMessage } from '#model/rules/encounters/encounter-xp.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -10,6 +8,7 @@ import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
 import { failureText } from '../run.ts'
+import { encounterAwards } from './encounter-awards.ts'
 import { withFieldName } from './encounter-fault.ts'
 import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
 import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
@@ -170,6 +169,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   return {
     id,
     subscribe,
+    ...encounterAwards({ id, campaignId, ask, act, done }),
     current: () => kept,
     change,
     save: () => act(sendChanges),
@@ -182,18 +182,6 @@ export function keepEncounter(id: string, ask = encounterRequest) {
       act(async () => {
         await withNewest((revision) => ask('encounters/conclude', { id, revision }))
         return done('Encounter concluded. Review recipients and loot before transferring.')
-      }),
-    /** Hands out the loot exactly as it is seen here; `xp` goes along with it. */
-    award: (xp?: EncounterXpRequest) =>
-      act(async ({ revision }) => {
-        await ask('encounters/award', { id, revision, ...(xp && { xp }) })
-        return done('Loot transferred. This encounter cannot award loot again.')
-      }),
-    awardXp: (xp: EncounterXpRequest) =>
-      act(async () => {
-        const { award, duplicate } = await ask('encounters/award-xp', { id, xp })
-        const notice = duplicate && award.xp && duplicateXpMessage(award.xp)
-        return done(notice || 'XP awarded. This encounter cannot award XP again.')
       }),
     /** Drops what isn't saved. */
     reload: () =>

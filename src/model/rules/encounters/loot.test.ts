@@ -7,6 +7,7 @@ import type { EncounterXpRequest } from '../../records/encounters/encounter-xp-r
 import { purse } from '../../testing/campaign.ts'
 import { lootAwardReadiness } from './award-readiness.ts'
 import { encounterXp, planEncounterXpSplit } from './encounter-xp.ts'
+import { encounterLootJournalNote } from './loot-journal-note.ts'
 import { formatGoldDecimal, parseGoldAmount, previewLootRecipients, recipientSummary } from './loot-review.ts'
 
 const review = {
@@ -111,4 +112,22 @@ test.each<[number[] | string, object]>([
   )
   if (typeof plan === 'string') expect(plan).toContain(gains)
   else expect(plan.shares.map(({ gain }) => gain)).toEqual(gains)
+})
+
+test('the journal tells of an award without names or amounts', () => {
+  const body = {
+    ...newEncounter(),
+    ...some({ gp: 3 }),
+    loot: [1, 2, 5].map((quantity) => piece(`Gem ${quantity}`, { quantity })),
+  }
+  const award = { receiptId: 'r', at: 0 }
+  const note = encounterLootJournalNote({ id: 'local-a', status: 'awarded', award, body })
+  expect(note?.text.split('\n')).toEqual([
+    'A confirmed encounter loot award was recorded on 1970-01-01T00:00:00.000Z.',
+    'Items awarded: 8 across 3 item entries.',
+    'Coins were awarded; financial details remain in authorized campaign records.',
+    'Award receipt: r.',
+  ])
+  const long = { ...award, receiptId: 'r'.repeat(121) }
+  expect(encounterLootJournalNote({ id: 'local-a', status: 'awarded', award: long, body })).toBeNull()
 })
