@@ -5,6 +5,7 @@ import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
@@ -51,7 +52,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { isDirty, isBusy, change } = open
   const { status, readOnly = false, code, xpMode = 'xp' } = saved
   const isInReview = status === 'review'
-  const { purses } = table
+  const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
   const { poolFundId } = encounter
   const pool = useMemo(() => {
     const funds = partyFunds(table)
@@ -134,6 +135,12 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
       )}
     </>
   )
+}
+
+/** Characters by name, then what belongs to all. */
+function inReadingOrder(purses: readonly Purse[]): Purse[] {
+  const isShared = ({ kind }: Purse) => Number(kind === 'party')
+  return purses.toSorted((a, b) => isShared(a) - isShared(b) || a.name.localeCompare(b.name))
 }
 
 function xpNotice(input: EncounterXpRequest | undefined): string {
