@@ -116,12 +116,12 @@ describe.each([
 })
 
 test('a page that is closed in the middle of a transfer leaves all of it or nothing', async () => {
-  const { page, openWindow } = await travel('/encounters', { asDm: true })
+  const { page } = await travel('/encounters', { asDm: true })
   await page.getByRole('button', { name: 'Build an encounter' }).waitFor()
   const { purses } = await stored(page)
   const purseId = purses.find(({ name }) => name === 'Hemi')?.id ?? ''
   const loot = spoils.loot.map((line) => ({ ...line, purseId }))
-  const fights = Array.from({ length: 6 }, (_, index): DeviceEncounter => {
+  const fights = Array.from({ length: 10 }, (_, index): DeviceEncounter => {
     const body = { ...spoils, loot, coinPurseId: purseId }
     return {
       id: `local-${index}`,
@@ -136,11 +136,18 @@ test('a page that is closed in the middle of a transfer leaves all of it or noth
   })
   await stored(page, fights)
   for (const [index, { id }] of fights.entries()) {
-    const window = await openWindow(`/encounters?encounter=${id}`)
-    await press(window, 'Transfer loot once')
-    await confirm(window, 'Transfer loot').click()
-    await window.waitForTimeout(index * 8)
-    await window.close()
+    await page.goto(`/encounters?encounter=${id}`)
+    const answer = confirm(page, 'Transfer loot')
+    // Right after the start it is the browser that asks, and gets a no.
+    while (!(await answer.isVisible())) {
+      await press(page, 'Transfer loot once')
+      await page.waitForTimeout(200)
+    }
+    await answer.evaluate((button: HTMLElement, pause) => {
+      button.click()
+      setTimeout(() => location.replace('about:blank'), pause)
+    }, index * 5)
+    await page.waitForURL('about:blank')
   }
   const after = await stored(page)
   for (const { award, status } of after.encounters) {
