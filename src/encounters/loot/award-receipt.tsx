@@ -19,7 +19,7 @@ const receiptId = 'award-receipt'
 
 export function showAwardReceipt(): void {
   const receipt = document.getElementById(receiptId)
-  receipt?.scrollIntoView({ block: 'center' })
+  receipt?.scrollIntoView()
   receipt?.focus({ preventScroll: true })
 }
 

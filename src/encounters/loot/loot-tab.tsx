@@ -87,6 +87,8 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
     if (!(await askConfirm({ title: 'Transfer the reviewed loot?', body, confirmLabel: 'Transfer loot' }))) return
     if (!(await open.award(input))) return
     onSaved()
+    // It takes the place of everything that was on the screen, and of the pressed button.
+    requestAnimationFrame(showAwardReceipt)
     void playSound('loot')
     const action = { label: 'View receipt', onClick: showAwardReceipt }
     toast.success('Loot awarded.', { duration: 6000, action })
@@ -129,7 +131,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
           missing={missing}
           isDirty={isDirty}
           isBusy={isBusy}
-          onSave={() => void open.save()}
+          onSave={open.save}
           onTransfer={() => void handOut()}
         />
       )}

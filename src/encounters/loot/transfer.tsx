@@ -1,4 +1,5 @@
 import { CircleAlert } from 'lucide-react'
+import { useRef } from 'react'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -179,13 +180,20 @@ interface TransferBarProps {
   missing: readonly Missing[]
   isDirty: boolean
   isBusy: boolean
-  onSave: () => void
+  onSave: () => Promise<unknown>
   onTransfer: () => void
 }
 
 /** The transfer itself, always in reach. */
 export function TransferBar(props: TransferBarProps) {
   const { encounter, preview, missing, isDirty, isBusy, onSave, onTransfer } = props
+  const transfer = useRef<HTMLButtonElement>(null)
+  const save = async () => {
+    if (isBusy) return
+    await onSave()
+    // The pressed button is gone: the next one takes the focus.
+    if (document.activeElement === document.body) transfer.current?.focus({ preventScroll: true })
+  }
   const { coins, loot } = encounter
   const [copper, worth] = [coinsToCopper(coins), lootTotalCopper(loot)]
   // That something isn't saved, the button says already.
@@ -206,11 +214,11 @@ export function TransferBar(props: TransferBarProps) {
       </div>
       <div className="award-buttons">
         {isDirty && (
-          <Button variant="secondary" aria-disabled={isBusy} onClick={isBusy ? undefined : onSave}>
+          <Button variant="secondary" aria-disabled={isBusy} onClick={() => void save()}>
             Save review
           </Button>
         )}
-        <Button disabled={isBusy || missing.length > 0} onClick={onTransfer}>
+        <Button ref={transfer} disabled={isBusy || missing.length > 0} onClick={onTransfer}>
           Transfer loot once
         </Button>
       </div>

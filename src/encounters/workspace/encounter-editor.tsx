@@ -22,6 +22,8 @@ import type { XpChoice } from '../loot/xp-choice.ts'
 interface EncounterEditorProps {
   ref?: Ref<OpenEncounter>
   id: string
+  /** Whoever opened it wants to see its loot. */
+  showsLoot?: boolean
   /** The list of encounters tells something else by now. */
   onSaved: () => void
   onDuplicate?: (saved: Encounter) => void
@@ -48,18 +50,18 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
   )
 }
 
-interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate'> {
+interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate' | 'showsLoot'> {
   open: OpenEncounter
   saved: NonNullable<OpenEncounter['saved']>
   encounter: Encounter
 }
 
-function LoadedEncounter({ open, saved, encounter, onSaved, onDuplicate }: LoadedEncounterProps) {
+function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplicate }: LoadedEncounterProps) {
   const { id, isDirty, error, change } = open
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
-    status === 'review' || status === 'awarded' ? 'loot' : 'battle',
+    showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
   )
   const [xp, setXp] = useState<Partial<XpChoice>>({})
   const [newId, setNewId] = useState<string>()

@@ -7,9 +7,10 @@ import type { Encounter } from '../records/encounters/encounter.ts'
 import { newLootRow } from '../records/encounters/encounter-loot.ts'
 import { newEncounter } from '../records/encounters/encounter.ts'
 import type { EncounterXpRequest } from '../records/encounters/encounter-xp-request.ts'
+import { emptyWorld } from '../records/world/world-state.ts'
 import { characterXp } from '../rules/characters/experience.ts'
 import { coinShares, encounterSplitPlan, previewLootRecipients } from '../rules/encounters/loot-review.ts'
-import { campaign, dm, money, player, purse } from '../testing/campaign.ts'
+import { campaign, dm, money, player, position, purse } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
@@ -58,6 +59,31 @@ test('coins, items, pool and experience arrive together, once', () => {
   const seen = canonicalJson(playerView(after, player('ben')))
   expect(seen).toContain('Old bone')
   for (const secret of ['Relic', 'ends the world', 'spy']) expect(seen).not.toContain(secret)
+})
+
+test('players read nothing of what somebody hidden received, nor what the DM called a loot table', () => {
+  const hidden = campaign({
+    ...table,
+    purses: [...table.purses, purse({ id: 'shade', name: 'Shade' })],
+    journal: { world: { ...emptyWorld(), characterPositions: [position({ purseId: 'shade', visible: false })] } },
+  })
+  const loot = { ...newLootRow('gem'), name: 'Gem', notes: 'Red.\nLoot table: The traitor’s hoard', sourceTableId: 't' }
+  const tables = [{ id: 't', name: 'The traitor’s hoard', selected: 0, entries: [{ weight: 1, loot }] }]
+  const coins = { cp: 7, sp: 0, ep: 0, gp: 0, pp: 0 }
+  const kept = inReview({
+    coins,
+    coinPurseId: 'shade',
+    tables,
+    loot: [
+      { ...loot, purseId: 'ben' },
+      { ...loot, id: 'crown', name: 'Black crown', purseId: 'shade' },
+    ],
+  })
+  const { table: after } = awardEncounter(hidden, dm, kept, { revision: 3, receiptId: 'r' })
+  expect(after.holdings[0]?.notes).toBe('Red.')
+  const seen = canonicalJson(playerView(after, player('ben')))
+  expect(seen).toContain('Gem')
+  for (const secret of ['Shade', 'shade', 'Black crown', 'traitor', '-coins']) expect(seen).not.toContain(secret)
 })
 
 test.each<[string, Parameters<typeof awardEncounter>[2], object?]>([

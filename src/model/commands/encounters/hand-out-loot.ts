@@ -1,9 +1,12 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { addCoins, coinNames, coinsToCopper } from '../../base/money/coins.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { EncounterAward } from '../../records/encounters/kept-encounter.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { lootTableNote } from '../../rules/encounters/change-encounter.ts'
 import { itemDetails } from '../../rules/items/item-details.ts'
 import { shownHolding, shownUnitCopper } from '../../rules/items/shown-holding.ts'
 import { splitEncounterCoins } from '../../rules/splits/split-encounter-coins.ts'
@@ -13,7 +16,8 @@ import type { CommandContext } from '../command-context.ts'
 const noRecipient = 'Choose an existing recipient for every item and coin award.'
 
 /** Gives an encounter's coins and items to whom the DM chose; the receipt is named by the command. */
-export function handOutLoot(context: CommandContext, encounterId: string, encounter: Encounter): EncounterAward {
+export function handOutLoot(context: CommandContext, encounterId: string, given: Encounter): EncounterAward {
+  const encounter = { ...given, loot: given.loot.map((line) => ({ ...line, notes: notesForPlayers(line, given) })) }
   const { run, now: at } = context
   const receiptId = run.command.id
   const receipt = {
@@ -89,4 +93,11 @@ function handOutItems(context: CommandContext, { name: encounterName, loot }: En
       suffix,
     )
   }
+}
+
+/** What the DM called the table that a thing was rolled on is nobody else's business. */
+function notesForPlayers({ notes, sourceTableId }: EncounterLoot, { tables }: Encounter): string {
+  const table = findById(tables, sourceTableId)
+  const origin = table && lootTableNote(table)
+  return origin && notes.endsWith(origin) ? notes.slice(0, -origin.length).trim() : notes
 }
