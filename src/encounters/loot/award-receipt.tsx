@@ -14,6 +14,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FormEntry } from '../form-entry.tsx'
 import { XpAwardReceiptView } from './encounter-xp-award.tsx'
+import { CountedLoot } from './transfer.tsx'
 
 const receiptId = 'award-receipt'
 
@@ -81,12 +82,10 @@ export function AwardReceipt({ saved: { body, purses }, award, children }: Award
           <section aria-label={poolFundId ? 'Items sent to the treasure pool' : 'Items awarded'}>
             <h4 className="caps">Items</h4>
             <ul className="lines">
-              {body.loot.map(({ id, name, quantity, pool, purseId }) => (
-                <li key={id}>
-                  <span>
-                    {name} × {quantity}
-                  </span>
-                  <span>→ {pool ? 'Treasure pool' : nameOf(purseId)}</span>
+              {body.loot.map((line) => (
+                <li key={line.id}>
+                  <CountedLoot line={line} />
+                  <span>→ {line.pool ? 'Treasure pool' : nameOf(line.purseId)}</span>
                 </li>
               ))}
             </ul>

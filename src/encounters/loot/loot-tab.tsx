@@ -50,7 +50,7 @@ export function LootTab(props: LootTabProps) {
 function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { open, saved, encounter, isLocked, table, xp, setXp, onRename, onSaved } = props
   const { isDirty, isBusy, change } = open
-  const { status, readOnly = false, code, xpMode = 'xp' } = saved
+  const { status, revision, readOnly = false, code, xpMode = 'xp' } = saved
   const isInReview = status === 'review'
   const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
   const { poolFundId } = encounter
@@ -85,7 +85,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const handOut = async () => {
     const body = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.${xpNotice(input)}`
     if (!(await askConfirm({ title: 'Transfer the reviewed loot?', body, confirmLabel: 'Transfer loot' }))) return
-    if (!(await open.award(input))) return
+    if (!(await open.award(revision, input))) return
     onSaved()
     // It takes the place of everything that was on the screen, and of the pressed button.
     requestAnimationFrame(showAwardReceipt)

@@ -154,12 +154,23 @@ function RecipientPreview({ encounter, preview }: Pick<TransferReviewProps, 'enc
   )
 }
 
+/** The count never stands alone on the next line. */
+export function CountedLoot({ line: { name, quantity } }: { line: EncounterLoot }) {
+  return (
+    <span>
+      {name} <span className="whitespace-nowrap">× {quantity}</span>
+    </span>
+  )
+}
+
 function Items({ items }: { items: readonly EncounterLoot[] }) {
   if (items.length === 0) return null
   return (
     <ul>
       {items.map((line) => (
-        <li key={line.id}>{called(line)}</li>
+        <li key={line.id}>
+          <CountedLoot line={line} />
+        </li>
       ))}
     </ul>
   )

@@ -47,9 +47,9 @@ export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
   }
 
   return {
-    /** Hands out the loot exactly as it is seen here; `xp` goes along with it. */
-    award: (xp?: EncounterXpRequest) =>
-      act(async ({ revision }) => {
+    /** Hands out the loot as the DM saw it in this `revision`, whatever others change while the question stands. */
+    award: (revision: number, xp?: EncounterXpRequest) =>
+      act(async () => {
         await ask('encounters/award', { id, revision, ...(xp && { xp }) })
         return done('Loot transferred. This encounter cannot award loot again.')
       }),

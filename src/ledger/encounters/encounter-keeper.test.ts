@@ -218,9 +218,9 @@ test('loot whose answer was lost, or whose request was, is handed out once', asy
     const window = await openWindow(id, () => lost)
     await window.conclude()
     lost = cut
-    expect(await window.award()).toBe(false)
+    expect(await window.award(1)).toBe(false)
     lost = undefined
-    expect(await window.award()).toBe(true)
+    expect(await window.award(1)).toBe(true)
     expect(window.current().notice).toBe('Loot transferred. This encounter cannot award loot again.')
     window.close()
   }
