@@ -7,6 +7,7 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -181,4 +182,50 @@ test('creatures out of imported books join as copies, as far as there is room an
   await section.findByText(/^Added 1 imported enemies/)
   await press('Save encounter')
   await waitFor(() => screen.getByText('Encounter saved.'))
+})
+
+const loot = { ...newLootRow('gem'), name: 'Gem', unitCopper: 250 }
+
+test('a refused value leaves nothing of itself behind', async () => {
+  await open([{ loot: [loot] }])
+  await goTo('Loot & rewards')
+  const value = await screen.findByLabelText<HTMLInputElement>('Value each (gp)')
+  for (const [typed, kept] of [
+    ['10001', '2.50'],
+    ['1.234', '2.50'],
+    ['2 gp 5 sp', '2.50'],
+    ['12.5', '12.50'],
+    ['x', '12.50'],
+  ] as const) {
+    await userEvent.clear(value)
+    await userEvent.type(value, typed)
+    await userEvent.tab()
+    expect(value.value).toBe(kept)
+  }
+})
+
+test('each missing step of a transfer leads to its field, and experience chosen once outlasts another tab', async () => {
+  await open(
+    [{ loot: [loot], combatants: [{ ...newCustomEnemy('goblin'), xp: 100 }] }],
+    campaign({ purses: [purse()] }),
+  )
+  vi.stubGlobal('confirm', () => true)
+  await press('Conclude & review loot')
+  const [step] = await screen.findAllByRole('button', { name: 'Choose an existing recipient for item 1: Gem.' })
+  if (step) await userEvent.click(step)
+  const recipient = screen.getByLabelText('Recipient for item 1')
+  expect(document.activeElement).toBe(recipient)
+  await userEvent.selectOptions(recipient, 'ana')
+  await press('No XP')
+  await goTo('Battle tracker')
+  await goTo('Loot & rewards')
+  await press('Save review')
+  await waitFor(() =>
+    expect(screen.getByRole('button', { name: 'Transfer loot once' })).toHaveProperty('disabled', false),
+  )
+  await press('Transfer loot once')
+  await screen.findByRole('heading', { name: 'Confirmed award receipt' })
+  const [row] = (await list()).encounters
+  const { award } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })
+  expect([award !== null, award?.xp]).toEqual([true, undefined])
 })

@@ -3,7 +3,7 @@ import { clsx } from 'clsx'
 import './form-entry.css'
 
 interface FormEntryProps {
-  label: string
+  label: ReactNode
   /** How much of its line it takes: of four places, one unless told otherwise. */
   width?: 'half' | 'all'
   className?: string

@@ -1,7 +1,13 @@
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { Encounter, EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
-import type { DeviceEncounter, EncounterRoll, EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
+import type {
+  DeviceEncounter,
+  EncounterAward,
+  EncounterRoll,
+  EncounterStatus,
+} from '#model/records/encounters/kept-encounter.ts'
 import type { IndexedCreature } from './creature-index.ts'
 
 /** Where encounters can be kept: `device`, `personal` for an account's own drafts, or a shared campaign's code. */
@@ -48,6 +54,12 @@ interface Seen {
   revision: number
 }
 
+/** Something is handed out once: asked again, the same award is told as a duplicate. */
+interface Awarded {
+  award: EncounterAward
+  duplicate: boolean
+}
+
 /** What is asked of an encounter, wherever it is kept, and what is answered. */
 export interface EncounterRequests {
   encounters: {
@@ -73,6 +85,10 @@ export interface EncounterRequests {
   'encounters/save': { request: Seen & { encounter: Encounter; before?: Encounter }; answer: { id: string } }
   'encounters/start': { request: Seen; answer: { id: string } }
   'encounters/conclude': { request: Seen; answer: { id: string } }
+  /** Hands out the loot, and with `xp` the experience. */
+  'encounters/award': { request: Seen & { xp?: EncounterXpRequest }; answer: Awarded }
+  /** The experience alone, after the loot. */
+  'encounters/award-xp': { request: { id: string; xp: EncounterXpRequest }; answer: Awarded }
   'encounters/roll': { request: Seen & EncounterRollRequest; answer: EncounterRoll }
   /** The newest first. */
   'encounters/log': {

@@ -16,10 +16,14 @@ import { BattleTracker } from '../battle/battle-tracker.tsx'
 import { EncounterRolls } from '../battle/encounter-rolls.tsx'
 import { EncounterBuilder } from '../builder/encounter-builder.tsx'
 import { blankSearch } from '../builder/enemy-finder.tsx'
+import { LootTab } from '../loot/loot-tab.tsx'
+import type { XpChoice } from '../loot/xp-choice.ts'
 
 interface EncounterEditorProps {
   ref?: Ref<OpenEncounter>
   id: string
+  /** Whoever opened it wants to see its loot. */
+  showsLoot?: boolean
   /** The list of encounters tells something else by now. */
   onSaved: () => void
   onDuplicate?: (saved: Encounter) => void
@@ -28,6 +32,7 @@ interface EncounterEditorProps {
 const tabs = [
   { id: 'battle', label: 'Battle tracker' },
   { id: 'build', label: 'Builder & generator' },
+  { id: 'loot', label: 'Loot & rewards' },
   { id: 'rolls', label: 'Roll history' },
 ] as const
 
@@ -45,17 +50,20 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
   )
 }
 
-interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate'> {
+interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate' | 'showsLoot'> {
   open: OpenEncounter
   saved: NonNullable<OpenEncounter['saved']>
   encounter: Encounter
 }
 
-function LoadedEncounter({ open, saved, encounter, onSaved, onDuplicate }: LoadedEncounterProps) {
+function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplicate }: LoadedEncounterProps) {
   const { id, isDirty, error, change } = open
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
-  const [tab, setTab] = useState<(typeof tabs)[number]['id']>('battle')
+  const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
+    showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
+  )
+  const [xp, setXp] = useState<Partial<XpChoice>>({})
   const [newId, setNewId] = useState<string>()
   const [search, setSearch] = useState(blankSearch)
   const part = useRef<HTMLElement>(null)
@@ -104,7 +112,7 @@ function LoadedEncounter({ open, saved, encounter, onSaved, onDuplicate }: Loade
           </div>
         </div>
       </header>
-      {!isLocked && <Keep open={open} onSaved={onSaved} />}
+      {!isLocked && <Keep open={open} onSaved={onSaved} onConclude={() => showTab('loot')} />}
       <div className="encounter-messages">
         <ErrorLine>{error}</ErrorLine>
       </div>
@@ -139,6 +147,18 @@ function LoadedEncounter({ open, saved, encounter, onSaved, onDuplicate }: Loade
               setNewId(combatantId)
               setTab('battle')
             }}
+          />
+        )}
+        {tab === 'loot' && (
+          <LootTab
+            open={open}
+            saved={saved}
+            encounter={encounter}
+            isLocked={isLocked}
+            xp={xp}
+            setXp={(next) => setXp((now) => ({ ...now, ...next }))}
+            onRename={() => showTab('build')}
+            onSaved={onSaved}
           />
         )}
         {tab === 'rolls' && <EncounterRolls open={open} isClosed={isLocked || status === 'review'} />}
@@ -178,13 +198,21 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
 }
 
 function missingToConclude({ encounter, saved, isDirty }: OpenEncounter): string[] {
-  if (!encounter) return []
-  // What is being saved is saved in a moment: telling it would only move the page.
-  return lootAwardReadiness({ body: encounter, dirty: isDirty, busy: false, closed: saved?.readOnly ?? false }).conclude
+  if (!encounter || !saved) return []
+  return lootAwardReadiness({
+    status: saved.status,
+    body: encounter,
+    recipients: saved.purses,
+    dirty: isDirty,
+    // What is being saved is saved in a moment: telling it would only move the page.
+    busy: false,
+    closed: saved.readOnly ?? false,
+    personal: saved.code === 'personal',
+  }).conclude
 }
 
 /** The steps that change the encounter where it is kept. */
-function Keep({ open, onSaved }: { open: OpenEncounter; onSaved: () => void }) {
+function Keep({ open, onSaved, onConclude }: { open: OpenEncounter; onSaved: () => void; onConclude: () => void }) {
   const { isDirty, isBusy, saved } = open
   const run = async (step: () => Promise<boolean>) => {
     if (await step()) onSaved()
@@ -192,7 +220,9 @@ function Keep({ open, onSaved }: { open: OpenEncounter; onSaved: () => void }) {
   const conclude = async () => {
     const label = 'Conclude & review loot'
     const body = 'Its loot is prepared for review. Nothing transfers yet.'
-    if (await askConfirm({ title: 'Conclude the encounter?', body, confirmLabel: label })) await run(open.conclude)
+    if (!(await askConfirm({ title: 'Conclude the encounter?', body, confirmLabel: label }))) return
+    onConclude()
+    await run(open.conclude)
   }
   return (
     <div className="encounter-keep">

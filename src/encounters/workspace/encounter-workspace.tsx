@@ -143,6 +143,7 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
           key={shownId}
           ref={editor}
           id={shownId}
+          showsLoot={address.review === '1'}
           onSaved={reload}
           onDuplicate={(body) => void create(encounterCopy(body, copyName(body.name)))}
         />

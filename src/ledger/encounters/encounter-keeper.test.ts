@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { nextTurn } from '#model/rules/encounters/turns.ts'
+import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { createEncounter } from './create-encounter.ts'
 import { keepEncounter } from './encounter-keeper.ts'
@@ -206,3 +208,22 @@ test.each([1, 2, 3])(
     for (const window of windows) window.close()
   },
 )
+
+test('loot whose answer was lost, or whose request was, is handed out once', async () => {
+  await changeCampaign(() => campaign({ purses: [purse({ copper: 0 })] }))
+  const spoils = { ...newEncounter(), coins: { ...newEncounter().coins, gp: 5 }, coinPurseId: 'ana' }
+  for (const cut of ['before', 'after'] as const) {
+    const id = await createEncounter('device', spoils)
+    let lost: typeof cut | undefined
+    const window = await openWindow(id, () => lost)
+    await window.conclude()
+    lost = cut
+    expect(await window.award(1)).toBe(false)
+    lost = undefined
+    expect(await window.award(1)).toBe(true)
+    expect(window.current().notice).toBe('Loot transferred. This encounter cannot award loot again.')
+    window.close()
+  }
+  const table = await readCampaign()
+  expect([money(table, 'ana'), table.ledger.length]).toEqual([1000, 2])
+})

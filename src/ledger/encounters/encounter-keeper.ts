@@ -8,6 +8,7 @@ import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
 import { failureText } from '../run.ts'
+import { encounterAwards } from './encounter-awards.ts'
 import { withFieldName } from './encounter-fault.ts'
 import { encounterDetailPoller, encounterRequest } from './encounter-request.ts'
 import { keepRolls, type KeptRolls, type RollInput } from './encounter-rolls.ts'
@@ -168,6 +169,7 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   return {
     id,
     subscribe,
+    ...encounterAwards({ id, campaignId, ask, act, done }),
     current: () => kept,
     change,
     save: () => act(sendChanges),

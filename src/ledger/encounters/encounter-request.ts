@@ -2,6 +2,7 @@ import type { EncounterPath, EncounterRequests } from '#contract/encounters/enco
 import { createSharedPoller } from '#platform/poller.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { showNewest } from '../snapshot.ts'
 
 const changing = new Set<EncounterPath>([
   'encounters/create',
@@ -10,6 +11,8 @@ const changing = new Set<EncounterPath>([
   'encounters/conclude',
   'encounters/roll',
 ])
+/** These change the campaign too, which the screens then show. */
+const awarding = new Set<EncounterPath>(['encounters/award', 'encounters/award-xp'])
 
 /** The one door for all that is asked of encounters, wherever they are kept. */
 export async function encounterRequest<Path extends EncounterPath>(
@@ -21,7 +24,8 @@ export async function encounterRequest<Path extends EncounterPath>(
   if (code !== 'device' && !id.startsWith('local-')) refuse('This encounter isn’t kept on this device.')
   const { deviceEncounterRequest } = await import('#storage/ops/device-encounters.ts')
   const answer = await deviceEncounterRequest(path, request)
-  if (changing.has(path)) {
+  if (awarding.has(path)) await showNewest()
+  if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()
     encounterDetailPoller.refresh(id)
   }

@@ -4,6 +4,8 @@ import { coinsToCopper } from '../base/money/coins.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
 import { validateTable } from '../checks/validate-table.ts'
 import { Refusal } from '../base/refusal.ts'
+import type { ApplyOptions } from '../commands/apply-options.ts'
+import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
@@ -11,9 +13,12 @@ import { characterEyes } from '../rules/maps/sight.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
+import type { CommandMaker } from '../testing/random/command-maker.ts'
+import { randomAward } from '../testing/random/random-encounter.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { applyCommand } from './apply-command.ts'
+import { awardEncounter } from './award-encounter.ts'
 import { vocabulary } from './vocabulary.ts'
 
 const allMoney = (table: CampaignTable) => table.purses.reduce((sum, purse) => sum + coinsToCopper(purse.coins), 0)
@@ -24,7 +29,21 @@ function newLines(before: CampaignTable, after: CampaignTable) {
   return after.ledger.filter((line) => !old.has(line))
 }
 
-const makers = [...randomCommands, ...randomImports]
+/** No command of the vocabulary, but it changes the campaign by the same rules. */
+const award: CommandMaker = (table, chance) => ({ kind: 'encounter-award', award: randomAward(table, chance) })
+const makers = [award, ...randomCommands, ...randomImports]
+
+function apply(
+  table: CampaignTable,
+  actor: Actor,
+  command: { id: string; award?: ReturnType<typeof randomAward> },
+  options: ApplyOptions,
+): CampaignTable {
+  if (!command.award) return applyCommand(table, actor, command, options)
+  const { encounter: body, xp } = command.award
+  const kept = { id: 'local-e', status: 'review', revision: 0, award: null, body } as const
+  return awardEncounter(table, actor, kept, { revision: 0, receiptId: command.id, xp }).table
+}
 
 /** Commands that move money and goods only within the party. */
 const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request', 'loot-return'])
@@ -91,7 +110,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       )
       const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
       const { kind } = command
-      const after = applyCommand(table, actor, command, {
+      const after = apply(table, actor, command, {
         source: 'local',
         random: () => 1 + chance.below(100),
         playerSeats: players,
@@ -121,5 +140,5 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
 })
 
 test('every kind of command has a maker and succeeded in some of these runs, or they would prove nothing about it', () => {
-  expect([...vocabulary.keys()].filter((kind) => !applied.has(kind))).toEqual([])
+  expect([...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))).toEqual([])
 })

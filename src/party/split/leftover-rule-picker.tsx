@@ -8,6 +8,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { PurseOptions } from '../purse-options.tsx'
+import './split.css'
 
 interface LeftoverRulePickerProps {
   table: CampaignTable

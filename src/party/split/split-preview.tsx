@@ -7,6 +7,7 @@ import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { Person } from '#ui/icons/person.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
+import './split.css'
 
 interface SplitPreviewProps {
   plan: SplitPlan

@@ -6,6 +6,7 @@ import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import './split.css'
 
 interface SplitRecipientPickerProps {
   table: CampaignTable

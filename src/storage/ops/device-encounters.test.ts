@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { restoreCampaignBackup } from '../backup/restore-backup.ts'
-import { changeCampaign } from '../db/change-table.ts'
+import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { hasActiveDeviceEncounter } from '../db/encounter-records.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { defaultSeat, setSeat } from '../device/seat.ts'
+import { setRoomLink } from '../state/room-link.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { deviceEncounterRequest as ask } from './device-encounters.ts'
 
@@ -84,4 +86,43 @@ test('an encounter goes from draft to review, and its rolls stay readable page b
 test('only the DM sees encounters', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   await expect(ask('encounters', {})).rejects.toThrow('Only the DM can access device encounters.')
+})
+
+const gem = { ...newLootRow('gem'), name: 'Gem', purseId: 'ana' }
+const loot = { ...named('Ambush'), coins: { cp: 0, sp: 0, ep: 0, gp: 3, pp: 0 }, coinPurseId: 'ana', loot: [gem] }
+
+async function inReview(encounter: Encounter): Promise<string> {
+  const { id } = await ask('encounters/create', { code: 'device', encounter })
+  await ask('encounters/conclude', { id, revision: 0 })
+  return id
+}
+
+test('loot is handed out once, however often and from wherever it is asked for', async () => {
+  const id = await inReview(loot)
+  const award = () => ask('encounters/award', { id, revision: 1 })
+  const answers = await Promise.all([award(), award(), award()])
+  expect(answers.map(({ duplicate }) => duplicate).toSorted()).toEqual([false, true, true])
+  expect(new Set(answers.map((answer) => answer.award.receiptId)).size).toBe(1)
+  const { holdings, ledger, purses } = await readCampaign()
+  expect([holdings.length, ledger.length, purses[0]?.coins.gp]).toEqual([1, 2, 103])
+  expect(await ask('encounters/detail', { id })).toMatchObject({ status: 'awarded', revision: 2 })
+
+  const give = () => ask('encounters/award-xp', { id, xp: { unit: 'xp', purseIds: ['ana'], total: 50 } })
+  expect((await Promise.all([give(), give()])).map(({ duplicate }) => duplicate)).toEqual([false, true])
+  expect((await readCampaign()).purses[0]?.sheet?.xp).toBe(50)
+})
+
+test('what is refused hands out nothing and leaves the encounter in review', async () => {
+  const id = await inReview({ ...loot, loot: [gem, { ...gem, id: 'lost', purseId: 'gone' }] })
+  const before = await readCampaign()
+  const award = (revision: number) => ask('encounters/award', { id, revision })
+  await expect(award(1)).rejects.toThrow('Choose an existing recipient for every item and coin award.')
+  await ask('encounters/save', { id, revision: 1, encounter: loot })
+  await expect(award(1)).rejects.toThrow('Encounter changed in another tab.')
+  setRoomLink({ joined: true, mine: true, live: true, who: '' })
+  await expect(award(2)).rejects.toThrow('return to Local Mode to award this device campaign.')
+  setRoomLink()
+  expect(await readCampaign()).toBe(before)
+  expect((await ask('encounters/detail', { id })).status).toBe('review')
+  expect((await award(2)).duplicate).toBe(false)
 })

@@ -3,6 +3,9 @@ import { checkIndexPage, creaturePage, findCreatures } from '#contract/encounter
 import { randomId } from '#contract/cryptography.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
+import { type AwardedEncounter, awardEncounter, awardEncounterXp } from '#model/engine/award-encounter.ts'
+import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { type DeviceEncounter, deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
 import { rollLogPage } from '#model/rules/characters/character-rolls.ts'
@@ -22,6 +25,8 @@ import { openEncounter, readEncounterList } from '../db/encounter-records.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { getSeat } from '../device/seat.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
+import { roomLink } from '../state/room-link.ts'
+import { changeOnce } from './change-once.ts'
 
 type Answers = {
   [Path in EncounterPath]: (
@@ -80,6 +85,33 @@ async function changeKept(
     'Encounter save failed.',
   )
   return { id }
+}
+
+/** Changes the campaign and one encounter in a single transaction: both are written, or neither. */
+async function awardKept(
+  id: string,
+  mayGoOn: () => void,
+  give: (table: CampaignTable, actor: Actor, kept: DeviceEncounter) => AwardedEncounter & { revision?: number },
+): Promise<EncounterRequests['encounters/award']['answer']> {
+  const given: EncounterRequests['encounters/award']['answer'][] = []
+  await changeOnce({ check: mayGoOn }, async (table, actor, transaction) => {
+    const { stored, write } = await openEncounter(transaction.objectStore('meta'), id)
+    mayGoOn()
+    const kept = parseKept(stored)
+    const { table: after, award, duplicate, revision = kept.revision } = give(table, actor, kept)
+    if (!duplicate) write({ ...kept, status: 'awarded', award, revision, updated_at: Date.now() })
+    given.push({ award, duplicate })
+    return after
+  })
+  return given[0] ?? refuse(notFound)
+}
+
+/** A room has the last word on its campaign: what is handed out here would be lost. */
+function assertNoRoom(what: string): void {
+  must(
+    !roomLink().joined,
+    `Import this encounter into the saved DM campaign to award multiplayer ${what}, or return to Local Mode to award this device campaign.`,
+  )
 }
 
 const answers: Answers = {
@@ -148,6 +180,16 @@ const answers: Answers = {
       ...concludeEncounter(kept, revision, randomId),
       revision: kept.revision + 1,
     })),
+  'encounters/award': ({ id, revision, xp }, mayGoOn) =>
+    awardKept(id, mayGoOn, (table, actor, kept) => {
+      if (!kept.award) assertNoRoom('loot')
+      return { ...awardEncounter(table, actor, kept, { revision, xp, receiptId: randomId() }), revision: revision + 1 }
+    }),
+  'encounters/award-xp': ({ id, xp }, mayGoOn) =>
+    awardKept(id, mayGoOn, (table, actor, kept) => {
+      assertNoRoom('XP')
+      return awardEncounterXp(table, actor, kept, xp)
+    }),
   'encounters/roll': async ({ id, ...request }, mayGoOn) => {
     const { requestKey } = request
     const rolls: DeviceEncounter['rolls'] = []

@@ -1,12 +1,11 @@
-import { findById } from '../../base/index-of-id.ts'
-import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { countOf } from '../../base/text.ts'
-import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
+import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { id } from '../../records/fields.ts'
-import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
-import { maxXpAward, planXpAward, xpAwardSummary } from '../../rules/characters/plan-xp-award.ts'
+import { planXpAward } from '../../rules/characters/plan-xp-award.ts'
 import { defineCommand } from '../define-command.ts'
+import { writeXpAward } from './write-xp-award.ts'
 
 export const xpAward = defineCommand({
   kind: 'xp-award',
@@ -25,15 +24,6 @@ export const xpAward = defineCommand({
   run(context, { reason, ...award }) {
     must(context.actor.role === 'dm', 'Only the DM can award XP or milestones.')
     const plan = planXpAward(context.before, award)
-    for (const { purseId, after } of plan.shares) {
-      const stored = findById(context.before.purses, purseId)
-      const purse = context.find('purses', purseId)
-      if (!stored || !purse) refuse('Account no longer exists.')
-      const sheet = sheetWithoutPossessions(awardSheet(context.before, stored))
-      const earned = award.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
-      purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
-      purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
-    }
-    context.writeEvent({ summary: xpAwardSummary(plan, reason), ...(plan.npc && { dmOnly: true }) })
+    writeXpAward(context, plan, { reason })
   },
 })

@@ -19,7 +19,11 @@ export const mostCombatants = 100
 const coinCount = between(0, 1_000_000)
 
 const coinSplitSchema = z.strictObject({
-  purseIds: z.array(encounterId.min(1)).min(1).max(20).refine(allDistinct, 'Tick each character once.'),
+  purseIds: z
+    .array(encounterId.min(1))
+    .min(1, 'Tick at least one character to split the coins with.')
+    .max(20)
+    .refine(allDistinct, 'Tick each character once.'),
   remainderRule: z.enum(['party-fund', 'recipient', 'rotate']),
   remainderPurseId: encounterId.optional(),
 })

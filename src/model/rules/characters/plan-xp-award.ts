@@ -2,12 +2,11 @@ import { formatCount } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { joinNames } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
 import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
 import { awardSheet } from './character-sheet-view.ts'
 import { characterXp, highestLevel, maxLegacyExperience, readyLevel } from './experience.ts'
-
-export const maxXpAward = 1_000_000
 
 export interface XpAwardInput {
   unit: 'xp' | 'milestone'

@@ -13,7 +13,7 @@ import { type NewEncounterRoll, rollLootTable } from './roll-loot-table.ts'
 type Kept = Pick<DeviceEncounter, 'body' | 'revision' | 'status'>
 type Changed = Pick<Kept, 'body' | 'status'>
 
-function assertChangeable({ revision, status }: Kept, seen: number): void {
+export function assertChangeable({ revision, status }: Kept, seen: number): void {
   must(revision === seen, encounterChangedElsewhere)
   must(status !== 'awarded', 'This encounter has already been awarded and is read-only.')
 }
@@ -42,6 +42,9 @@ export function startEncounter(kept: Kept, revision: number): Changed {
   return { body: kept.body, status: 'active' }
 }
 
+/** Tells the DM where a thing came from. */
+export const lootTableNote = ({ name }: { name: string }) => `Loot table: ${name}`
+
 /** Ends the fight: what the loot tables gave joins the loot, which the DM then hands out. */
 export function concludeEncounter(kept: Kept, revision: number, newId: () => string): Changed {
   assertChangeable(kept, revision)
@@ -49,7 +52,7 @@ export function concludeEncounter(kept: Kept, revision: number, newId: () => str
   if (status === 'review') return kept
   const found = body.tables.map(({ id, name, entries, selected }) => {
     const { loot } = entries[selected ?? -1] ?? refuse(`Choose or roll a result for ${name} before concluding.`)
-    return { ...loot, id: newId(), sourceTableId: id, notes: `${loot.notes}\nLoot table: ${name}`.trim() }
+    return { ...loot, id: newId(), sourceTableId: id, notes: `${loot.notes}\n${lootTableNote({ name })}`.trim() }
   })
   return { body: parseOrRefuse(encounterSchema, { ...body, loot: [...body.loot, ...found] }), status: 'review' }
 }

@@ -3,7 +3,6 @@ import { type Combatant, newCustomEnemy } from '../../records/encounters/combata
 import { type Encounter, type EncounterBuilderFilters, newEncounter } from '../../records/encounters/encounter.ts'
 import { type EncounterLootTable, newLootRow } from '../../records/encounters/encounter-loot.ts'
 import type { ResourcePack } from '../../records/library/resource-pack.ts'
-import { lootAwardReadiness } from './award-readiness.ts'
 import { concludeEncounter, saveEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
 import { encounterCopy, encounterFileName, encounterFromFile } from './encounter-file.ts'
@@ -253,9 +252,4 @@ test('the party’s summary tells what the estimate can’t know', () => {
   })
   const all = xpPartySummary(party, ['a', 'b', 'c'], 21)
   expect(all).toMatchObject({ valid: false, partySize: 3, mixedLevels: true, unknownLevels: true, non2014: true })
-})
-
-test('what keeps an encounter from being concluded is told in order', () => {
-  const { conclude } = lootAwardReadiness({ body: { tables: [table] }, closed: true, busy: false, dirty: true })
-  expect(conclude.map((sentence) => sentence.split(' ')[0])).toEqual(['Reopen', 'Save', 'Choose'])
 })

@@ -1,0 +1,173 @@
+import { type ReactNode, useState } from 'react'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCoins, formatCopper } from '#model/base/money/money-text.ts'
+import type { EncounterAward } from '#model/records/encounters/kept-encounter.ts'
+import { encounterLootJournalNote } from '#model/rules/encounters/loot-journal-note.ts'
+import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FormEntry } from '../form-entry.tsx'
+import { XpAwardReceiptView } from './encounter-xp-award.tsx'
+import { CountedLoot } from './transfer.tsx'
+
+const receiptId = 'award-receipt'
+
+export function showAwardReceipt(): void {
+  const receipt = document.getElementById(receiptId)
+  receipt?.scrollIntoView()
+  receipt?.focus({ preventScroll: true })
+}
+
+const awardTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
+
+interface AwardReceiptProps {
+  saved: EncounterDetail
+  award: EncounterAward
+  /** What can still follow: experience, and a line in the journal. */
+  children?: ReactNode
+}
+
+/** What was handed out, and to whom. */
+export function AwardReceipt({ saved: { body, purses }, award, children }: AwardReceiptProps) {
+  const { at, coinShares, coinRemainder, poolFundId, xp } = award
+  const nameOf = (purseId: string) => purses.find(({ id }) => id === purseId)?.name ?? 'Removed account'
+  const shared = [...(coinShares ?? []), ...(coinRemainder ? [coinRemainder] : [])]
+  return (
+    <div className="content award award--done">
+      <section id={receiptId} tabIndex={-1} className="sheet award-receipt" data-tone="paper" aria-labelledby="awarded">
+        <h3 id="awarded" className="subheading">
+          Confirmed award receipt
+        </h3>
+        <p className="small">
+          Awarded {new Date(at).toLocaleString(undefined, awardTime)}. Receipt:{' '}
+          <span className="break-all">{award.receiptId}</span>. This encounter is locked against a second award.
+        </p>
+        {coinShares && (
+          <section aria-label="Coins split evenly">
+            <h4 className="caps">
+              Coins · split evenly · {formatCopper(shared.reduce((sum, { copper }) => sum + copper, 0))}
+            </h4>
+            <ul className="lines">
+              {coinShares.map(({ purseId, copper }) => (
+                <li key={purseId}>
+                  {nameOf(purseId)} <strong className="figure">{formatCopper(copper)}</strong>
+                </li>
+              ))}
+              {coinRemainder && (
+                <li>
+                  Leftover → {nameOf(coinRemainder.purseId)} ({leftoverRuleLabel(coinRemainder.rule)} rule)
+                  <strong className="figure">{formatCopper(coinRemainder.copper)}</strong>
+                </li>
+              )}
+            </ul>
+          </section>
+        )}
+        {!coinShares && coinsToCopper(body.coins) > 0 && (
+          <section aria-label="Coins awarded">
+            <h4 className="caps">Coins</h4>
+            <ul className="lines">
+              <li>
+                {nameOf(body.coinPurseId)} <strong className="figure">{formatCoins(body.coins)}</strong>
+              </li>
+            </ul>
+          </section>
+        )}
+        {body.loot.length > 0 && (
+          <section aria-label={poolFundId ? 'Items sent to the treasure pool' : 'Items awarded'}>
+            <h4 className="caps">Items</h4>
+            <ul className="lines">
+              {body.loot.map((line) => (
+                <li key={line.id}>
+                  <CountedLoot line={line} />
+                  <span>→ {line.pool ? 'Treasure pool' : nameOf(line.purseId)}</span>
+                </li>
+              ))}
+            </ul>
+            {poolFundId && (
+              <AppLink href="/party?section=pool" className="link">
+                Open the treasure pool <span className="arrow">→</span>
+              </AppLink>
+            )}
+          </section>
+        )}
+        {xp && <XpAwardReceiptView receipt={xp} nameOf={nameOf} />}
+        <p className="flex flex-wrap gap-x-4">
+          <AppLink href="/party?section=funds" className="link">
+            Open campaign inventories &amp; ledger
+          </AppLink>
+          <AppLink href="/features/reports" className="link">
+            Open campaign reports
+          </AppLink>
+        </p>
+      </section>
+      {children}
+    </div>
+  )
+}
+
+/** Offers the party a line in the journal that gives nothing away. */
+export function LootSummary({ open, saved }: { open: OpenEncounter; saved: EncounterDetail }) {
+  const journal = useLedgerValue(({ journal: { entries, sessions } }) => ({ entries, sessions }))
+  const [sessionId, setSessionId] = useState('')
+  const note = encounterLootJournalNote(saved)
+  if (!note || !journal) return null
+  const isTold = journal.entries?.some(({ provenance }) => provenance?.receiptId === note.receiptId) ?? false
+  const isOff = isTold || saved.readOnly === true
+  const publish = async () => {
+    const title = 'Add this preview to the party journal?'
+    const body = 'Party readers will be able to see it.'
+    if (await askConfirm({ title, body, confirmLabel: 'Add to party journal' }))
+      await open.publishLootSummary(sessionId)
+  }
+  return (
+    <Disclosure variant="inline" className="encounter-fold" summary="Add a party journal summary">
+      <div className="award-stack">
+        <p className="small hint">
+          This publishes only the preview below to party readers. Recipient names, item names, values and DM notes
+          remain in their existing authorized records.
+        </p>
+        <blockquote className="slip small whitespace-pre-line" data-tone="paper">
+          <strong>{note.title}</strong>
+          {`\n${note.text}`}
+        </blockquote>
+        <FormEntry label="Link to session (optional)">
+          <Select
+            disabled={isOff}
+            value={sessionId}
+            onChange={({ currentTarget }) => setSessionId(currentTarget.value)}
+          >
+            <option value="">No session association</option>
+            {journal.sessions.map(({ id, name, startedAt }) => (
+              <option key={id} value={id}>
+                {name} · {new Date(startedAt).toLocaleDateString()}
+              </option>
+            ))}
+          </Select>
+        </FormEntry>
+        {isTold ? (
+          <p className="small">
+            This receipt already has a journal summary.{' '}
+            <AppLink href="/features/journal" className="link">
+              Open campaign journal
+            </AppLink>
+          </p>
+        ) : (
+          <Button
+            variant="secondary"
+            className="justify-self-start"
+            disabled={isOff || open.isBusy}
+            onClick={() => void publish()}
+          >
+            Add reviewed summary to party journal
+          </Button>
+        )}
+      </div>
+    </Disclosure>
+  )
+}

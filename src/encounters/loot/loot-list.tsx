@@ -1,0 +1,220 @@
+import { Plus } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { countOf } from '#model/base/text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { type EncounterLoot, newLootRow } from '#model/records/encounters/encounter-loot.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { reassignLoot } from '#model/rules/encounters/loot-review.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { FormEntry } from '../form-entry.tsx'
+import { LootRow } from './loot-row.tsx'
+import { RecipientOptions } from './recipient-select.tsx'
+
+/** The treasure pool's fund can be chosen where the party has several. */
+export interface PoolChoice {
+  funds: readonly Purse[]
+  fund: Purse | undefined
+  usualId: string | undefined
+}
+
+interface LootListProps {
+  encounter: Encounter
+  purses: readonly Purse[]
+  pool: PoolChoice
+  isInReview: boolean
+  change: OpenEncounter['change']
+}
+
+/** Everything that was found but the coins, and who gets what. */
+export function LootList({ encounter, purses, pool, isInReview, change }: LootListProps) {
+  const { loot } = encounter
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
+  const [notice, setNotice] = useState('')
+  const selected = loot.filter(({ id }) => chosen.has(id))
+  const select = useCallback(
+    (id: string, isSelected: boolean) =>
+      setChosen((now) => new Set(isSelected ? [...now, id] : [...now].filter((other) => other !== id))),
+    [],
+  )
+  const assign = (lines: readonly EncounterLoot[], target: { purseId: string } | { pool: true }) => {
+    change((now) => ({ ...now, loot: reassignLoot(now.loot, new Set(lines.map(({ id }) => id)), target) }))
+    const items = countOf(lines.length, 'item')
+    const name = 'purseId' in target && (purses.find(({ id }) => id === target.purseId)?.name ?? 'the recipient')
+    const what = name ? `Assigned ${items} to ${name}.` : `Sent ${items} to the treasure pool.`
+    setNotice(`${what} Save the review, then transfer once.`)
+    setChosen(new Set())
+  }
+  const party = purses.find(({ kind }) => kind === 'party')
+  const assignAll = () => {
+    if (!party) return setNotice('Create a party fund in this campaign first.')
+    assign(loot, { purseId: party.id })
+    change(({ coinSplit: _, ...now }) => ({ ...now, coinPurseId: party.id }))
+  }
+  const add = (fields: Partial<EncounterLoot> = {}) =>
+    change((now) => ({ ...now, loot: [...now.loot, { ...newLootRow(randomId()), ...fields }] }))
+  const poolHint = pool.fund ? undefined : 'Add a party fund before sending items to the treasure pool.'
+  return (
+    <>
+      {loot.length > 0 && (
+        <div className="award-picked" role="group" aria-label="Selected loot">
+          <label className="checkbox-row">
+            <input
+              type="checkbox"
+              className="checkbox-box"
+              ref={(box) => {
+                if (box) box.indeterminate = selected.length > 0 && selected.length < loot.length
+              }}
+              checked={selected.length === loot.length}
+              onChange={({ currentTarget }) =>
+                setChosen(new Set(currentTarget.checked ? loot.map(({ id }) => id) : []))
+              }
+            />
+            <span className="checkbox-text small">
+              Select all
+              <span className="checkbox-hint figure" aria-live="polite">
+                {selected.length} of {loot.length} selected
+              </span>
+            </span>
+          </label>
+          <Select
+            aria-label="Assign selected to…"
+            disabled={selected.length === 0}
+            value=""
+            onChange={({ currentTarget: { value } }) => value && assign(selected, { purseId: value })}
+          >
+            <option value="">Assign selected to…</option>
+            <RecipientOptions purses={purses} />
+          </Select>
+          <Button
+            variant="secondary"
+            disabled={!pool.fund || selected.length === 0}
+            title={poolHint}
+            onClick={() => assign(selected, { pool: true })}
+          >
+            Send selected to treasure pool
+          </Button>
+        </div>
+      )}
+      <ol className="award-items">
+        {loot.map((line, index) => (
+          <LootRow
+            key={line.id}
+            line={line}
+            place={index + 1}
+            purses={purses}
+            poolFund={pool.fund?.name ?? null}
+            isSelected={chosen.has(line.id)}
+            onSelect={select}
+            isInReview={isInReview}
+            change={change}
+          />
+        ))}
+      </ol>
+      <div className="actions award-others">
+        <Button variant="ghost" disabled={loot.length >= 200} onClick={() => add()}>
+          <Plus className="ico" aria-hidden /> Add custom loot
+        </Button>
+        <Button variant="ghost" onClick={assignAll}>
+          Assign all to party inventory
+        </Button>
+        <Button
+          variant="ghost"
+          disabled={!pool.fund || loot.length === 0}
+          title={poolHint}
+          onClick={() => assign(loot, { pool: true })}
+        >
+          Send all items to the treasure pool
+        </Button>
+      </div>
+      <p role="status" className="small">
+        {notice}
+      </p>
+      <p className="small hint">
+        “Assign all to party inventory” makes the items ordinary holdings of the party fund. “Send all items to the
+        treasure pool” puts them in the party fund <strong>and</strong> opens them for Need / Greed / Pass claims.
+        {!pool.fund && ' The treasure pool needs a party fund in this campaign.'}
+      </p>
+      <PoolFund encounter={encounter} pool={pool} change={change} />
+      <CatalogLoot onAdd={add} />
+    </>
+  )
+}
+
+export const poolFundFieldId = 'award-pool-fund'
+
+function PoolFund({ encounter, pool, change }: Pick<LootListProps, 'encounter' | 'pool' | 'change'>) {
+  const { funds, fund, usualId } = pool
+  const isLost = encounter.poolFundId !== undefined && !funds.some(({ id }) => id === encounter.poolFundId)
+  if (!encounter.loot.some((line) => line.pool) || (funds.length < 2 && !isLost)) return null
+  return (
+    <FormEntry label="Treasure pool fund">
+      <Select
+        id={poolFundFieldId}
+        aria-invalid={isLost}
+        value={isLost ? '' : (fund?.id ?? '')}
+        onChange={({ currentTarget: { value } }) =>
+          change(({ poolFundId: _, ...now }) => (value === usualId ? now : { ...now, poolFundId: value }))
+        }
+      >
+        {isLost && (
+          <option value="" disabled>
+            Choose a party fund
+          </option>
+        )}
+        {funds.map(({ id, name }) => (
+          <option key={id} value={id}>
+            {name} (party fund{id === usualId && ' · campaign default'})
+          </option>
+        ))}
+      </Select>
+    </FormEntry>
+  )
+}
+
+/** Goods of this device's catalog, which become loot as copies. */
+function CatalogLoot({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => void }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <Disclosure
+      variant="inline"
+      className="encounter-fold"
+      summary="Add items from your current catalog"
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+    >
+      {isOpen && <CatalogSearch onAdd={onAdd} />}
+    </Disclosure>
+  )
+}
+
+function CatalogSearch({ onAdd }: { onAdd: (fields: Partial<EncounterLoot>) => void }) {
+  const catalog = useDeviceGoods()?.catalog ?? []
+  const [search, setSearch] = useState('')
+  const wanted = search.trim().toLowerCase()
+  const found = catalog.filter(({ name, service }) => !service && name.toLowerCase().includes(wanted)).slice(0, 20)
+  return (
+    <div className="award-stack">
+      <FormEntry label="Find catalog item">
+        <TextInput value={search} onChange={({ currentTarget }) => setSearch(currentTarget.value)} />
+      </FormEntry>
+      <p className="small hint">
+        Catalog items are copied into the encounter with their notes and value. Your current device campaign supplies
+        this catalog.
+      </p>
+      <div className="actions">
+        {found.map(({ id, name, baseCopper: unitCopper, notes }) => (
+          <Button key={id} variant="secondary" onClick={() => onAdd({ name, unitCopper, notes, catalogId: id })}>
+            <FantasyIcon entry={{ kind: 'items', name, catalogId: id }} size={20} className="fantasy-icon--plain" /> Add{' '}
+            {name}
+          </Button>
+        ))}
+      </div>
+    </div>
+  )
+}

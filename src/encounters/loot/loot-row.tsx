@@ -1,0 +1,229 @@
+import { memo, useState } from 'react'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { EncounterLoot } from '#model/records/encounters/encounter-loot.ts'
+import { formatGoldDecimal, lootValueEcho, parseGoldAmount, reassignLoot } from '#model/rules/encounters/loot-review.ts'
+import { itemDetails, itemDetailsLabel } from '#model/rules/items/item-details.ts'
+import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { FormEntry } from '../form-entry.tsx'
+import { RecipientSelect, toPool } from './recipient-select.tsx'
+
+/** Where the recipient of a line is chosen. */
+export const recipientFieldId = (lootId: string) => `recipient-${lootId}`
+
+interface LootRowProps {
+  line: EncounterLoot
+  /** Counted from 1. */
+  place: number
+  purses: readonly Purse[]
+  poolFund: string | null
+  isSelected: boolean
+  onSelect: (id: string, isSelected: boolean) => void
+  /** It has to be decided by now who receives it. */
+  isInReview: boolean
+  change: OpenEncounter['change']
+}
+
+type Edit = (next: (line: EncounterLoot) => EncounterLoot) => void
+
+/** One thing that the party finds, and who gets it. */
+export const LootRow = memo(function LootRow(props: LootRowProps) {
+  const { line, place, purses, poolFund, isSelected, onSelect, isInReview, change } = props
+  const { id, name, quantity, unitCopper, purseId, pool, catalogId, notes } = line
+  const edit: Edit = (next) =>
+    change((now) => ({ ...now, loot: now.loot.map((other) => (other.id === id ? next(other) : other)) }))
+  const value = useTypedValue(unitCopper, (copper) => edit((now) => ({ ...now, unitCopper: copper })))
+  const isLost = isInReview && !pool && !purses.some((purse) => purse.id === purseId)
+  return (
+    <li className="award-item">
+      <input
+        type="checkbox"
+        className="checkbox-box"
+        aria-label={`Select ${name.trim() || `item ${place}`}`}
+        checked={isSelected}
+        onChange={({ currentTarget }) => onSelect(id, currentTarget.checked)}
+      />
+      <span className="award-place figure" aria-hidden>
+        {place}
+      </span>
+      <FantasyIcon entry={{ kind: 'items', name, catalogId, notes }} size={40} className="award-emblem" />
+      <FormEntry label="Item name" className="award-called">
+        <TextInput
+          maxLength={120}
+          value={name}
+          onChange={({ currentTarget }) => edit((now) => ({ ...now, name: currentTarget.value }))}
+        />
+      </FormEntry>
+      <FormEntry label="Quantity" className="award-many">
+        <NumberInput
+          min={1}
+          max={100_000}
+          value={quantity}
+          onChange={(count) => edit((now) => ({ ...now, quantity: count }))}
+        />
+      </FormEntry>
+      <FormEntry label="Value each (gp)" className="award-value">
+        <TextInput autoComplete="off" {...value.field} />
+      </FormEntry>
+      <RecipientSelect
+        label="Recipient"
+        className="award-to"
+        id={recipientFieldId(id)}
+        aria-label={`Recipient for item ${place}`}
+        aria-invalid={isLost}
+        purses={purses}
+        poolFund={poolFund}
+        value={pool ? toPool : purseId}
+        onChange={(to) =>
+          change((now) => ({
+            ...now,
+            loot: reassignLoot(now.loot, new Set([id]), to === toPool ? { pool: true } : { purseId: to }),
+          }))
+        }
+      />
+      <div className="award-item-more">
+        <p className="small hint figure" aria-live="polite">
+          {value.isRefused
+            ? 'Enter gold (250 or 2.5) or coins (2 gp 5 sp), up to 10,000 gp.'
+            : lootValueEcho(unitCopper, quantity)}
+        </p>
+        <Details line={line} place={place} edit={edit} change={change} />
+      </div>
+    </li>
+  )
+})
+
+/** A value as it is typed. While the text is refused, the value from before the typing holds, and no piece of the text. */
+function useTypedValue(copper: number, onChange: (copper: number) => void) {
+  const [typing, setTyping] = useState<{ text: string; before: number }>()
+  const isRefused = typing !== undefined && parseGoldAmount(typing.text) === null
+  return {
+    isRefused,
+    field: {
+      value: typing?.text ?? formatGoldDecimal(copper),
+      'aria-invalid': isRefused,
+      onChange: ({ currentTarget: { value: text } }: { currentTarget: HTMLInputElement }) => {
+        const before = typing?.before ?? copper
+        setTyping({ text, before })
+        const next = parseGoldAmount(text) ?? before
+        if (next !== copper) onChange(next)
+      },
+      onBlur: () => setTyping(undefined),
+    },
+  }
+}
+
+interface DetailsProps {
+  line: EncounterLoot
+  place: number
+  edit: Edit
+  change: OpenEncounter['change']
+}
+
+/** Notes, charges and what players see of it; most things have none of them. */
+function Details({ line, place, edit, change }: DetailsProps) {
+  const [wasOpen, setWasOpen] = useState(false)
+  const { id, name, notes, unitCopper, unidentified } = line
+  const about = [notes.trim() && 'has notes', itemDetailsLabel(line)].filter(Boolean).map((text) => ` · ${text}`)
+  const set = (fields: Partial<EncounterLoot>) => edit((now) => ({ ...now, ...fields }))
+  const { uses, requiresAttunement } = itemDetails(line)
+  const setCover = (cover: Partial<NonNullable<EncounterLoot['unidentified']>>) =>
+    edit((now) => ({ ...now, unidentified: defined({ name: '', ...now.unidentified, ...cover }) }))
+  return (
+    <Disclosure
+      variant="inline"
+      className="award-details encounter-fold"
+      summary={
+        <>
+          Details<span className="hint">{about}</span>
+        </>
+      }
+      onToggle={({ currentTarget }) => currentTarget.open && setWasOpen(true)}
+    >
+      {wasOpen && (
+        <div className="award-stack">
+          <div className="form-entries">
+            <FormEntry label="Value each (cp)" width="half">
+              <NumberInput max={1_000_000} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
+            </FormEntry>
+            <FormEntry label="Item notes" width="all">
+              <TextArea
+                rows={2}
+                maxLength={16_000}
+                aria-label={`Notes for item ${place}`}
+                value={notes}
+                onChange={({ currentTarget }) => set({ notes: currentTarget.value })}
+              />
+            </FormEntry>
+          </div>
+          <CheckboxRow
+            label="Award unidentified"
+            checked={unidentified !== undefined}
+            onChange={(isCovered) =>
+              edit(({ unidentified: _, ...now }) =>
+                isCovered ? { ...now, unidentified: { name: 'Unidentified item' } } : now,
+              )
+            }
+          />
+          {unidentified && (
+            <div className="form-entries">
+              <FormEntry label="Name players see" width="half">
+                <TextInput
+                  maxLength={120}
+                  aria-label={`Name players see for item ${place}`}
+                  value={unidentified.name}
+                  onChange={({ currentTarget }) => setCover({ name: currentTarget.value })}
+                />
+              </FormEntry>
+              <FormEntry label="Value players see (cp, empty for unknown)" width="half">
+                <TextInput
+                  inputMode="numeric"
+                  aria-label={`Value players see for item ${place} (cp, empty for unknown)`}
+                  value={unidentified.value ?? ''}
+                  onChange={({ currentTarget: { value } }) => {
+                    const digits = value.replaceAll(/\D/g, '')
+                    setCover({ value: digits ? Number(digits) : undefined })
+                  }}
+                />
+              </FormEntry>
+              <FormEntry label="Description players see" width="all">
+                <TextArea
+                  rows={2}
+                  maxLength={4000}
+                  aria-label={`Description players see for item ${place}`}
+                  value={unidentified.description ?? ''}
+                  onChange={({ currentTarget }) => setCover({ description: currentTarget.value || undefined })}
+                />
+              </FormEntry>
+            </div>
+          )}
+          <ItemDetailsFields
+            identification={false}
+            itemName={name}
+            value={defined({ uses, requiresAttunement })}
+            onChange={(details) => edit(({ uses: _u, requiresAttunement: _r, ...now }) => ({ ...now, ...details }))}
+          />
+          <Button
+            variant="danger"
+            className="justify-self-start"
+            onClick={() => change((now) => ({ ...now, loot: now.loot.filter((other) => other.id !== id) }))}
+          >
+            Remove item
+          </Button>
+        </div>
+      )}
+    </Disclosure>
+  )
+}
+
+/** Without the fields that were emptied. */
+function defined<T extends object>(fields: T): { [Key in keyof T]: Exclude<T[Key], undefined> } {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as never
+}

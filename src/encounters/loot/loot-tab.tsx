@@ -1,0 +1,189 @@
+import { useMemo, useState } from 'react'
+import { toast } from 'sonner'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCount } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
+import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
+import { encounterReason } from '#model/rules/encounters/encounter-xp.ts'
+import { coinShares, encounterSplitPlan, previewLootRecipients } from '#model/rules/encounters/loot-review.ts'
+import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { playSound } from '#platform/sound.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
+import { CoinAward } from './coin-award.tsx'
+import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
+import { LootList } from './loot-list.tsx'
+import { LootTables } from './loot-tables.tsx'
+import { missingInPlace, missingXp, TransferBar, TransferReview } from './transfer.tsx'
+import { readXpChoice, type XpChoice } from './xp-choice.ts'
+import './loot.css'
+
+interface LootTabProps {
+  open: OpenEncounter
+  saved: EncounterDetail
+  encounter: Encounter
+  isLocked: boolean
+  /** What the DM chose of the experience; it outlasts a look at another tab. */
+  xp: Partial<XpChoice>
+  setXp: (next: Partial<XpChoice>) => void
+  onRename: () => void
+  onSaved: () => void
+}
+
+/** What an encounter leaves behind: prepared beforehand, decided after the fight, and handed out once. */
+export function LootTab(props: LootTabProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  if (!table) return null
+  const { saved } = props
+  if (saved.award) return <Awarded {...props} award={saved.award} table={table} />
+  return <LootEditor {...props} table={table} />
+}
+
+function LootEditor(props: LootTabProps & { table: CampaignTable }) {
+  const { open, saved, encounter, isLocked, table, xp, setXp, onRename, onSaved } = props
+  const { isDirty, isBusy, change } = open
+  const { status, revision, readOnly = false, code, xpMode = 'xp' } = saved
+  const isInReview = status === 'review'
+  const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
+  const { poolFundId } = encounter
+  const pool = useMemo(() => {
+    const funds = partyFunds(table)
+    const usualId = defaultPartyFundId(table)
+    const fund = funds.find(({ id }) => id === poolFundId) ?? funds.find(({ id }) => id === usualId)
+    return { funds, fund, usualId }
+  }, [table, poolFundId])
+  const plan = encounterSplitPlan(table, encounter)
+  const shares = typeof plan === 'object' ? coinShares(plan) : undefined
+  const preview = previewLootRecipients(encounter, purses, shares, pool.fund ?? null)
+  const choice = currentXpChoice(table, encounter, xpMode, xp)
+  const { input, problem } = readXpChoice(choice)
+  const { transfer } = lootAwardReadiness({
+    status,
+    body: encounter,
+    recipients: purses,
+    dirty: isDirty,
+    // It lasts a moment, in which the button is off anyway.
+    busy: false,
+    closed: readOnly,
+    personal: code === 'personal',
+  })
+  // The plan knows more about the campaign than the encounter's own record does.
+  const refused = typeof plan === 'string' && !transfer.some(({ about }) => about === 'coins') ? [plan] : []
+  const missing = [
+    ...transfer.map(missingInPlace),
+    ...refused.map((text) => missingInPlace({ text, about: 'coins' })),
+    ...(problem ? [missingXp(problem)] : []),
+  ]
+  const handOut = async () => {
+    const body = `The reviewed loot from “${encounter.name}” goes to the selected campaign inventories.${xpNotice(input)}`
+    if (!(await askConfirm({ title: 'Transfer the reviewed loot?', body, confirmLabel: 'Transfer loot' }))) return
+    if (!(await open.award(revision, input))) return
+    onSaved()
+    // It takes the place of everything that was on the screen, and of the pressed button.
+    requestAnimationFrame(showAwardReceipt)
+    void playSound('loot')
+    const action = { label: 'View receipt', onClick: showAwardReceipt }
+    toast.success('Loot awarded.', { duration: 6000, action })
+  }
+  return (
+    <>
+      <fieldset className="content award" disabled={isLocked}>
+        <section className="award-part" aria-labelledby="award-loot">
+          <h3 id="award-loot" className="subheading award-title">
+            <FantasyIcon ui="gift" size={24} className="fantasy-icon--plain" />
+            {isInReview ? 'Review the loot award' : 'Assigned loot'}
+          </h3>
+          <p className="small hint">
+            {isInReview
+              ? 'Adjust the award and choose who receives each item. Save your review, then transfer once.'
+              : 'Attach guaranteed items and optional weighted loot tables. Select a physical result or roll a saved table before concluding.'}
+          </p>
+          <LootList encounter={encounter} purses={purses} pool={pool} isInReview={isInReview} change={change} />
+        </section>
+        <CoinAward
+          encounter={encounter}
+          table={table}
+          purses={purses}
+          plan={plan}
+          scope={code === 'device' ? `device:${getActiveCampaignId()}` : code}
+          change={change}
+        />
+        {!isInReview && !isLocked && <LootTables open={open} tables={encounter.tables} />}
+        {isInReview && (
+          <>
+            <EncounterXpAward encounter={encounter} table={table} mode={xpMode} choice={choice} onChange={setXp} />
+            <TransferReview encounter={encounter} preview={preview} missing={missing} onRename={onRename} />
+          </>
+        )}
+      </fieldset>
+      {isInReview && (
+        <TransferBar
+          encounter={encounter}
+          preview={preview}
+          missing={missing}
+          isDirty={isDirty}
+          isBusy={isBusy}
+          onSave={open.save}
+          onTransfer={() => void handOut()}
+        />
+      )}
+    </>
+  )
+}
+
+/** Characters by name, then what belongs to all. */
+function inReadingOrder(purses: readonly Purse[]): Purse[] {
+  const isShared = ({ kind }: Purse) => Number(kind === 'party')
+  return purses.toSorted((a, b) => isShared(a) - isShared(b) || a.name.localeCompare(b.name))
+}
+
+function xpNotice(input: EncounterXpRequest | undefined): string {
+  if (!input) return ''
+  return input.unit === 'xp'
+    ? ` ${formatCount(input.total)} XP goes to the chosen characters’ sheets.`
+    : ' The chosen characters’ sheets each mark a milestone.'
+}
+
+type AwardedProps = LootTabProps & { award: NonNullable<EncounterDetail['award']>; table: CampaignTable }
+
+function Awarded({ open, saved, award, table, xp, setXp }: AwardedProps) {
+  const { readOnly = false, xpMode = 'xp', body } = saved
+  const [isAsking, setAsking] = useState(false)
+  const choice = currentXpChoice(table, body, xpMode, xp)
+  const { input } = readXpChoice(choice)
+  const isXp = choice.unit === 'xp'
+  const give = async () => {
+    if (!input || isAsking) return
+    setAsking(true)
+    const isSure = await askConfirm({
+      title: isXp ? 'Award this XP?' : 'Mark this milestone?',
+      body: `Each chosen character’s sheet records it once, with one party journal entry players see as “${encounterReason(input, body.name)}”.`,
+      confirmLabel: isXp ? 'Award XP' : 'Mark milestone',
+    })
+    setAsking(false)
+    if (isSure) await open.awardXp(input)
+  }
+  return (
+    <AwardReceipt saved={saved} award={award}>
+      {!award.xp && !readOnly && (
+        <div className="award-late">
+          <EncounterXpAward encounter={body} table={table} mode={xpMode} choice={choice} onChange={setXp} />
+          {choice.unit !== 'none' && (
+            <Button disabled={!input || open.isBusy} onClick={() => void give()}>
+              {isXp ? 'Award XP' : 'Mark milestone'}
+            </Button>
+          )}
+        </div>
+      )}
+      <LootSummary open={open} saved={saved} />
+    </AwardReceipt>
+  )
+}

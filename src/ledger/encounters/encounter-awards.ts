@@ -1,0 +1,65 @@
+import { must, refuse } from '#model/base/refusal.ts'
+import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
+import { duplicateXpMessage } from '#model/rules/encounters/encounter-xp.ts'
+import { encounterLootJournalNote } from '#model/rules/encounters/loot-journal-note.ts'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import { getSeat } from '#storage/device/seat.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { runCommand } from '../run.ts'
+import type { encounterRequest } from './encounter-request.ts'
+
+interface Keeper {
+  id: string
+  campaignId: string
+  ask: typeof encounterRequest
+  act: (action: (saved: EncounterDetail) => Promise<string>) => Promise<boolean>
+  done: (notice: string) => Promise<string>
+}
+
+/** What follows a fight, beside what `keepEncounter` does. */
+export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
+  async function publish({ award }: EncounterDetail, sessionId: string): Promise<string> {
+    must(
+      getSeat().role === 'dm' && !roomLink().joined,
+      'Resume this encounter’s campaign before adding its summary to the journal.',
+    )
+    const detail = await ask('encounters/detail', { id })
+    const note = encounterLootJournalNote(detail)
+    if (!note || note.receiptId !== award?.receiptId)
+      refuse('The award could not be confirmed. Reload the encounter before publishing a summary.')
+    must(!detail.readOnly, 'Reopen this campaign before adding its summary to the journal.')
+    must(
+      campaignId === getActiveCampaignId(),
+      'The active campaign changed. Resume the encounter’s campaign and try again.',
+    )
+    const { title, text, encounterId, receiptId } = note
+    await runCommand({
+      kind: 'journal-note',
+      title,
+      text,
+      visibility: 'party',
+      purseId: '',
+      reportIds: [],
+      provenance: { kind: 'encounter-loot', encounterId, receiptId, ...(sessionId && { sessionId }) },
+    })
+    return 'Loot summary saved in the party journal.'
+  }
+
+  return {
+    /** Hands out the loot as the DM saw it in this `revision`, whatever others change while the question stands. */
+    award: (revision: number, xp?: EncounterXpRequest) =>
+      act(async () => {
+        await ask('encounters/award', { id, revision, ...(xp && { xp }) })
+        return done('Loot transferred. This encounter cannot award loot again.')
+      }),
+    awardXp: (xp: EncounterXpRequest) =>
+      act(async () => {
+        const { award, duplicate } = await ask('encounters/award-xp', { id, xp })
+        const notice = duplicate && award.xp && duplicateXpMessage(award.xp)
+        return done(notice || 'XP awarded. This encounter cannot award XP again.')
+      }),
+    /** Tells the party in the journal that there was loot, once for each award. */
+    publishLootSummary: (sessionId: string) => act((saved) => publish(saved, sessionId)),
+  }
+}

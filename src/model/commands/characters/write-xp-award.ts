@@ -1,0 +1,25 @@
+import { findById } from '../../base/index-of-id.ts'
+import { parseOrRefuse, refuse } from '../../base/refusal.ts'
+import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { type XpAwardPlan, xpAwardSummary } from '../../rules/characters/plan-xp-award.ts'
+import type { CommandContext } from '../command-context.ts'
+
+/** Writes what was earned into the sheets, and one line for everybody to read. */
+export function writeXpAward(
+  context: CommandContext,
+  plan: XpAwardPlan,
+  { reason, ...event }: Partial<ActivityEvent> & { reason?: string | undefined },
+): void {
+  for (const { purseId, after } of plan.shares) {
+    const stored = findById(context.before.purses, purseId)
+    const purse = context.find('purses', purseId)
+    if (!stored || !purse) refuse('Account no longer exists.')
+    const sheet = sheetWithoutPossessions(awardSheet(context.before, stored))
+    const earned = plan.unit === 'xp' ? { xp: after } : { milestoneLevel: after }
+    purse.sheet = parseOrRefuse(characterSheetSchema, { ...sheet, ...earned })
+    purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
+  }
+  context.writeEvent({ ...event, summary: xpAwardSummary(plan, reason), ...(plan.npc && { dmOnly: true }) })
+}

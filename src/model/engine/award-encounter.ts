@@ -1,0 +1,94 @@
+import { must, refuse } from '../base/refusal.ts'
+import { writeXpAward } from '../commands/characters/write-xp-award.ts'
+import type { CommandContext } from '../commands/command-context.ts'
+import { defineCommand } from '../commands/define-command.ts'
+import { handOutLoot } from '../commands/encounters/hand-out-loot.ts'
+import { z } from '../base/schema.ts'
+import type { Actor } from '../records/actor.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { EncounterXpRequest } from '../records/encounters/encounter-xp-request.ts'
+import type { DeviceEncounter, EncounterAward, XpAwardReceipt } from '../records/encounters/kept-encounter.ts'
+import { assertChangeable } from '../rules/encounters/change-encounter.ts'
+import { encounterReason, planEncounterXpAward } from '../rules/encounters/encounter-xp.ts'
+import { runCommand } from './apply-command.ts'
+
+/** An encounter as its place keeps it, this device or an account. */
+type Kept = Pick<DeviceEncounter, 'id' | 'body' | 'revision' | 'status' | 'award'>
+
+export interface AwardedEncounter {
+  table: CampaignTable
+  award: EncounterAward
+  /** It was awarded before, and nothing changed. */
+  duplicate: boolean
+}
+
+/**
+ * Hands out what an encounter left behind, once: whoever keeps both writes the campaign and the encounter, with its
+ * award, together. What was handed out already is only told again.
+ */
+export function awardEncounter(
+  table: CampaignTable,
+  actor: Actor,
+  kept: Kept,
+  { revision, xp, receiptId }: { revision: number; xp?: EncounterXpRequest | undefined; receiptId: string },
+): AwardedEncounter {
+  if (kept.award) return { table, award: kept.award, duplicate: true }
+  assertChangeable(kept, revision)
+  must(kept.status === 'review', 'Conclude and review this encounter before transferring loot.')
+  return award(table, actor, receiptId, (context) => ({
+    ...handOutLoot(context, kept.id, kept.body),
+    ...(xp && { xp: giveXp(context, receiptId, xp, kept.body.name) }),
+  }))
+}
+
+/** Gives experience for an encounter whose loot was handed out without any; once as well. */
+export function awardEncounterXp(
+  table: CampaignTable,
+  actor: Actor,
+  { status, award: given, body }: Kept,
+  xp: EncounterXpRequest,
+): AwardedEncounter {
+  if (status !== 'awarded' || !given) refuse("Transfer this encounter's loot first.")
+  if (given.xp) return { table, award: given, duplicate: true }
+  return award(table, actor, given.receiptId, (context) => ({
+    ...given,
+    xp: giveXp(context, given.receiptId, xp, body.name),
+  }))
+}
+
+/** Changes the campaign by the rules that hold for every command, though none in the vocabulary does this. */
+function award(
+  table: CampaignTable,
+  actor: Actor,
+  id: string,
+  give: (context: CommandContext) => EncounterAward,
+): AwardedEncounter {
+  const receipts: EncounterAward[] = []
+  const command = defineCommand({
+    kind: 'encounter-award',
+    schema: z.strictObject({}),
+    run(context) {
+      must(context.actor.role === 'dm', "Only the DM can award an encounter's loot.")
+      receipts.push(give(context))
+    },
+  })
+  const after = runCommand(table, actor, command, { id, kind: command.kind })
+  return { table: after, award: receipts[0] ?? refuse('The award could not be recorded.'), duplicate: false }
+}
+
+function giveXp(
+  context: CommandContext,
+  awardId: string,
+  request: EncounterXpRequest,
+  encounterName: string,
+): XpAwardReceipt {
+  const { before, draft, now: at } = context
+  const plan = planEncounterXpAward(before, request)
+  const { unit, remainder, remainderTo } = plan
+  const id = `${awardId}-xp`
+  const reason = encounterReason(request, encounterName)
+  writeXpAward(context, plan, { id: `${id}-event-${draft.journal.events.length}`, reason })
+  const shares = plan.shares.map(({ purseId, gain }) => ({ purseId, gain }))
+  const total = unit === 'xp' ? shares.reduce((sum, { gain }) => sum + gain, 0) : shares.length
+  return { id, at, unit, total, shares, ...(remainder > 0 && { remainder, remainderTo }) }
+}

@@ -1,0 +1,123 @@
+import { type Coins, coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
+import { formatCopper, parseCoinText } from '../../base/money/money-text.ts'
+import { attempt } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
+import type { Encounter } from '../../records/encounters/encounter.ts'
+import { planCoinSplit, type SplitPlan } from '../splits/plan-coin-split.ts'
+
+const mostGold = 10_000
+
+/** The value of a piece as it was typed, in gold or with its coins; null for what is no value. */
+export function parseGoldAmount(text: string): number | null {
+  const typed = text.trim().replaceAll(',', '')
+  const [, gold, decimals = ''] = /^(\d+)(?:\.(\d{1,2}))?$/.exec(typed) ?? []
+  const copper = gold
+    ? Number(gold) * 100 + Number(decimals.padEnd(2, '0'))
+    : /^[\d.\s]*$/.test(typed)
+      ? null
+      : parseCoinText(typed)
+  return copper !== null && copper <= mostGold * 100 ? copper : null
+}
+
+export function formatGoldDecimal(copper: number): string {
+  const rest = copper % 100
+  return `${Math.floor(copper / 100)}${rest === 0 ? '' : `.${String(rest).padStart(2, '0')}`}`
+}
+
+/** What a typed value comes to. */
+export function lootValueEcho(unitCopper: number, quantity: number): string {
+  const unit = `= ${formatCopper(unitCopper)}`
+  return quantity > 1 ? `${unit} each · ${formatCopper(unitCopper * quantity)}` : unit
+}
+
+export function lootTotalCopper(loot: readonly Pick<EncounterLoot, 'quantity' | 'unitCopper'>[]): number {
+  return loot.reduce((sum, { quantity, unitCopper }) => sum + quantity * unitCopper, 0)
+}
+
+/** Gives the lines with these ids to somebody, or into the treasure pool. */
+export function reassignLoot(
+  loot: readonly EncounterLoot[],
+  ids: ReadonlySet<string>,
+  target: { purseId: string } | { pool: true },
+): EncounterLoot[] {
+  return loot.map((line) => {
+    if (!ids.has(line.id)) return line
+    const { pool: _, ...rest } = line
+    return { ...rest, purseId: '', ...target }
+  })
+}
+
+/** How an encounter's coins are split, or the sentence that refuses it; undefined while there is nothing to split. */
+export function encounterSplitPlan(
+  table: CampaignTable,
+  { coins, coinSplit }: Pick<Encounter, 'coins' | 'coinSplit'>,
+): SplitPlan | string | undefined {
+  const copper = coinsToCopper(coins)
+  if (!coinSplit || copper === 0) return undefined
+  const { purseIds, remainderRule: rule, remainderPurseId } = coinSplit
+  const to = remainderPurseId ? { purseId: remainderPurseId } : {}
+  const input = { sourceId: null, copper, recipientIds: purseIds, rule, ...to }
+  return attempt(() => planCoinSplit(table, input, { actor: 'dm' }))
+}
+
+/** What each purse receives of a split, the leftover included. */
+export function coinShares({ shares, remainder, remainderTo }: SplitPlan): Map<string, Coins> {
+  const sums = new Map(shares.map(({ purseId, copper }) => [purseId, copper]))
+  if (remainderTo !== null) sums.set(remainderTo, (sums.get(remainderTo) ?? 0) + remainder)
+  return new Map([...sums].filter(([, copper]) => copper > 0).map(([id, copper]) => [id, copperToCoins(copper)]))
+}
+
+export interface LootRecipients<P> {
+  /** Only those who receive something. */
+  recipients: { purse: P; coins: Coins | null; items: EncounterLoot[] }[]
+  /** Whose recipient isn't there. */
+  unresolved: EncounterLoot[]
+  unresolvedCoins: boolean
+  pool?: { fund: P | null; items: EncounterLoot[] }
+}
+
+/** Who receives what, as the DM reviews it. */
+export function previewLootRecipients<P extends Pick<Purse, 'id' | 'name'>>(
+  { coins, coinPurseId, coinSplit, loot }: Pick<Encounter, 'coins' | 'coinPurseId' | 'coinSplit' | 'loot'>,
+  purses: readonly P[],
+  shares: ReadonlyMap<string, Coins> | undefined,
+  fund: P | null,
+): LootRecipients<P> {
+  const hasCoins = coinsToCopper(coins) > 0
+  const paid = coinSplit ? (shares ?? new Map<string, Coins>()) : new Map(hasCoins ? [[coinPurseId, coins]] : [])
+  const pooled = loot.filter(({ pool }) => pool)
+  const given = loot.filter(({ pool }) => !pool)
+  const isThere = (id: string) => purses.some((purse) => purse.id === id)
+  return {
+    recipients: purses
+      .map((purse) => ({
+        purse,
+        coins: paid.get(purse.id) ?? null,
+        items: given.filter(({ purseId }) => purseId === purse.id),
+      }))
+      .filter((recipient) => recipient.coins !== null || recipient.items.length > 0),
+    unresolved: given.filter(({ purseId }) => !isThere(purseId)),
+    unresolvedCoins: hasCoins && (coinSplit ? paid.size === 0 : !isThere(coinPurseId)),
+    ...(pooled.length > 0 && { pool: { fund, items: pooled } }),
+  }
+}
+
+/** "Ana, Ben · 2 to the treasure pool". */
+export function recipientSummary({
+  recipients,
+  pool,
+  unresolved,
+  unresolvedCoins,
+}: LootRecipients<Pick<Purse, 'name'>>): string {
+  const names = recipients.map(({ purse }) => purse.name)
+  const shown = names.length > 3 ? `${names.slice(0, 2).join(', ')} and ${names.length - 2} more` : names.join(', ')
+  const parts = [
+    shown,
+    pool && `${pool.items.length} to the treasure pool`,
+    unresolved.length > 0 && `${unresolved.length} unassigned`,
+    unresolvedCoins && 'coins unassigned',
+  ]
+  return parts.filter(Boolean).join(' · ') || 'Nothing to transfer'
+}
