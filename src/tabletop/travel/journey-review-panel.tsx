@@ -25,6 +25,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { journeyDowntimePlan, resetJourneyProposal, saveJourney } from './journey-changes.ts'
 import { JourneyCosts } from './journey-costs.tsx'
@@ -108,6 +109,9 @@ function Review({ table, journey, close }: ReviewProps) {
       footer={
         preview && (
           <>
+            {isShort && (
+              <ErrorLine>The payer can&rsquo;t cover the costs. Choose another, or turn a line off.</ErrorLine>
+            )}
             <Button disabled={isBusy || isShort} onClick={approve}>
               {isActive ? `Approve ${daysText(days)}` : 'Approve & depart'}
             </Button>
