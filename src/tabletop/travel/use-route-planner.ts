@@ -47,6 +47,12 @@ interface PlannerInput {
   show: (points: readonly MapPoint[]) => void
 }
 
+/** Whoever draws a way must see where it can lead. Only the edge may be cut. */
+const wholePicture: readonly MapPoint[] = [
+  { x: 0.05, y: 0.05 },
+  { x: 0.95, y: 0.95 },
+]
+
 const usualScale: ScaleDraft = { a: { x: 0.3, y: 0.5 }, b: { x: 0.7, y: 0.5 }, distance: 20, unit: 'mi' }
 
 /** Draws the way of a journey on the open map. It changes nothing in the campaign but the map's scale bar. */
@@ -97,6 +103,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     draw(removeWaypoint(route, index))
     tell(`Waypoint ${index + 1} removed`)
   }
+  const showRoute = ({ waypoints: points }: RouteDraft) => show(points.length > 1 ? points : wholePicture)
   const finish = () => {
     setState({ mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute })
     setScale(undefined)
@@ -126,7 +133,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
       setState({ mapId: map.id, isOpen: true, first: begun, route: begun })
       setScale(undefined)
       tell('')
-      show(begun.waypoints)
+      showRoute(begun)
     },
     /** Asks first if a way would be lost. */
     close: () => runWithContextGuard(finish),
@@ -158,6 +165,10 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     /** The scale bar while the DM sets it. */
     scale,
     setScale,
+    endScale: () => {
+      setScale(undefined)
+      showRoute(route)
+    },
     beginScale: () => {
       const { a, b, distance, unit } = map.scale ?? usualScale
       setScale({ a, b, distance, unit })

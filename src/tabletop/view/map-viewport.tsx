@@ -66,7 +66,7 @@ export function MapViewport(props: MapViewportProps) {
   const gridMode = useGridMode(map, tools.busy)
   const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)
-  const travel = useTravel({ props, seat, camera, ratio, panels })
+  const travel = useTravel({ props, seat, camera, isPlaced, ratio, panels })
   const { planner } = travel
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
   const actions = useViewActions(hands)
