@@ -58,7 +58,7 @@ function WaitingJourneys({ table }: { table: CampaignTable }) {
 
 function JourneyRequestEntry({ table, journey }: { table: CampaignTable; journey: Journey }) {
   const { isBusy, error, notice, send } = useJourneyAction()
-  const { status, legs, reason } = journey
+  const { status, legs, reason, mapId } = journey
   const isWaiting = status === 'proposed'
   return (
     <article className="journey-request">
@@ -69,9 +69,11 @@ function JourneyRequestEntry({ table, journey }: { table: CampaignTable; journey
       </p>
       {reason?.text && <p>DM: “{reason.text}”</p>}
       <div className="route-actions">
-        <AppLink href={journeyLink(journey)} className="link">
-          Show route
-        </AppLink>
+        {mapId !== undefined && (
+          <AppLink href={journeyLink(journey)} className="link">
+            Show route
+          </AppLink>
+        )}
         {isWaiting && (
           <Button
             variant="outline"

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
+import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapScale } from '#model/records/world/map-scale.ts'
@@ -125,11 +125,11 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     drag,
     aspect,
     canUndo: isLong,
-    /** Begins with the plan that waits for the DM and may be changed here, or else where the travellers are. */
-    start: () => {
+    /** Begins with the journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
+    start: (asked?: Journey) => {
       const { journey, isEditable } = openJourneyFor(table, seat)
-      const plan = isEditable && journey?.mapId === map.id && journey.points ? journey : undefined
-      const begun = plan ? { waypoints: plan.points ?? [], terrain: plan.legs } : start
+      const plan = asked ?? (isEditable ? journey : undefined)
+      const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : start
       setState({ mapId: map.id, isOpen: true, first: begun, route: begun })
       setScale(undefined)
       tell('')

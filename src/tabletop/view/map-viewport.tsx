@@ -70,7 +70,7 @@ export function MapViewport(props: MapViewportProps) {
   const { planner } = travel
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
   const actions = useViewActions(hands)
-  usePlanRequest(props, isDm, travel, actions.planRoute, () => panels.show('journey'))
+  usePlanRequest(props, isDm, travel, actions.startRoute, () => panels.show('journey'))
   const isBusy = sketches.active || placementKind !== undefined || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })

@@ -53,7 +53,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     const { width, height } = view.viewport
     // On a phone, a panel takes the lower half, and there is little left to draw on.
     const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
-    const next = fitPointsInView(view, points, { left: 0, top: 0, ...free })
+    const next = fitPointsInView(view, points, { left: 0, top: 0, ...free }, isPhone ? undefined : 44)
     return next && camera.move(next)
   }
   const showAwaited = useEffectEvent(() => {
@@ -87,7 +87,7 @@ export function usePlanRequest(
   { plan, onPlanOpened, table }: MapViewportProps,
   isDm: boolean,
   { planner, openReview }: Travel,
-  startRoute: () => void,
+  startRoute: (from?: Journey) => void,
   openJourney: () => void,
 ): void {
   const open = useEffectEvent((): void => {
@@ -95,8 +95,10 @@ export function usePlanRequest(
     onPlanOpened()
     const journeyId = journeyIdOf(plan)
     if (journeyId !== undefined && isDm) return openReview(journeyId)
-    const isProposal = findById(journeysOf(table), journeyId ?? '')?.status === 'proposed'
-    if (plan !== 'party' && !isProposal) return openJourney()
+    const journey = findById(journeysOf(table), journeyId ?? '')
+    // A request can be changed, and one that was denied can be sent in another form.
+    if (journey?.status === 'proposed' || journey?.status === 'denied') return startRoute(journey)
+    if (plan !== 'party') return openJourney()
     if (!planner.isOpen) startRoute()
   })
   useEffect(() => open(), [plan])

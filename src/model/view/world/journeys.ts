@@ -107,9 +107,10 @@ export const shownJourneys = viewPart(
       const { message, reason, mapId = '', points: _, runs: _runs, frozen, costs, ...rest } = journey
       const { originLocationId, destinationLocationId, ...told } = rest
       const isOwn = own.has(journey.requestedBy)
-      // Nobody looks at the ways of journeys that are over, and every step of a token would uncover them anew.
-      const isOpen = openJourneyStatuses.includes(journey.status)
-      const map = isOpen && mapIds.has(mapId) ? findById(maps, mapId) : undefined
+      // Nobody looks at the ways of journeys that are over, and every step of a token would uncover them anew. But who was
+      // denied may ask for another way.
+      const isLookedAt = openJourneyStatuses.includes(journey.status) || (isOwn && journey.status === 'denied')
+      const map = isLookedAt && mapIds.has(mapId) ? findById(maps, mapId) : undefined
       const { points, runs } = map ? routeOn(map)(journey) : {}
       const { fare, payerId } = costs
       return {
