@@ -218,7 +218,7 @@ function PaceChoice({ table, journey, prepare }: PartProps) {
             onChange={(preset) => prepare({ changes: { pace: { preset, milesPerDay: paces[preset] } } })}
             options={travelPaces.map((preset) => ({
               value: preset,
-              label: `${capital(preset)} ${paces[preset]} mi/day`,
+              label: `${capital(preset)} ${paces[preset]}\u00a0mi/day`,
             }))}
           />
           <p className="small hint">Presets come from this campaign&rsquo;s travel settings.</p>
