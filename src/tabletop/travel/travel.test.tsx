@@ -164,7 +164,7 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [way])
   await press('Prepare the review')
   await screen.findByText(/Departs day 0; arrives day 4 at about noon\./)
-  await press('Fast 30 mi/day')
+  await press(/^Fast/)
   await screen.findByText(/arrives day 3 at about 2 pm\./)
   await userEvent.click(screen.getByRole('switch', { name: 'Trail rations' }))
   const quote = await screen.findByRole('region', { name: 'Downtime quote' })
