@@ -311,18 +311,21 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
           : `Day ${today} to day ${today + days - 1}; the party stops on the road.`}
       </p>
       <ol className="journey-days">
-        {plan.map(({ day, deci, legs: walked, arrivalMinute }) => {
-          const land = new Set(walked.flatMap((leg) => (legs[leg] ? legTerrainLabel(legs[leg]) : [])))
-          return (
-            <li key={day}>
-              <strong>Day {day}</strong>
-              <span>
-                {[...land].join(', ')} · {formatMiles(deci)}
-                {arrivalMinute !== undefined && destination && ` · reach ${destination} ${arrival}`}
-              </span>
-            </li>
-          )
-        })}
+        {alike(
+          plan.map(({ day, deci, legs: walked, arrivalMinute }) => {
+            const land = new Set(walked.flatMap((leg) => (legs[leg] ? legTerrainLabel(legs[leg]) : [])))
+            const reached = arrivalMinute !== undefined && destination && ` · reach ${destination} ${arrival}`
+            return { day, text: `${[...land].join(', ')} · ${formatMiles(deci)}${reached || ''}` }
+          }),
+        ).map(({ from, to, text }) => (
+          <li key={from}>
+            <strong>{from === to ? `Day ${from}` : `Days ${from}–${to}`}</strong>
+            <span>
+              {text}
+              {from !== to && ' each'}
+            </span>
+          </li>
+        ))}
       </ol>
       {mostDays > 1 && (
         <FormField
@@ -342,6 +345,15 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
       )}
     </Part>
   )
+}
+
+/** Days that are told in the same words are told once: what a long journey costs stands below them. */
+function alike(days: readonly { day: number; text: string }[]): { from: number; to: number; text: string }[] {
+  const starts = days.filter(({ text }, index) => text !== days[index - 1]?.text)
+  return starts.map(({ day, text }, index) => {
+    const next = starts[index + 1]?.day
+    return { from: day, to: next === undefined ? (days.at(-1)?.day ?? day) : next - 1, text }
+  })
 }
 
 function Travellers({ table, journey, preview }: PreviewProps) {
