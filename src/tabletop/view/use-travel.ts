@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
-import { journeysOf } from '#model/rules/travel/journeys.ts'
+import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
 import { useOwnStore } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { fitPointsInView } from '../camera/camera.ts'
@@ -97,7 +97,7 @@ export function usePlanRequest(
     if (journeyId !== undefined && isDm) return openReview(journeyId)
     const journey = findById(journeysOf(table), journeyId ?? '')
     // A request can be changed, and one that was denied can be sent in another form.
-    if (journey?.status === 'proposed' || journey?.status === 'denied') return startRoute(journey)
+    if (journey?.status === 'proposed' || (journey && isRefused(journey))) return startRoute(journey)
     if (plan !== 'party') return openJourney()
     if (!planner.isOpen) startRoute()
   })
