@@ -88,8 +88,8 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await ana.getByRole('button', { name: 'Join room' }).tap()
   await ana.getByText("You're playing Ana").waitFor()
   await ana.getByRole('link', { name: 'Maps' }).tap()
-  await ana.getByRole('button', { name: 'Fit map' }).tap()
   await ana.getByRole('button', { name: 'Plan journey' }).tap()
+  await ana.getByRole('button', { name: 'Fit map' }).tap()
   const {
     x = 0,
     y = 0,

@@ -17,6 +17,7 @@ import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { saveJourney } from './journey-changes.ts'
 import { capital } from './journey-words.ts'
 import { useJourneyAction } from './use-journey-action.ts'
 
@@ -29,7 +30,7 @@ interface ArrivalDialogProps {
 
 /** A journey is over: the DM says whether the travellers move in. */
 export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: ArrivalDialogProps) {
-  const { isBusy, error, notice, run } = useJourneyAction()
+  const { isBusy, error, notice, run, send } = useJourneyAction()
   const [showsMap, setShowsMap] = useState(false)
   const groupId = journeyGroupId(journey)
   const isSplit = isPartySplit(table) || groupId !== mainGroupId
@@ -87,7 +88,7 @@ export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: Arriva
           {shops.length > 0 && (
             <li>Shops there follow their schedules: {shops.map(({ name }) => name).join(', ')} open today.</li>
           )}
-          <li>The journey is marked complete in the journal.</li>
+          {destinationLocationId && <li>The journey is marked complete in the journal.</li>}
           <li>No time passes and nothing is charged: that was settled in the approved downtime.</li>
         </ul>
         {!destinationLocationId && (
@@ -110,9 +111,18 @@ export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: Arriva
         <Button variant="secondary" onClick={notYet}>
           Not yet
         </Button>
-        <Button disabled={isBusy || !destinationLocationId} onClick={() => void run(moveIn, onMoved)}>
-          {isSplit ? `Move ${who} here` : 'Move party here'}
-        </Button>
+        {destinationLocationId ? (
+          <Button disabled={isBusy} onClick={() => void run(moveIn, onMoved)}>
+            {isSplit ? `Move ${who} here` : 'Move party here'}
+          </Button>
+        ) : (
+          <Button
+            disabled={isBusy}
+            onClick={() => void send(() => saveJourney(journey, { ...journey, status: 'stopped' }), onMoved)}
+          >
+            Stop the journey here
+          </Button>
+        )}
       </DialogFoot>
     </ThemedDialog>
   )

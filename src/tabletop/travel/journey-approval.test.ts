@@ -1,14 +1,17 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { findById } from '#model/base/index-of-id.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { journeysOf } from '#model/rules/travel/journeys.ts'
-import { campaign, money, purse, shop } from '#model/testing/campaign.ts'
+import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
+import { campaign, dm as dungeonMaster, money, player, purse, shop } from '#model/testing/campaign.ts'
+import { playerView } from '#model/view/player-view.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
-import { approveJourney, previewJourney } from './journey-approval.ts'
+import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
 
 const land = mapRecordSchema.parse({
   id: 'land',
@@ -62,4 +65,21 @@ test('in a room, a journey departs from the inbox as the DM saw it there, and on
   })
   expect([money(after, 'fund'), after.journal.finance?.day]).toEqual([90, 2])
   expect(journeysOf(after)).toMatchObject([{ status: 'arrived', elapsedMinutes: 2880 }])
+})
+
+test('the DM refuses a journey that was reviewed already, and the player hears why', () => {
+  const asked = campaign({
+    purses: [purse(), purse({ id: 'fund', kind: 'party' })],
+    journal: { world: { ...emptyWorld(), maps: [land], journeys: [{ ...way, requestedBy: 'ana' }] } },
+  })
+  const plan = { id: 'plan', kind: 'downtime-plan', name: 'Uphill', days: 2, journeyId: 'way' } as const
+  let table = applyCommand(asked, dungeonMaster, plan)
+  const [reviewed] = journeysOf(table)
+  expect(reviewed?.status).toBe('planned')
+  for (const command of refuseJourney(table, reviewed ?? way, { text: 'Rain.', showToPlayer: true }, 'no'))
+    table = applyCommand(table, dungeonMaster, command)
+  expect(pendingDowntime(table)).toBeUndefined()
+  const [told] = journeysOf(playerView(table, player('ana')))
+  expect(told).toMatchObject({ reason: { text: 'Rain.' }, mapId: 'land', points: way.points })
+  expect(told && isRefused(told)).toBe(true)
 })

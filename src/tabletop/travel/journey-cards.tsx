@@ -40,6 +40,39 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
       closeLabel="Close journey"
       onClose={close}
       className="journey-panel"
+      footer={
+        <>
+          <FormMessages error={error} notice={notice} />
+          {status === 'active' && (
+            <Button
+              disabled={isBusy}
+              onClick={() =>
+                pendingJourneyDowntime(table, journey.id)
+                  ? openReview()
+                  : void send(() => journeyDowntimePlan(table, journey, daysLeft), openReview)
+              }
+            >
+              Prepare remaining {daysText(daysLeft)}…
+            </Button>
+          )}
+          {status === 'arrived' && journey.destinationLocationId && (
+            <Button onClick={askArrival}>Move party here…</Button>
+          )}
+          <Button
+            variant="outline"
+            disabled={isBusy}
+            onClick={() =>
+              void send(
+                () => saveJourney(journey, { ...journey, status: 'stopped' }),
+                undefined,
+                'Stopped on the road. The journey stays in the journal.',
+              )
+            }
+          >
+            Stop the journey here
+          </Button>
+        </>
+      }
     >
       <p className="small hint">
         {journeyTitle(table, journey)} · {pace.preset === 'custom' ? `${pace.milesPerDay} mi/day` : paceLabel(journey)}
@@ -64,40 +97,11 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
           </li>
         ))}
       </ol>
-      <div className="route-actions">
-        {status === 'active' && (
-          <Button
-            disabled={isBusy}
-            onClick={() =>
-              pendingJourneyDowntime(table, journey.id)
-                ? openReview()
-                : void send(() => journeyDowntimePlan(table, journey, daysLeft), openReview)
-            }
-          >
-            Prepare remaining {daysText(daysLeft)}…
-          </Button>
-        )}
-        {status === 'arrived' && <Button onClick={askArrival}>Move party here…</Button>}
-        <Button
-          variant="outline"
-          disabled={isBusy}
-          onClick={() =>
-            void send(
-              () => saveJourney(journey, { ...journey, status: 'stopped' }),
-              undefined,
-              'Stopped on the road. The journey stays in the journal.',
-            )
-          }
-        >
-          Stop the journey here
-        </Button>
-      </div>
       <p className="small hint">
         The route, scale and duration were frozen when the journey was approved, like a voyage. To change course, stop
         the journey here and plan a new one from the party&rsquo;s position. Stopping changes no money and keeps this
         journey in the journal.
       </p>
-      <FormMessages error={error} notice={notice} />
     </SidePanel>
   )
 }

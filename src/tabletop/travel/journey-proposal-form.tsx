@@ -1,12 +1,14 @@
 import { useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { openJourneyStatuses } from '#model/records/party/journey.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { measureJourneyRoute, minutesToDays } from '#model/rules/maps/measure.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { isUnderWay } from '#model/rules/travel/journeys.ts'
+import { isUnderWay, journeysOf } from '#model/rules/travel/journeys.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { runCommand } from '#ledger/run.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -35,11 +37,18 @@ interface JourneyProposalFormProps {
 }
 
 /** Makes a journey out of a way: a player asks for it, the DM reviews it. */
-export function JourneyProposalForm({ table, seat, map, route, onSent }: JourneyProposalFormProps) {
+export function JourneyProposalForm(props: JourneyProposalFormProps) {
+  const [newId, setNewId] = useState(randomId)
+  const sent = findById(journeysOf(props.table), newId)
+  // Once it has been answered or taken back, what is sent next is another one.
+  if (sent && !openJourneyStatuses.includes(sent.status)) setNewId(randomId())
+  return <ProposalForm key={newId} newId={newId} {...props} />
+}
+
+function ProposalForm({ table, seat, map, route, onSent, newId }: JourneyProposalFormProps & { newId: string }) {
   const isDm = seat.role === 'dm'
   const [chosenGroup, chooseGroup] = useState<string>()
   const [message, setMessage] = useState('')
-  const [newId] = useState(randomId)
   const { isBusy, error, notice, run, send } = useJourneyAction()
   const { groupId, requester, journey: open, isEditable } = openJourneyFor(table, seat, chosenGroup)
   const group = groupBadge(table, groupId)

@@ -4,7 +4,7 @@ import type { Journey } from '#model/records/party/journey.ts'
 import { countOf } from '#model/base/text.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
-import { journeysOf } from '#model/rules/travel/journeys.ts'
+import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
@@ -27,7 +27,7 @@ interface JourneyRequestsProps {
 export function JourneyRequests({ table, seat }: JourneyRequestsProps) {
   if (seat.role === 'dm') return <WaitingJourneys table={table} />
   const own = journeysOf(table).filter(
-    ({ status, requestedBy }) => (status === 'proposed' || status === 'denied') && seat.purseIds.includes(requestedBy),
+    (journey) => (journey.status === 'proposed' || isRefused(journey)) && seat.purseIds.includes(journey.requestedBy),
   )
   if (own.length === 0) return null
   return (
@@ -58,7 +58,7 @@ function WaitingJourneys({ table }: { table: CampaignTable }) {
 
 function JourneyRequestEntry({ table, journey }: { table: CampaignTable; journey: Journey }) {
   const { isBusy, error, notice, send } = useJourneyAction()
-  const { status, legs, reason } = journey
+  const { status, legs, reason, mapId } = journey
   const isWaiting = status === 'proposed'
   return (
     <article className="journey-request">
@@ -69,9 +69,11 @@ function JourneyRequestEntry({ table, journey }: { table: CampaignTable; journey
       </p>
       {reason?.text && <p>DM: “{reason.text}”</p>}
       <div className="route-actions">
-        <AppLink href={journeyLink(journey)} className="link">
-          Show route
-        </AppLink>
+        {mapId !== undefined && (
+          <AppLink href={journeyLink(journey)} className="link">
+            Show route
+          </AppLink>
+        )}
         {isWaiting && (
           <Button
             variant="outline"

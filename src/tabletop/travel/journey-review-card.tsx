@@ -15,8 +15,7 @@ import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { approveJourney, previewJourney } from './journey-approval.ts'
-import { saveJourney } from './journey-changes.ts'
+import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
 import { daysText, journeyLink, journeyTitle, paceLabel } from './journey-words.ts'
 import './travel.css'
 
@@ -28,10 +27,11 @@ export function JourneyReviewCard(props: ReviewCardProps) {
 }
 
 function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignTable; journey: Journey }) {
-  const { command, commandBatch } = useLedgerActions()
+  const { commandBatch } = useLedgerActions()
   const [showToPlayer, setShowToPlayer] = useState(true)
   // Pressed again after a failure, the same steps count once.
   const [batchId] = useState(randomId)
+  const [denialId] = useState(randomId)
   const preview = useMemo(() => previewJourney(table, journey.id), [table, journey.id])
   const ready = typeof preview === 'string' ? undefined : preview
   const { days, length, quote } = ready ?? {}
@@ -59,15 +59,12 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
       approveLabel={`Approve & depart · ${days === undefined ? '? days' : daysText(days)}`}
       onApprove={() => commandBatch(batchId, ready ? approveJourney(table, journey, ready, batchId) : [])}
       {...(blocked !== undefined && { approveBlocked: blocked })}
-      {...(status === 'proposed' && {
-        denyReason: 'optional' as const,
-        denyReasonLabel: 'Reason (optional, shown to the player if you deny)',
-        denyExtra: (
-          <CheckboxRow label="Show the reason to the player" checked={showToPlayer} onChange={setShowToPlayer} />
-        ),
-        onDeny: (text: string) =>
-          command(saveJourney(journey, { ...journey, status: 'denied', reason: { text, showToPlayer } })),
-      })}
+      denyReason="optional"
+      denyReasonLabel="Reason (optional, shown to the player if you deny)"
+      denyExtra={
+        <CheckboxRow label="Show the reason to the player" checked={showToPlayer} onChange={setShowToPlayer} />
+      }
+      onDeny={(text) => commandBatch(denialId, refuseJourney(table, journey, { text, showToPlayer }, denialId))}
       receiptHref={journeyLink(journey)}
       receiptLabel="Open route on map"
     >

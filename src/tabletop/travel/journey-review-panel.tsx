@@ -25,6 +25,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { journeyDowntimePlan, resetJourneyProposal, saveJourney } from './journey-changes.ts'
 import { JourneyCosts } from './journey-costs.tsx'
@@ -108,6 +109,9 @@ function Review({ table, journey, close }: ReviewProps) {
       footer={
         preview && (
           <>
+            {isShort && (
+              <ErrorLine>The payer can&rsquo;t cover the costs. Choose another, or turn a line off.</ErrorLine>
+            )}
             <Button disabled={isBusy || isShort} onClick={approve}>
               {isActive ? `Approve ${daysText(days)}` : 'Approve & depart'}
             </Button>
@@ -214,7 +218,7 @@ function PaceChoice({ table, journey, prepare }: PartProps) {
             onChange={(preset) => prepare({ changes: { pace: { preset, milesPerDay: paces[preset] } } })}
             options={travelPaces.map((preset) => ({
               value: preset,
-              label: `${capital(preset)} ${paces[preset]} mi/day`,
+              label: `${capital(preset)} ${paces[preset]}\u00a0mi/day`,
             }))}
           />
           <p className="small hint">Presets come from this campaign&rsquo;s travel settings.</p>
@@ -307,18 +311,21 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
           : `Day ${today} to day ${today + days - 1}; the party stops on the road.`}
       </p>
       <ol className="journey-days">
-        {plan.map(({ day, deci, legs: walked, arrivalMinute }) => {
-          const land = new Set(walked.flatMap((leg) => (legs[leg] ? legTerrainLabel(legs[leg]) : [])))
-          return (
-            <li key={day}>
-              <strong>Day {day}</strong>
-              <span>
-                {[...land].join(', ')} · {formatMiles(deci)}
-                {arrivalMinute !== undefined && destination && ` · reach ${destination} ${arrival}`}
-              </span>
-            </li>
-          )
-        })}
+        {alike(
+          plan.map(({ day, deci, legs: walked, arrivalMinute }) => {
+            const land = new Set(walked.flatMap((leg) => (legs[leg] ? legTerrainLabel(legs[leg]) : [])))
+            const reached = arrivalMinute !== undefined && destination && ` · reach ${destination} ${arrival}`
+            return { day, text: `${[...land].join(', ')} · ${formatMiles(deci)}${reached || ''}` }
+          }),
+        ).map(({ from, to, text }) => (
+          <li key={from}>
+            <strong>{from === to ? `Day ${from}` : `Days ${from}–${to}`}</strong>
+            <span>
+              {text}
+              {from !== to && ' each'}
+            </span>
+          </li>
+        ))}
       </ol>
       {mostDays > 1 && (
         <FormField
@@ -338,6 +345,15 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
       )}
     </Part>
   )
+}
+
+/** Days that are told in the same words are told once: what a long journey costs stands below them. */
+function alike(days: readonly { day: number; text: string }[]): { from: number; to: number; text: string }[] {
+  const starts = days.filter(({ text }, index) => text !== days[index - 1]?.text)
+  return starts.map(({ day, text }, index) => {
+    const next = starts[index + 1]?.day
+    return { from: day, to: next === undefined ? (days.at(-1)?.day ?? day) : next - 1, text }
+  })
 }
 
 function Travellers({ table, journey, preview }: PreviewProps) {

@@ -38,7 +38,7 @@ export function RouteLine({ planner, camera }: OnMapProps) {
 
 /** What the way is changed by: a handle on each waypoint, and the length of each leg. */
 export function RouteHandles({ planner, camera, label }: OnMapProps & { label: (index: number) => string }) {
-  const { isOpen, scale, route, legs, drag } = planner
+  const { isOpen, isDrawing, scale, route, legs, drag } = planner
   if (!isOpen) return null
   if (scale) {
     const move = (end: 'a' | 'b') => (point: MapPoint) => planner.setScale({ ...scale, [end]: point })
@@ -54,6 +54,7 @@ export function RouteHandles({ planner, camera, label }: OnMapProps & { label: (
       </>
     )
   }
+  if (!isDrawing) return null
   return (
     <>
       {route.waypoints.slice(1).map((to, index) => {

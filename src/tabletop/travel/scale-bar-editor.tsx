@@ -42,7 +42,7 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
         draft="map scale"
         submitDisabled={!scale}
         submit={() => ({ kind: 'map-save', mapId: map.id, before: map, map: { ...map, scale } })}
-        onDone={() => planner.setScale(undefined)}
+        onDone={planner.endScale}
       >
         <div className="route-scale">
           <FormField label="That distance is">
@@ -75,7 +75,7 @@ export function ScaleBarEditor({ planner, scale: draft, map, table }: ScaleBarEd
           <ErrorLine>Drag the handles apart and enter a distance above zero.</ErrorLine>
         )}
       </WorldActionForm>
-      <Button variant="ghost" onClick={() => planner.setScale(undefined)}>
+      <Button variant="ghost" onClick={planner.endScale}>
         Cancel
       </Button>
       <p className="small hint">

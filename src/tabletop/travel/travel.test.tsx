@@ -67,14 +67,14 @@ async function open(map: MapRecord, show: (table: CampaignTable, seat: Seat) => 
 
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
 const world = async () => readWorld((await readCampaign()).journal.world)
-const journeyNow = async () => (await world()).journeys?.[0]
+const journeyNow = async () => (await world()).journeys?.at(-1)
 
 const camera = createMapCamera()
 
 function Planner({ table, seat }: { table: CampaignTable; seat: Seat }) {
   const map = readWorld(table.journal.world).maps[0] ?? land
   const planner = useRoutePlanner({ map, table, seat, camera, ratio: 1, from: undefined, show: () => {} })
-  if (!planner.isOpen) return <button onClick={planner.start}>Plan</button>
+  if (!planner.isOpen) return <button onClick={() => planner.start()}>Plan</button>
   return (
     <RoutePanel planner={planner} map={map} table={table} isDm={seat.role === 'dm'} milesPerDay={24} requests={null}>
       <JourneyProposalForm
@@ -138,6 +138,8 @@ test('a player types a way, sends it, changes it and takes it back', async () =>
   await waitFor(async () => expect((await journeyNow())?.points).toHaveLength(3))
   await press('Withdraw request')
   await waitFor(async () => expect((await journeyNow())?.status).toBe('cancelled'))
+  await press('Send to the DM')
+  await waitFor(async () => expect((await journeyNow())?.status).toBe('proposed'))
 })
 
 const way: Journey = {
@@ -162,7 +164,7 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await open(measured, (table) => <JourneyReviewPanel table={table} journeyId="way" close={() => {}} />, [way])
   await press('Prepare the review')
   await screen.findByText(/Departs day 0; arrives day 4 at about noon\./)
-  await press('Fast 30 mi/day')
+  await press(/^Fast/)
   await screen.findByText(/arrives day 3 at about 2 pm\./)
   await userEvent.click(screen.getByRole('switch', { name: 'Trail rations' }))
   const quote = await screen.findByRole('region', { name: 'Downtime quote' })

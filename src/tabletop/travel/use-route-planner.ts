@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
+import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapScale } from '#model/records/world/map-scale.ts'
@@ -46,6 +46,12 @@ interface PlannerInput {
   /** Brings points of the map out from under the panel. */
   show: (points: readonly MapPoint[]) => void
 }
+
+/** Whoever draws a way must see where it can lead. Only the edge may be cut. */
+const wholePicture: readonly MapPoint[] = [
+  { x: 0.05, y: 0.05 },
+  { x: 0.95, y: 0.95 },
+]
 
 const usualScale: ScaleDraft = { a: { x: 0.3, y: 0.5 }, b: { x: 0.7, y: 0.5 }, distance: 20, unit: 'mi' }
 
@@ -97,6 +103,7 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     draw(removeWaypoint(route, index))
     tell(`Waypoint ${index + 1} removed`)
   }
+  const showRoute = ({ waypoints: points }: RouteDraft) => show(points.length > 1 ? points : wholePicture)
   const finish = () => {
     setState({ mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute })
     setScale(undefined)
@@ -118,15 +125,15 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     drag,
     aspect,
     canUndo: isLong,
-    /** Begins with the plan that waits for the DM and may be changed here, or else where the travellers are. */
-    start: () => {
+    /** Begins with the journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
+    start: (asked?: Journey) => {
       const { journey, isEditable } = openJourneyFor(table, seat)
-      const plan = isEditable && journey?.mapId === map.id && journey.points ? journey : undefined
-      const begun = plan ? { waypoints: plan.points ?? [], terrain: plan.legs } : start
+      const plan = asked ?? (isEditable ? journey : undefined)
+      const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : start
       setState({ mapId: map.id, isOpen: true, first: begun, route: begun })
       setScale(undefined)
       tell('')
-      show(begun.waypoints)
+      showRoute(begun)
     },
     /** Asks first if a way would be lost. */
     close: () => runWithContextGuard(finish),
@@ -158,6 +165,10 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     /** The scale bar while the DM sets it. */
     scale,
     setScale,
+    endScale: () => {
+      setScale(undefined)
+      showRoute(route)
+    },
     beginScale: () => {
       const { a, b, distance, unit } = map.scale ?? usualScale
       setScale({ a, b, distance, unit })

@@ -13,6 +13,7 @@ import type { SceneTools } from '../tools/scene-tools.ts'
 import { OwnTokenLine } from './own-token-line.tsx'
 import { PlayerViewBadge } from './player-view-badge.tsx'
 import { ToolLine } from './tool-line.tsx'
+import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -22,6 +23,7 @@ interface MapFootProps {
   camera: MapCameraControl
   tools: SceneTools
   sketches: PersonalSketches
+  travel: Travel
   actions: ViewActions
   tokenActions: TokenActions
   /** What "Center" goes to. */
@@ -29,7 +31,7 @@ interface MapFootProps {
 }
 
 /** What goes on, and what can be done next, along the lower edge of the map. */
-export function MapFoot({ props, seat, camera, tools, sketches, actions, tokenActions, centre }: MapFootProps) {
+export function MapFoot({ props, seat, camera, tools, sketches, travel, actions, tokenActions, centre }: MapFootProps) {
   const { map, table, setup, point, tileMode } = props
   const isDm = seat.role === 'dm'
   return (
@@ -52,7 +54,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, actions, tokenAc
         {tools.tool === 'place' ? (
           <PlacingHint group={tools.group} />
         ) : (
-          <ToolLine {...{ setup, point, tools, sketches }} />
+          <ToolLine {...{ setup, point, tools, sketches }} isPlanning={travel.planner.isOpen} />
         )}
       </div>
       {isDm && (

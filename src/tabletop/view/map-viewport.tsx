@@ -68,11 +68,11 @@ export function MapViewport(props: MapViewportProps) {
   const gridMode = useGridMode(map, tools.busy)
   const sketches = usePersonalSketches(viewScope, map.id, camera)
   const bar = useTitleBar(map.id)
-  const travel = useTravel({ props, seat, camera, ratio, panels })
+  const travel = useTravel({ props, seat, camera, isPlaced, ratio, panels })
   const { planner } = travel
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
   const actions = useViewActions(hands)
-  usePlanRequest(props, isDm, travel, actions.planRoute, () => panels.show('journey'))
+  usePlanRequest(props, isDm, travel, actions.startRoute, () => panels.show('journey'))
   const isBusy = sketches.active || placementKind !== undefined || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })

@@ -7,13 +7,15 @@ import type { MapViewportProps } from './viewport-props.ts'
 interface ToolLineProps extends Pick<MapViewportProps, 'setup' | 'point'> {
   tools: Pick<SceneTools, 'toolLabel' | 'measurement'>
   sketches: Pick<PersonalSketches, 'active'>
+  /** A journey's way is being drawn. */
+  isPlanning: boolean
 }
 
 /** What a press on the map does now. */
-export function ToolLine({ setup, point, tools, sketches }: ToolLineProps) {
+export function ToolLine({ setup, point, tools, sketches, isPlanning }: ToolLineProps) {
   const { measurement, toolLabel } = tools
   const length = useSyncExternalStore(measurement.subscribe, measurement.read)
-  const own = sketches.active ? 'Personal annotations' : toolLabel
+  const own = sketches.active ? 'Personal annotations' : isPlanning ? 'Plan journey' : toolLabel
   const text = armedText(setup, point) ?? own
   return (
     <p role="status" className="map-tool-line">

@@ -32,9 +32,9 @@ export function TravelLines({
   camera,
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { map, table } = props
-  const { planner, journey } = travel
+  const { planner, drawn } = travel
   if (planner.isOpen) return <RouteLine planner={planner} camera={camera} />
-  return journey ? <JourneyTrail table={table} journey={journey} map={map} camera={camera} /> : null
+  return drawn ? <JourneyTrail table={table} journey={drawn} map={map} camera={camera} /> : null
 }
 
 /** What the way that is drawn is taken hold of by, for the `StandingLayer`. */

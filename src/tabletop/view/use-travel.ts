@@ -3,7 +3,8 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
-import { journeysOf } from '#model/rules/travel/journeys.ts'
+import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
+import { useOwnStore } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { fitPointsInView } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -18,6 +19,8 @@ interface TravelInput {
   props: MapViewportProps
   seat: Seat
   camera: MapCameraControl
+  /** Before, the map lies anywhere. */
+  isPlaced: boolean
   ratio: number | undefined
   panels: Panels
 }
@@ -26,38 +29,48 @@ export interface Travel {
   planner: RoutePlanner
   /** The journey that this seat hears of. */
   journey: Journey | undefined
+  /** The journey whose way is drawn on the map: the one that is reviewed, or else that one. */
+  drawn: Journey | undefined
   /** The journey that the DM reviews. */
   reviewId: string
   openReview: (journeyId: string) => void
 }
 
-const wholePicture = [
-  { x: 0, y: 0 },
-  { x: 1, y: 1 },
-]
 /** In pixels. */
 const panelWidth = 432
 
 /** The ways over this map: the one that is being drawn, and the one that is made. */
-export function useTravel({ props, seat, camera, ratio, panels }: TravelInput): Travel {
+export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: TravelInput): Travel {
   const { map, table, party, groupPins } = props
   const [own] = actorGroupIds(table, seat)
   const from = groupPins.find(({ id }) => id === own)?.point ?? party
   const isPhone = useMapToolLayout() === 'phone'
+  const awaited = useOwnStore<readonly MapPoint[] | undefined>(() => undefined)
   const show = (points: readonly MapPoint[]) => {
+    // An address can ask for a way before its map is there.
+    if (!isPlaced) return awaited.write(points)
     const view = camera.read()
     const { width, height } = view.viewport
     // On a phone, a panel takes the lower half, and there is little left to draw on.
     const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
-    const wanted = isPhone && points.length === 0 ? wholePicture : points
-    const next = fitPointsInView(view, wanted, { left: 0, top: 0, ...free })
-    if (next) camera.move(next)
+    const next = fitPointsInView(view, points, { left: 0, top: 0, ...free }, isPhone ? undefined : 44)
+    return next && camera.move(next)
   }
+  const showAwaited = useEffectEvent(() => {
+    const points = awaited.read()
+    if (!isPlaced || !points) return
+    awaited.write(undefined)
+    show(points)
+  })
+  useEffect(() => showAwaited(), [isPlaced])
   const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, show })
   const [reviewId, setReviewId] = useState('')
+  const journey = shownJourney(table, seat)
+  const reviewed = panels.open === 'review' ? findById(journeysOf(table), reviewId) : undefined
   return {
     planner,
-    journey: shownJourney(table, seat),
+    journey,
+    drawn: reviewed?.status === 'proposed' || reviewed?.status === 'planned' ? reviewed : journey,
     reviewId,
     openReview: (journeyId) => {
       planner.finish()
@@ -74,7 +87,7 @@ export function usePlanRequest(
   { plan, onPlanOpened, table }: MapViewportProps,
   isDm: boolean,
   { planner, openReview }: Travel,
-  startRoute: () => void,
+  startRoute: (from?: Journey) => void,
   openJourney: () => void,
 ): void {
   const open = useEffectEvent((): void => {
@@ -82,8 +95,10 @@ export function usePlanRequest(
     onPlanOpened()
     const journeyId = journeyIdOf(plan)
     if (journeyId !== undefined && isDm) return openReview(journeyId)
-    const isProposal = findById(journeysOf(table), journeyId ?? '')?.status === 'proposed'
-    if (plan !== 'party' && !isProposal) return openJourney()
+    const journey = findById(journeysOf(table), journeyId ?? '')
+    // A request can be changed, and one that was denied can be sent in another form.
+    if (journey?.status === 'proposed' || (journey && isRefused(journey))) return startRoute(journey)
+    if (plan !== 'party') return openJourney()
     if (!planner.isOpen) startRoute()
   })
   useEffect(() => open(), [plan])

@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -74,6 +75,11 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     panels.showOptions(false)
   }
 
+  const startRoute = (from?: Journey) =>
+    runWithContextGuard(() => {
+      if (takeTool('pan')) planner.start(from)
+    })
+
   const placeGroup = (group: Omit<Placement, 'formation'>) =>
     runWithContextGuard(() => {
       dropTool()
@@ -104,12 +110,8 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
         sketches.setActive(true)
         panels.showOptions(true)
       }),
-    planRoute: () => {
-      if (planner.isOpen) return planner.close()
-      return runWithContextGuard(() => {
-        if (takeTool('pan')) planner.start()
-      })
-    },
+    planRoute: () => (planner.isOpen ? planner.close() : startRoute()),
+    startRoute,
     arm: (tool: SetupTool, at?: MapPoint) =>
       runWithContextGuard(() => {
         dropTool()

@@ -37,3 +37,8 @@ export function journeyPlaceName({ journal }: Campaign, locationId: string | nul
   if (!locationId) return ''
   return findById(readMarket(journal.market).locations, locationId)?.name ?? 'an unknown place'
 }
+
+/** The DM said no. A journey that was reviewed before that is withdrawn, with a reason that a player's withdrawal lacks. */
+export function isRefused({ status, reason }: Journey): boolean {
+  return status === 'denied' || (status === 'cancelled' && reason !== undefined)
+}

@@ -7,7 +7,7 @@ import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
-import { journeyGroupId, journeysOf } from '../../rules/travel/journeys.ts'
+import { isRefused, journeyGroupId, journeysOf } from '../../rules/travel/journeys.ts'
 import { anyOf } from '../any-of.ts'
 import { shownLocationIds } from '../places.ts'
 import { ownGroups, ownPurses, seat, setting } from '../setting.ts'
@@ -107,9 +107,10 @@ export const shownJourneys = viewPart(
       const { message, reason, mapId = '', points: _, runs: _runs, frozen, costs, ...rest } = journey
       const { originLocationId, destinationLocationId, ...told } = rest
       const isOwn = own.has(journey.requestedBy)
-      // Nobody looks at the ways of journeys that are over, and every step of a token would uncover them anew.
-      const isOpen = openJourneyStatuses.includes(journey.status)
-      const map = isOpen && mapIds.has(mapId) ? findById(maps, mapId) : undefined
+      // Nobody looks at the ways of journeys that are over, and every step of a token would uncover them anew. But who was
+      // denied may ask for another way.
+      const isLookedAt = openJourneyStatuses.includes(journey.status) || (isOwn && isRefused(journey))
+      const map = isLookedAt && mapIds.has(mapId) ? findById(maps, mapId) : undefined
       const { points, runs } = map ? routeOn(map)(journey) : {}
       const { fare, payerId } = costs
       return {
