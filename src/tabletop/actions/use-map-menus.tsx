@@ -136,7 +136,13 @@ export function useMapMenus({
   const isSliding = (to: ScreenPoint) =>
     open !== undefined && Math.hypot(to.x - open.at.x, to.y - open.at.y) > stillness
   const hold: HoldTaker = {
-    mayOpen: () => !isBusy && !open && (tools.tool === 'pan' || tools.tool === 'select') && !tools.claim.purseId,
+    // A finger that is placing something may rest.
+    mayOpen: () =>
+      !isBusy &&
+      !props.placementKind &&
+      !open &&
+      (tools.tool === 'pan' || tools.tool === 'select') &&
+      !tools.claim.purseId,
     waits: waiting.write,
     open(at, tokenId) {
       waiting.write(undefined)
