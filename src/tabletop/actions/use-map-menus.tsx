@@ -43,6 +43,8 @@ interface Open {
   sheet: boolean
   /** The submenu that is open. */
   inside?: string | undefined
+  /** The token from which it was opened by keyboard. */
+  from?: Element | null | undefined
 }
 
 /** Moves of a resting finger that are none. */
@@ -108,11 +110,12 @@ export function useMapMenus({
       openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
       openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
     })
-  const focusMap = () => camera.element?.focus({ preventScroll: true })
-  const close = (isChosen = false) => {
+  const close = () => {
     setOpen(undefined)
     hot.write(undefined)
-    if (!isChosen) focusMap()
+    // What is done next may take the focus on.
+    const back = open?.from instanceof HTMLElement && open.from.isConnected ? open.from : camera.element
+    back?.focus({ preventScroll: true })
   }
 
   const room = camera.element?.getBoundingClientRect()
@@ -130,7 +133,7 @@ export function useMapMenus({
       const isLong = entriesOf(entry.submenu).length > mostOnRing
       return setOpen({ ...open, inside: entry.id, ...(isLong && { kind: 'menu', sheet: true }) })
     }
-    close(true)
+    close()
     return entry.run?.()
   }
   const isSliding = (to: ScreenPoint) =>
@@ -170,7 +173,8 @@ export function useMapMenus({
 
   return {
     openMenu(at, tokenId, sheet = isPhone) {
-      if (!isBusy) setOpen({ kind: 'menu', at, sheet, ...targetAt(at, tokenId) })
+      const from = tokenId === undefined ? undefined : document.activeElement
+      if (!isBusy) setOpen({ kind: 'menu', at, sheet, from, ...targetAt(at, tokenId) })
     },
     hold,
     announcement: menu?.announce ?? '',
