@@ -123,9 +123,10 @@ export function useMapMenus({
   const wheel =
     open && room && placeWheel(open.at, entries.length, room, { isSmall: !isDm, lastBelow: isDm && !open.inside })
 
+  const hasSettled = () => performance.now() >= tapsFrom
   const pick = (slice: number) => {
     const entry = entries[slice]
-    if (!open || !entry || isIdle(entry) || performance.now() < tapsFrom) return undefined
+    if (!open || !entry || isIdle(entry) || !hasSettled()) return undefined
     hot.write(undefined)
     if (entry.id === 'more') return setOpen({ ...open, kind: 'menu', sheet: true, inside: undefined })
     if (entry.id === 'back') return setOpen({ ...open, inside: undefined })
@@ -192,7 +193,7 @@ export function useMapMenus({
             label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
             hub={open.tokenIds.length > 0 ? menu.title : ''}
             pick={pick}
-            onClose={close}
+            onClose={() => hasSettled() && close()}
           />
         )}
       </>
