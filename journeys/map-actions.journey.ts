@@ -48,8 +48,16 @@ test('a finger rests on a token, slides to an action and lets go; two fingers ne
   expect(await wheel.count()).toBe(0)
   await touch('touchEnd')
 
-  await touch('touchStart', at)
   const hide = page.getByRole('menuitem', { name: 'Hide from players' })
+  await touch('touchStart', at)
+  await hide.waitFor()
+  await touch('touchEnd')
+  await page.waitForTimeout(400)
+  expect(await hide.isVisible()).toBe(true)
+  await page.getByRole('menuitem', { name: 'Close guard' }).tap()
+  await hide.waitFor({ state: 'detached' })
+
+  await touch('touchStart', at)
   await hide.waitFor()
   expect(await findBarriers(page)).toEqual([])
   const { x, y, width, height } = (await hide.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }

@@ -15,30 +15,27 @@ interface MapContextMenuProps {
   sheet: boolean
   /** The entry whose submenu opens at once. */
   open?: string | undefined
-  /** Told whether something was chosen: the focus then belongs to what was done. */
-  onClose: (isChosen: boolean) => void
+  onClose: () => void
 }
 
 /** Everything that can be done at one spot, or with the chosen tokens. */
 export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMenuProps) {
   const container = useContext(PortalContainerContext)
   const [inside, setInside] = useState(open)
-  const [isChosen, setChosen] = useState(false)
   const parent = sheet ? menu.groups.flatMap(({ entries }) => entries).find(({ id }) => id === inside) : undefined
-  const act = (entry: ActionEntry) => {
-    setChosen(true)
-    // The menu is gone first: what is done may open something of its own.
-    setTimeout(() => entry.run?.())
-  }
+  // The menu is gone first: what is done may open something of its own, or take the focus.
+  const act = (entry: ActionEntry) => void setTimeout(() => entry.run?.())
   const list = { sheet, act, enter: setInside }
   return (
-    <DropdownMenu.Root open modal={false} onOpenChange={() => onClose(isChosen)}>
+    <DropdownMenu.Root open modal={false} onOpenChange={onClose}>
       <DropdownMenu.Trigger asChild>
         <span className="map-acts-anchor" style={{ left: at.x, top: at.y }} aria-hidden />
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal container={container}>
         <DropdownMenu.Content
           className={clsx('map-acts', sheet && 'map-acts--sheet')}
+          // Beside the point it can move up and down until all of it fits; below or above, it would be cut.
+          side={sheet ? 'bottom' : 'right'}
           align="start"
           sideOffset={0}
           collisionPadding={8}

@@ -1,7 +1,8 @@
 import { randomId } from '#contract/cryptography.ts'
+import { countOf } from '#model/base/text.ts'
 import { must } from '#model/base/refusal.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
-import { failureText, reportCommand, runBatch, tellOutcome } from '#ledger/run.ts'
+import { failureText, reportCommand, reportFailure, runBatch, runCommands, tellOutcome } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -11,8 +12,9 @@ import {
   partyMoveCommands,
   type PartyMoveOptions,
   partyMoveSummary,
-  sendTokensCommand,
+  sendTokensCommands,
 } from '#model/rules/maps/party-move.ts'
+import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
 import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -28,7 +30,6 @@ interface TokenActionsInput {
 }
 
 const mostEdited = 100
-const mostRemoved = 50
 
 /** What the DM does with tokens, from the menu, the wheel or the dock. */
 export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInput) {
@@ -48,7 +49,12 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       },
     )
   }
-  const letGo = () => tools.menu.selectOnly([])
+  /** Nothing that leaves the map stays selected. */
+  const place = (commands: readonly TokenPlacement[], done: string) =>
+    tools.act(commands, (outcome) => {
+      tools.menu.selectOnly([])
+      tellOutcome(outcome, done, { undo: () => void reportFailure(() => runCommands(takeBackTokens(commands))) })
+    })
   return {
     hide: (tokens: readonly MapToken[], isHidden: boolean) =>
       edit(tokens, (token) => ({ ...token, visibility: isHidden ? 'dm' : 'party' })),
@@ -62,14 +68,16 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
         `${tokens.length === 1 ? '1 token is' : `${tokens.length} tokens are`} ${tokenSizeLabels[sizeClass]} now`,
       ),
     send(tokens: readonly MapToken[], target: MapRecord) {
-      if (tokens.length > mostRemoved) return void toast.error(`Send at most ${mostRemoved} tokens at once.`)
-      const command = sendTokensCommand(table, map, target, tokens)
-      return command ? tools.act(command, letGo) : void toast.error(`There is no room on ${target.name}.`)
+      const commands = sendTokensCommands(table, map, target, tokens)
+      if (commands.length === 0) return void toast.error(`There is no room on ${target.name}.`)
+      const sent = commands.flatMap(({ place }) => place).length
+      const staying = tokens.length - sent
+      const rest = staying > 0 ? `; there is no room for ${staying} more` : ''
+      return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}`)
     },
     async remove(tokens: readonly MapToken[]) {
       const [only, ...others] = tokens
       if (!grid || !only) return
-      if (tokens.length > mostRemoved) return void toast.error(`Remove at most ${mostRemoved} tokens at once.`)
       const isOne = others.length === 0
       const isSure = await askConfirm({
         tone: 'danger',
@@ -79,8 +87,13 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
           : 'The tokens leave this map. The characters, creatures and records they show are kept.',
         confirmLabel: isOne ? 'Remove token' : 'Remove tokens',
       })
-      const remove = tokens.map((before) => ({ mapId: map.id, grid, tokenId: before.id, before }))
-      if (isSure) tools.act({ kind: 'map-tokens-place', mapId: map.id, grid, place: [], remove }, letGo)
+      if (!isSure) return
+      const here = { mapId: map.id, grid }
+      const commands = inParts(tokens).map((part): TokenPlacement => {
+        const remove = part.map((before) => ({ ...here, tokenId: before.id, before }))
+        return { kind: 'map-tokens-place', ...here, place: [], remove }
+      })
+      place(commands, `${isOne ? only.label : countOf(tokens.length, 'token')} removed`)
     },
     /** The party goes to another map in one step, and the DM looks on from there. */
     async moveParty(target: MapRecord, options: PartyMoveOptions) {
@@ -95,8 +108,10 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       })
       if (!isSure) return
       try {
-        tellOutcome(await runBatch(randomId(), commands), `The party moved to ${target.name}`)
+        const outcome = await runBatch(randomId(), commands)
+        // Whatever is told before goes with the map that is left.
         arrive()
+        tellOutcome(outcome, `The party moved to ${target.name}`)
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))
       }

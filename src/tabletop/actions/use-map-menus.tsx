@@ -43,6 +43,8 @@ interface Open {
   sheet: boolean
   /** The submenu that is open. */
   inside?: string | undefined
+  /** The token from which it was opened by keyboard. */
+  from?: Element | null | undefined
 }
 
 /** Moves of a resting finger that are none. */
@@ -108,11 +110,12 @@ export function useMapMenus({
       openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
       openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
     })
-  const focusMap = () => camera.element?.focus({ preventScroll: true })
-  const close = (isChosen = false) => {
+  const close = () => {
     setOpen(undefined)
     hot.write(undefined)
-    if (!isChosen) focusMap()
+    // What is done next may take the focus on.
+    const back = open?.from instanceof HTMLElement && open.from.isConnected ? open.from : camera.element
+    back?.focus({ preventScroll: true })
   }
 
   const room = camera.element?.getBoundingClientRect()
@@ -120,9 +123,10 @@ export function useMapMenus({
   const wheel =
     open && room && placeWheel(open.at, entries.length, room, { isSmall: !isDm, lastBelow: isDm && !open.inside })
 
+  const hasSettled = () => performance.now() >= tapsFrom
   const pick = (slice: number) => {
     const entry = entries[slice]
-    if (!open || !entry || isIdle(entry) || performance.now() < tapsFrom) return undefined
+    if (!open || !entry || isIdle(entry) || !hasSettled()) return undefined
     hot.write(undefined)
     if (entry.id === 'more') return setOpen({ ...open, kind: 'menu', sheet: true, inside: undefined })
     if (entry.id === 'back') return setOpen({ ...open, inside: undefined })
@@ -130,13 +134,19 @@ export function useMapMenus({
       const isLong = entriesOf(entry.submenu).length > mostOnRing
       return setOpen({ ...open, inside: entry.id, ...(isLong && { kind: 'menu', sheet: true }) })
     }
-    close(true)
+    close()
     return entry.run?.()
   }
   const isSliding = (to: ScreenPoint) =>
     open !== undefined && Math.hypot(to.x - open.at.x, to.y - open.at.y) > stillness
   const hold: HoldTaker = {
-    mayOpen: () => !isBusy && !open && (tools.tool === 'pan' || tools.tool === 'select') && !tools.claim.purseId,
+    // A finger that is placing something may rest.
+    mayOpen: () =>
+      !isBusy &&
+      !props.placementKind &&
+      !open &&
+      (tools.tool === 'pan' || tools.tool === 'select') &&
+      !tools.claim.purseId,
     waits: waiting.write,
     open(at, tokenId) {
       waiting.write(undefined)
@@ -164,7 +174,8 @@ export function useMapMenus({
 
   return {
     openMenu(at, tokenId, sheet = isPhone) {
-      if (!isBusy) setOpen({ kind: 'menu', at, sheet, ...targetAt(at, tokenId) })
+      const from = tokenId === undefined ? undefined : document.activeElement
+      if (!isBusy) setOpen({ kind: 'menu', at, sheet, from, ...targetAt(at, tokenId) })
     },
     hold,
     announcement: menu?.announce ?? '',
@@ -182,7 +193,7 @@ export function useMapMenus({
             label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
             hub={open.tokenIds.length > 0 ? menu.title : ''}
             pick={pick}
-            onClose={close}
+            onClose={() => hasSettled() && close()}
           />
         )}
       </>

@@ -73,8 +73,7 @@ function OnePlace({ record, ...props }: PlaceCardProps & { record: MapPlaceRecor
   const trail = locationChain(market, place)
     .map(({ name }) => name)
     .join(' › ')
-  const pin = reference && map.connected?.placements.find((each) => sameRecordReference(each.record, reference))
-  const status = reference ? placeStatus(table, reference, seat, pin) : []
+  const status = reference ? placeStatus(table, reference, seat, map) : []
   return (
     <>
       <p className="small hint">{[trail, kind].filter(Boolean).join(' · ')}</p>

@@ -1,26 +1,24 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { RecordPlacement } from '#model/records/world/connected-map.ts'
-import type { RecordReference } from '#model/records/world/record-reference.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { type RecordReference, sameRecordReference } from '#model/records/world/record-reference.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { groupAtLocation } from '#model/rules/party/reach.ts'
+import { locationAnchor } from '#model/rules/places/location-anchor.ts'
 import { settlementLabel, settlementProfileAt } from '#model/rules/settlements/settlement-profile.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
 /** What is to know of a record at one glance. */
-export function placeStatus(
-  table: CampaignTable,
-  reference: RecordReference,
-  seat: Seat,
-  pin: RecordPlacement | undefined,
-): string[] {
+export function placeStatus(table: CampaignTable, reference: RecordReference, seat: Seat, map: MapRecord): string[] {
   const { kind, id } = reference
   const isDm = seat.role === 'dm'
+  const pin = map.connected?.placements.find(({ record }) => sameRecordReference(record, reference))
+  const hasAnchor = locationAnchor(map, table, recordLocationId(table, reference)) !== undefined
   const shop = kind === 'shop' ? findById(table.shops, id) : undefined
   const settlement = kind === 'location' ? settlementProfileAt(table.journal, id) : undefined
   const town = settlement?.inherited ? `${settlement.location.name}: ` : ''
@@ -30,7 +28,8 @@ export function placeStatus(
     kind !== 'location' && presentText(table, reference, seat),
     !recordAccessible(table, reference, seat) && 'Viewing only',
     isDm && pin?.visibility === 'dm' && 'DM only pin',
-    isDm && !pin && kind !== 'location' && 'Shown at its location',
+    // Its card is still open after its pin is gone.
+    isDm && !pin && kind !== 'location' && (hasAnchor ? 'Shown at its location' : 'Not on this map'),
   ]
   return facts.filter((fact) => typeof fact === 'string')
 }

@@ -16,10 +16,10 @@ import {
   sameShapePlacement,
 } from '#model/rules/maps/formation.ts'
 import type { GridSquare } from '#model/rules/maps/measure.ts'
+import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/token-placements.ts'
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { reportCommand, reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { sendMoves } from './token-moves.ts'
 
@@ -93,7 +93,7 @@ export function placeGroup(desk: ToolDesk): void {
     (outcome) => {
       putAway()
       tellOutcome(outcome, `Placed ${steps.length} on ${map.name}`, {
-        undo: () => void reportFailure(() => runCommands(undoPlaceCommands(mapId, grid, steps))),
+        undo: () => void reportFailure(() => runCommands(takeBackTokens(placeCommands(mapId, grid, steps)))),
       })
       if (now.makeDefault) rememberFormation(table, now.formation)
     },
@@ -106,31 +106,12 @@ interface PlaceStep {
   token: MapToken
 }
 
-/** A command takes no more; larger groups go as a batch. */
-const mostPlaced = 50
-
-const inParts = <Item>(items: readonly Item[]): Item[][] =>
-  Array.from({ length: Math.ceil(items.length / mostPlaced) }, (_, part) =>
-    items.slice(part * mostPlaced, (part + 1) * mostPlaced),
-  )
-
-function placeCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): DeviceCommand[] {
+function placeCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): TokenPlacement[] {
   return inParts(steps).map((part) => ({
     kind: 'map-tokens-place',
     mapId,
     grid,
     place: part.map(({ before, token }) => ({ tokenId: token.id, before, token })),
-  }))
-}
-
-/** Who was on the map goes back to where they stood; the others leave it again. */
-function undoPlaceCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): DeviceCommand[] {
-  return inParts(steps).map((part) => ({
-    kind: 'map-tokens-place',
-    mapId,
-    grid,
-    place: part.flatMap(({ before, token }) => (before ? { tokenId: token.id, before: token, token: before } : [])),
-    remove: part.flatMap(({ before, token }) => (before ? [] : { mapId, grid, tokenId: token.id, before: token })),
   }))
 }
 

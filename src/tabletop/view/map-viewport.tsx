@@ -73,7 +73,7 @@ export function MapViewport(props: MapViewportProps) {
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
   const actions = useViewActions(hands)
   usePlanRequest(props, isDm, travel, actions.startRoute, () => panels.show('journey'))
-  const isBusy = sketches.active || placementKind !== undefined || tools.tool === 'place' || planner.isOpen
+  const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })
   const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })

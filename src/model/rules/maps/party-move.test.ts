@@ -7,7 +7,8 @@ import type { MapToken } from '../../records/world/map-token.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
-import { partyMoveCommands, partyMoveDestinations, sendTokensCommand } from './party-move.ts'
+import { partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
+import { takeBackTokens } from './token-placements.ts'
 
 const heroes = ['ana', 'ben', 'cleo', 'dov', 'eda']
 const grid = (size: number) => mapGridSchema.parse({ columns: size, rows: size, diagonal: 'alternating' })
@@ -58,28 +59,6 @@ const tokensOf = (campaignTable: CampaignTable) => mapsOf(campaignTable).flatMap
 const places = (campaignTable: CampaignTable) =>
   mapsOf(campaignTable).map(({ tokens = [] }) => tokens.toSorted((a, b) => (a.id < b.id ? -1 : 1)))
 
-/** Takes back what a placement did, as the button in its notice does. */
-function undo(after: CampaignTable, placed: NonNullable<ReturnType<typeof sendTokensCommand>>): CampaignTable {
-  const [first] = placed.remove ?? []
-  const back = placed.place.flatMap(({ before, token }) =>
-    before ? [{ tokenId: token.id, before: token, token: before }] : [],
-  )
-  const gone = placed.place
-    .filter(({ before }) => !before)
-    .map(({ token }) => ({ mapId: placed.mapId, grid: placed.grid, tokenId: token.id, before: token }))
-  const returned = (placed.remove ?? []).map(({ tokenId, before }) => ({ tokenId, before: null, token: before }))
-  const there = { kind: 'map-tokens-place', mapId: placed.mapId, grid: placed.grid, place: back, remove: gone }
-  const cleared = applyCommand(after, dm, { id: 'u', ...there })
-  if (!first) return cleared
-  return applyCommand(cleared, dm, {
-    id: 'v',
-    kind: 'map-tokens-place',
-    mapId: first.mapId,
-    grid: first.grid,
-    place: returned,
-  })
-}
-
 test('whoever goes from map to map is neither lost nor doubled, and comes back exactly', () => {
   const chance = new Chance(37)
   let now = table()
@@ -95,12 +74,12 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
     const target = chance.pick(maps.filter((map) => map !== source)) as MapRecord
     const before = now
     if (chance.below(2) === 0) {
-      const command = sendTokensCommand(now, source, target, chance.some(source.tokens ?? [], 4))
-      if (!command) continue
-      run(command)
+      const commands = sendTokensCommands(now, source, target, chance.some(source.tokens ?? [], 4))
+      if (commands.length === 0) continue
+      for (const command of commands) run(command)
       sent += 1
       if (chance.below(2) === 0) {
-        now = undo(now, command)
+        for (const command of takeBackTokens(commands)) run(command)
         expect(places(now)).toEqual(places(before))
       }
     } else {

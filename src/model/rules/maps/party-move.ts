@@ -15,6 +15,7 @@ import { groupPlace } from '../party/party-groups.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import type { GridSquare } from './measure.ts'
 import { parentMapOf } from './place-maps.ts'
+import { inParts, type TokenPlacement } from './token-placements.ts'
 import { snappedTokenPosition } from './tokens.ts'
 
 /** Tokens go from one map to another as one change, which nobody sees by halves. */
@@ -68,10 +69,13 @@ interface Travellers {
   travellers: readonly { token: MapToken; left?: MapToken | undefined; known?: MapToken | undefined }[]
 }
 
-/** The command that sets tokens down on another map, and takes them off the one that they leave; none without room. */
-function tokensToMap(table: CampaignTable, { source, target, anchor, travellers }: Travellers) {
+/** The commands that set tokens down on another map, and take them off the one that they leave; none without room. */
+function tokensToMap(
+  table: CampaignTable,
+  { source, target, anchor, travellers }: Travellers,
+): readonly TokenPlacement[] {
   const { grid } = target
-  if (!grid) return undefined
+  if (!grid) return []
   const known = new Set(travellers.map((traveller) => traveller.known?.id))
   const { partyFormation = defaultFormation } = tabletopSessionOf(readWorld(table.journal.world))
   const { tokens } = formationPlacement({
@@ -82,24 +86,23 @@ function tokensToMap(table: CampaignTable, { source, target, anchor, travellers 
     formation: partyFormation,
     walls: mapTabletopSettings(target).walls,
   })
-  if (tokens.length === 0) return undefined
   const placed = tokens.flatMap((token) => {
     const traveller = travellers.find((each) => each.token.id === token.id)
     return traveller ? [{ ...traveller, token }] : []
   })
-  const { grid: left } = source
-  const remove = placed.flatMap((traveller) =>
-    left && traveller.left
-      ? [{ mapId: source.id, grid: left, tokenId: traveller.left.id, before: traveller.left }]
-      : [],
-  )
-  return {
-    kind: 'map-tokens-place' as const,
-    mapId: target.id,
-    grid,
-    place: placed.map(({ token, known: before = null }) => ({ tokenId: token.id, before, token })),
-    ...(remove.length > 0 && { remove }),
-  }
+  const { grid: leftGrid } = source
+  return inParts(placed).map((part) => {
+    const remove = part.flatMap(({ left }) =>
+      leftGrid && left ? [{ mapId: source.id, grid: leftGrid, tokenId: left.id, before: left }] : [],
+    )
+    return {
+      kind: 'map-tokens-place',
+      mapId: target.id,
+      grid,
+      place: part.map(({ token, known: before = null }) => ({ tokenId: token.id, before, token })),
+      ...(remove.length > 0 && { remove }),
+    }
+  })
 }
 
 const isCharacterOf = (purseId: string | undefined) => (token: MapToken) =>
@@ -114,7 +117,7 @@ const middleOf = ({ grid }: MapRecord): GridSquare => ({
 const plain = ({ offsetX: _, offsetY: _y, ...token }: MapToken): MapToken => token
 
 /** Sends tokens into the middle of another map. A character that already stands there moves, and isn't doubled. */
-export function sendTokensCommand(
+export function sendTokensCommands(
   table: CampaignTable,
   source: MapRecord,
   target: MapRecord,
@@ -173,8 +176,8 @@ export function partyMoveCommands(
   })
   const entrance = target.grid && snappedTokenPosition(target.grid, { column: 0, row: 0 }, view)
   const anchor = entrance ? { column: entrance.column, row: entrance.row } : middleOf(target)
-  const placed = placeTokens && tokensToMap(table, { source, target, anchor, travellers })
-  return [located, followed, placed].filter((command) => command !== false && command !== undefined)
+  const placed = placeTokens ? tokensToMap(table, { source, target, anchor, travellers }) : []
+  return [located, followed, ...placed].filter((command) => command !== false)
 }
 
 /** What the DM is asked before the party goes. */
@@ -188,11 +191,10 @@ export function partyMoveSummary(
   const leads = (from: MapRecord, to: MapRecord) =>
     from.connected?.links.find(({ targetMapId }) => targetMapId === to.id)?.label
   const entrance = leads(source, target) ?? leads(target, source) ?? 'entry'
-  const facts = commands.flatMap((command) => {
-    if (command.kind === 'tabletop-session') return "players' scene switches"
-    return command.kind === 'map-tokens-place'
-      ? `${countOf(command.place.length, 'token')} placed at the ${entrance}`
-      : []
-  })
-  return [`${groupBadge(table, groupId).name} moves to ${target.name}`, ...facts].join(' · ')
+  const placed = commands.flatMap((command) => (command.kind === 'map-tokens-place' ? command.place : []))
+  return [
+    `${groupBadge(table, groupId).name} moves to ${target.name}`,
+    ...(commands.some(({ kind }) => kind === 'tabletop-session') ? ["players' scene switches"] : []),
+    ...(placed.length > 0 ? [`${countOf(placed.length, 'token')} placed at the ${entrance}`] : []),
+  ].join(' · ')
 }
