@@ -6,9 +6,14 @@ import { travel } from './travel.ts'
 export async function hostCampaign(site: string, email: string, device: object = {}): Promise<Page> {
   const account = await createDmAccount(site, email)
   const { page } = await travel('/share', { asDm: true, baseURL: site, account, ...device })
-  await page.getByRole('button', { name: 'Start a room' }).click()
-  await page.getByText('Everyone can make changes.').waitFor()
+  await startRoom(page)
   return page
+}
+
+/** From the place where rooms begin. */
+export async function startRoom(dm: Page): Promise<void> {
+  await dm.getByRole('button', { name: 'Start a room' }).click()
+  await dm.getByText('Everyone can make changes.').waitFor()
 }
 
 /** The link that the DM sends. All journeys share one clipboard, so the page writes this one to another. */

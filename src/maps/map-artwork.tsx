@@ -63,7 +63,7 @@ function Artwork({
   const error = loadError || previewError
   return (
     <>
-      <div className="map-art">
+      <div className="map-art" data-covered={isCovered || undefined}>
         {!isCovered && (
           <img
             src={map.image}

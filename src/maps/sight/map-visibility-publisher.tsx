@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
@@ -19,6 +19,7 @@ export function MapVisibilityPublisher() {
   const wanted = useLedgerValue(wantedViews)
   const { joined, code, viewOnly = false, pending = 0 } = useRoomLink()
   const [tries, setTries] = useState(0)
+  const lastWanted = useRef(wanted)
   useEffect(() => {
     playerViewStatus.onRetry(() => {
       tell({ kind: 'retry', at: Date.now() })
@@ -35,7 +36,10 @@ export function MapVisibilityPublisher() {
     let nextTry: ReturnType<typeof setTimeout> | undefined
     const keepUp = async () => {
       try {
-        tell({ kind: 'change', at: Date.now(), missing: countMissingViews() })
+        // Once the room has a change, or a picture that was just published, there is nothing new to wait for.
+        const isNews = lastWanted.current !== wanted || !['waiting', 'rendering'].includes(playerViewStatus.get().phase)
+        lastWanted.current = wanted
+        tell({ kind: isNews ? 'change' : 'done', at: Date.now(), missing: countMissingViews() })
         const delay = renderDelay(playerViewStatus.get(), Date.now())
         // What this device alone has done yet is nothing for players.
         if (viewOnly || pending > 0) return

@@ -9,7 +9,9 @@ export function paintFog(brush: Brush, width: number, height: number, fog: FogSt
   paintExplored(brush, width, height, fog)
   brush.save()
   brush.globalCompositeOperation = 'source-out'
-  brush.fillRect(0, 0, width, height)
+  // As the shapes: a pattern lies in fractions of the picture too.
+  brush.scale(width, height)
+  brush.fillRect(0, 0, 1, 1)
   brush.restore()
 }
 

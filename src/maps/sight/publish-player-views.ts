@@ -11,6 +11,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { visionSources } from '#model/rules/maps/sight.ts'
 import { missingFrameAudiences, overtakenRenders } from '#model/view/world/missing-frames.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { mapPicture, renderPlayerView } from './render-player-view.ts'
 
@@ -29,13 +30,19 @@ export function countMissingViews(): number {
   return table ? missingViews(table).length : 0
 }
 
+/** Players who are there wait for theirs. Others' pictures have time. */
+function mostAwaited(views: readonly MissingView[]): MissingView | undefined {
+  const seated = new Set(getRoomState().seats.map(({ purseId }) => `purse:${purseId}`))
+  return views.find(({ audience }) => seated.has(audience)) ?? views[0]
+}
+
 /** Draws and publishes every picture that players lack, until a change of the campaign makes it pointless. */
 export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
   let isGoingOn = true
   while (isGoingOn && !signal.aborted) {
     // Everything in a picture comes from one state of the campaign, as does the revision that it goes by.
     const { table } = getSnapshot()
-    const [next] = table ? missingViews(table) : []
+    const next = table && mostAwaited(missingViews(table))
     if (!table || !next) return
     isGoingOn = await publishView(table, next, signal)
   }

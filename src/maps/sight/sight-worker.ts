@@ -1,6 +1,7 @@
 import encode from '@jsquash/webp/encode.js'
 import { imageDimensionsFromStream } from 'image-dimensions'
 import type { FogState } from '#model/records/world/fog.ts'
+import { isFogHiding } from '#model/rules/maps/fog.ts'
 import { paintExplored } from './paint-fog.ts'
 import { type Area, areaInSight, paintSight, type SightScene, type Size, surfaceFor } from './paint-sight.ts'
 
@@ -54,8 +55,8 @@ async function draw(task: SightTask) {
   const all = { x: 0, y: 0, ...size }
   const area = sight === 'everything' || sight === 'nothing' ? all : areaInSight(sight, size)
   if (sight !== 'nothing' && area.width > 0 && area.height > 0) {
-    const explored = exploredPart(task.fog, size)
-    uncover(pixels, whole, sight === 'everything' ? explored : seenPart(explored, size, area, sight), area)
+    const mask = sight === 'everything' ? exploredPart(task.fog, size) : seenPart(task.fog, size, area, sight)
+    uncover(pixels, whole, mask, area)
   }
   const scale = Math.min(1, previewSide / Math.max(size.width, size.height))
   const preview = await createImageBitmap(pixels, {
@@ -100,11 +101,13 @@ function exploredPart({ enabled, base, shapes }: FogState, { width, height }: Si
   return surface
 }
 
-function seenPart(explored: Surface, size: Size, area: Area, scene: SightScene): Surface {
+function seenPart(state: FogState, size: Size, area: Area, scene: SightScene): Surface {
   const seen = surfaceFor(area)
   paintSight(seen, size, area, scene)
-  seen.globalCompositeOperation = 'destination-in'
-  seen.drawImage(explored.canvas, -area.x, -area.y)
+  if (isFogHiding(state)) {
+    seen.globalCompositeOperation = 'destination-in'
+    seen.drawImage(exploredPart(state, size).canvas, -area.x, -area.y)
+  }
   return seen
 }
 

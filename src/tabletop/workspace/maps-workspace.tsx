@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
+import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -224,8 +224,13 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
 /** Each change of the map draws the preview anew: only who wants to look pays for that. */
 function PreviewSwitch({ map, table }: { map: MapRecord; table: CampaignTable }) {
   const [isOn, setOn] = useState(false)
+  const part = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // Below the settings, nobody would see that it opened.
+    if (isOn) part.current?.scrollIntoView({ block: 'start' })
+  }, [isOn])
   return (
-    <div className="map-settings-part">
+    <div ref={part} className="map-settings-part">
       <Button variant="outline" className="justify-self-start" aria-pressed={isOn} onClick={() => setOn(!isOn)}>
         Player-view preview
       </Button>

@@ -3,6 +3,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { legacyMovementOff, mapMovementMode } from '#model/rules/maps/movement.ts'
+import { characterEyes } from '#model/rules/maps/sight.ts'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -61,6 +62,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: merged })
   const set = (changed: Partial<Permissions>) => setDraft((last) => ({ ...last, ...changed }))
   const { lockedPurseIds } = draft
+  const isBlind = draft.vision !== 'off' && characterEyes(table, map).length === 0
   const submit = () => {
     const settings: TabletopSettings = {
       ...mapTabletopSettings(map),
@@ -102,7 +104,10 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
           checked={draft.gridHidden}
           onChange={(gridHidden) => set({ gridHidden })}
         />
-        <FormField label="Automatic vision">
+        <FormField
+          label="Automatic vision"
+          hint={isBlind && 'Players see nothing of this map until it has a grid and their characters stand on it.'}
+        >
           <Choice choices={visions} value={draft.vision} onChange={(vision) => set({ vision })} />
         </FormField>
         <CheckboxRow

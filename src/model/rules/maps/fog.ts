@@ -45,6 +45,11 @@ const boxed = remembered((shape: FogShape) => ({ ...fogShapeBox(shape), shape })
 /** The shapes from the last one on, with their boxes: a map's view asks of thousands of points. */
 const painted = remembered((shapes: readonly FogShape[]) => shapes.map(boxed).toReversed())
 
+/** Whether there may be anything that players haven't explored. */
+export function isFogHiding({ enabled, base, shapes }: FogState): boolean {
+  return enabled && (base === 'concealed' || shapes.some((shape) => !shape.reveal))
+}
+
 /** Whether players have explored a point. The last shape over it decides, so the search goes back from there. */
 export function isFogRevealed(point: MapPoint, { enabled, base, shapes }: FogState): boolean {
   if (!enabled) return true

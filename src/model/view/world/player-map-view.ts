@@ -9,6 +9,7 @@ import {
   type TabletopSettings,
   tabletopSettingsSchema,
 } from '../../records/world/tabletop-settings.ts'
+import { isFogHiding } from '../../rules/maps/fog.ts'
 import { isPointVisible, visionSources } from '../../rules/maps/sight.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { anyOf } from '../any-of.ts'
@@ -21,7 +22,7 @@ export const redactedMapImage =
 
 /** Whether a map hides something, so that players get pictures of what they see instead of the map's own. */
 export function needsProtectedPlayerView({ vision, fog }: TabletopSettings): boolean {
-  return vision !== 'off' || (fog.enabled && (fog.base === 'concealed' || fog.shapes.some((shape) => !shape.reveal)))
+  return vision !== 'off' || isFogHiding(fog)
 }
 
 /** Whether a player's copy still waits for the DM's device to draw what the player sees. */

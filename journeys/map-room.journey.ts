@@ -1,0 +1,142 @@
+import { createHash } from 'node:crypto'
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { travel } from './travel.ts'
+
+const wall = (id: string, from: number, to: number, kind = 'wall') => ({
+  id,
+  kind,
+  a: { x: 0.5, y: from },
+  b: { x: 0.5, y: to },
+})
+
+const hero = (id: string, label: string, row: number) => ({
+  id,
+  label,
+  kind: 'character',
+  entityId: id,
+  column: 3,
+  row,
+  visibility: 'party',
+})
+
+/** Two rooms with a door between them. One character stands before it, and another one in a corner of the same room. */
+const rooms = mapRecordSchema.parse({
+  id: 'rooms',
+  name: 'Two rooms',
+  image:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: { columns: 12, rows: 8, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 },
+  tokens: [hero('ada', 'Ada', 4), hero('bo', 'Bo', 0)],
+  tabletop: {
+    vision: 'individual',
+    walls: [wall('north', 0, 0.4), wall('door', 0.4, 0.7, 'door'), wall('south', 0.7, 1)],
+  },
+})
+
+const found = campaign({
+  purses: [purse({ id: 'ada', name: 'Ada' }), purse({ id: 'bo', name: 'Bo' })],
+  journal: { world: { ...readWorld(undefined), maps: [rooms] } },
+})
+
+const drawPicture = (page: Page) =>
+  page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 600 })
+    const brush = canvas.getContext('2d')
+    for (let index = 0; brush && index < 2000; index += 1) {
+      brush.fillStyle = `hsl(${Math.random() * 360} 50% 50%)`
+      brush.fillRect(Math.random() * 900 - 50, Math.random() * 600 - 50, 100, 100)
+    }
+    return canvas.toDataURL('image/jpeg').replace(/^.*,/, '')
+  })
+
+/** All small pictures that the DM's device keeps as text. */
+const keptPictures = (page: Page) =>
+  page.evaluate(async () => {
+    const database = await new Promise<IDBDatabase>((done) => {
+      const opening = indexedDB.open('velto')
+      opening.onsuccess = () => done(opening.result)
+    })
+    const records = await new Promise<{ id: string; text?: string }[]>((done) => {
+      const reading = database.transaction('meta').objectStore('meta').getAll()
+      reading.onsuccess = () => done(reading.result as [])
+    })
+    database.close()
+    return records.flatMap(({ id, text }) => (id.startsWith('picture:') && text ? text : []))
+  })
+
+/** Sits down with a character and opens the map. Everything that the server sends is kept. */
+async function join(link: string, character: string) {
+  const { page } = await travel('/')
+  const received: Promise<string>[] = []
+  page.on('response', (answer) => {
+    if (/\/(api|_serverFn)\//.test(answer.url())) received.push(answer.text().catch(() => ''))
+  })
+  await page.goto(link)
+  await page.getByRole('button', { name: /^Coinreckoner\./ }).click()
+  await page.getByRole('radio', { name: character }).check()
+  await page.getByLabel('Your name').fill(`${character}’s player`)
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await page.getByText(`You're playing ${character}`).waitFor()
+  await page.getByRole('link', { name: 'Maps' }).first().click()
+  return { page, received }
+}
+
+/** Which places a player sees, as soon as there is a picture: in the first room, and in the other one before the door and in a corner. */
+const seenPlaces = (page: Page) =>
+  page.evaluate(async () => {
+    const picture = document.querySelector<HTMLImageElement>('.map-art img[src^="blob:"]')
+    if (!picture) return undefined
+    await picture.decode()
+    const brush = new OffscreenCanvas(90, 60).getContext('2d')
+    brush?.drawImage(picture, 0, 0, 90, 60)
+    const isSeen = (x: number, y: number) => brush?.getImageData(x, y, 1, 1).data[3] === 255
+    return [isSeen(30, 5), isSeen(60, 33), isSeen(60, 52)]
+  })
+
+test('a door opens, and each player sees of the room behind it what their character sees', async () => {
+  const site = inject('site')
+  const account = await createDmAccount(site, 'door@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, found)
+  await dm.goto('/maps?map=rooms')
+  await dm.getByRole('button', { name: 'Map settings' }).click()
+  await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
+  const editor = dm.getByRole('dialog', { name: 'Map editor' })
+  const original = await drawPicture(dm)
+  const buffer = Buffer.from(original, 'base64')
+  await editor.getByLabel('Map artwork or video').setInputFiles({ name: 'rooms.jpg', mimeType: 'image/jpeg', buffer })
+  await editor.getByText('Map image ready.').waitFor()
+  await editor.getByRole('button', { name: 'Save map' }).click()
+  await editor.waitFor({ state: 'detached' })
+  await dm.goto('/share')
+  await startRoom(dm)
+  const link = await readLink(dm)
+  const [ada, bo] = [await join(link, 'Ada'), await join(link, 'Bo')]
+  const soon = { timeout: 60_000 }
+  await expect.poll(() => seenPlaces(ada.page), soon).toEqual([true, false, false])
+  await expect.poll(() => seenPlaces(bo.page), soon).toEqual([true, false, false])
+
+  await dm.goto('/maps?map=rooms')
+  await dm.getByRole('application').getByRole('button', { name: 'Door', exact: true }).click()
+  await expect.poll(() => seenPlaces(ada.page), soon).toEqual([true, true, false])
+  await expect.poll(() => seenPlaces(bo.page), soon).toEqual([true, false, true])
+
+  const previews = await keptPictures(dm)
+  expect(previews).toHaveLength(1)
+  const pieces = [original, ...previews].map((text) => text.slice(2000, 2060))
+  const texts = await Promise.all([...ada.received, ...bo.received])
+  const isSent = (text: string) => texts.some((answer) => answer.includes(text))
+  expect(isSent('Two rooms')).toBe(true)
+  expect([createHash('sha256').update(buffer).digest('hex'), ...pieces].filter(isSent)).toEqual([])
+}, 240_000)
