@@ -64,7 +64,8 @@ function booksOf(page: Page) {
         db.close()
         return {
           coins: fund?.coins,
-          paid: ledger.map(({ copper }) => copper),
+          // Lines lie in the order of their ids, which is none.
+          paid: ledger.map(({ copper }) => copper).toSorted((a, b) => a - b),
           day: finance?.value.day,
           place: market?.value.currentLocationId ?? world?.value.partyPosition?.description,
         }
@@ -89,17 +90,11 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await ana.getByText("You're playing Ana").waitFor()
   await ana.getByRole('link', { name: 'Maps' }).tap()
   await ana.getByRole('button', { name: 'Plan journey' }).tap()
-  await ana.getByRole('button', { name: 'Fit map' }).tap()
-  const {
-    x = 0,
-    y = 0,
-    width = 0,
-  } = (await ana.getByRole('button', { name: /^Waypoint 1: Oakton/ }).boundingBox()) ?? {}
-  // The whole picture is as wide as the phone.
-  for (const squares of [2, 4, 6, 9]) {
-    const point = { x: x + width / 2 + (squares * phone.width) / 10, y: y + width / 2 }
-    await ana.touchscreen.tap(point.x, point.y)
-  }
+  await ana.getByRole('button', { name: /^Waypoint 1: Oakton/ }).waitFor()
+  // All of the land lies above the panel.
+  const { x = 0, y = 0, width = 0 } = (await ana.getByRole('img', { name: 'The land' }).boundingBox()) ?? {}
+  for (const square of [2, 4, 6, 9])
+    await ana.touchscreen.tap(x + ((square + 0.5) * width) / 10, y + (0.5 * width) / 10)
   await ana.getByRole('button', { name: /^Waypoint 5: Stormport/ }).waitFor()
   await ana.getByText('108.0 mi').waitFor()
   expect(await findBarriers(ana)).toEqual([])

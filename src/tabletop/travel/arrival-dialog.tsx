@@ -34,7 +34,8 @@ export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: Arriva
   const [showsMap, setShowsMap] = useState(false)
   const groupId = journeyGroupId(journey)
   const isSplit = isPartySplit(table) || groupId !== mainGroupId
-  const who = isSplit ? groupBadge(table, groupId).name : 'the party'
+  // Within a sentence.
+  const who = isSplit ? groupBadge(table, groupId).name.replace(/^The /, 'the ') : 'the party'
   const { destinationLocationId } = journey
   const destination = journeyPlaceName(table, destinationLocationId)
   const shops = table.shops.filter(
@@ -81,8 +82,8 @@ export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: Arriva
         <ul className="journey-facts">
           {destination && (
             <li>
-              {isSplit ? `${who}'s place` : 'Party location'} becomes <strong>{destination}</strong> (the existing Move
-              party here).
+              {isSplit ? `${capital(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (the
+              existing Move party here).
             </li>
           )}
           {shops.length > 0 && (

@@ -19,6 +19,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { linePoints, PictureDrawing } from '../camera/picture-drawing.tsx'
 import { campaignDay, JourneyProgressBar } from './journey-progress.tsx'
 import { legTerrainLabel, travelDays } from './journey-words.ts'
+import '#party/groups/groups.css'
 import './travel.css'
 
 /** The journey that somebody hears of on the maps: for the DM one that has arrived, or else that of the first group. */

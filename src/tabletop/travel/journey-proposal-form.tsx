@@ -32,6 +32,8 @@ interface JourneyProposalFormProps {
   seat: Seat
   map: MapRecord
   route: DrawnRoute
+  chosenGroup?: string | undefined
+  chooseGroup?: (groupId: string) => void
   /** Hears that the way was handed on, and for the DM that its review is prepared. */
   onSent: (reviewId?: string) => void
 }
@@ -45,9 +47,9 @@ export function JourneyProposalForm(props: JourneyProposalFormProps) {
   return <ProposalForm key={newId} newId={newId} {...props} />
 }
 
-function ProposalForm({ table, seat, map, route, onSent, newId }: JourneyProposalFormProps & { newId: string }) {
+function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
+  const { table, seat, map, route, chosenGroup, chooseGroup, onSent, newId } = props
   const isDm = seat.role === 'dm'
-  const [chosenGroup, chooseGroup] = useState<string>()
   const [message, setMessage] = useState('')
   const { isBusy, error, notice, run, send } = useJourneyAction()
   const { groupId, requester, journey: open, isEditable } = openJourneyFor(table, seat, chosenGroup)
@@ -57,7 +59,7 @@ function ProposalForm({ table, seat, map, route, onSent, newId }: JourneyProposa
   const groups = actorGroupIds(table, seat).map((id) => groupBadge(table, id))
   const choice = isSplit && groups.length > 1 && (
     <FormField label="Journey for">
-      <Select value={groupId} onChange={({ currentTarget }) => chooseGroup(currentTarget.value)}>
+      <Select value={groupId} onChange={({ currentTarget }) => chooseGroup?.(currentTarget.value)}>
         {groups.map(({ id, name, letter }) => (
           <option key={id} value={id}>
             {name} (group {letter})

@@ -43,6 +43,7 @@ interface PlannerInput {
   ratio: number | undefined
   /** Where the travellers stand now. */
   from: MapPoint | undefined
+  chosenGroup?: string | undefined
   /** Brings points of the map out from under the panel. */
   show: (points: readonly MapPoint[]) => void
 }
@@ -56,7 +57,7 @@ const wholePicture: readonly MapPoint[] = [
 const usualScale: ScaleDraft = { a: { x: 0.3, y: 0.5 }, b: { x: 0.7, y: 0.5 }, distance: 20, unit: 'mi' }
 
 /** Draws the way of a journey on the open map. It changes nothing in the campaign but the map's scale bar. */
-export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }: PlannerInput) {
+export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenGroup, show }: PlannerInput) {
   const [state, setState] = useState({ mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute })
   const [scale, setScale] = useState<ScaleDraft>()
   const [told, tell] = useState('')
@@ -127,13 +128,19 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, show }:
     canUndo: isLong,
     /** Begins with the journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
     start: (asked?: Journey) => {
-      const { journey, isEditable } = openJourneyFor(table, seat)
+      const { journey, isEditable } = openJourneyFor(table, seat, chosenGroup)
       const plan = asked ?? (isEditable ? journey : undefined)
       const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : start
       setState({ mapId: map.id, isOpen: true, first: begun, route: begun })
       setScale(undefined)
       tell('')
       showRoute(begun)
+    },
+    /** For other travellers, who stand elsewhere. A way that begins at a place of its own stays. */
+    startFrom: (other: MapPoint | undefined) => {
+      const [left] = start.waypoints
+      const [begin] = waypoints
+      if (other && left && begin?.x === left.x && begin.y === left.y) draw(moveWaypoint(route, 0, snap(other)))
     },
     /** Asks first if a way would be lost. */
     close: () => runWithContextGuard(finish),

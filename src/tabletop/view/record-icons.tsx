@@ -8,6 +8,7 @@ import { recordPortrait } from '#model/rules/maps/record-pin.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { usePlaceAt } from '../camera/map-layers.tsx'
+import '#party/groups/groups.css'
 
 export interface RecordIcon {
   kind: MapRecordKind
@@ -107,12 +108,7 @@ function RecordFace({
 }: Pick<RecordIconsProps, 'table' | 'groupPins'> & { icon: RecordIcon }) {
   const [only] = records
   const badge = kind === 'Party' ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
-  if (badge)
-    return (
-      <span className="map-icon-thing map-icon-letter" style={{ background: badge.colour }}>
-        {badge.letter}
-      </span>
-    )
+  if (badge) return <span className={clsx('map-icon-thing map-icon-letter', `g-${badge.colour}`)}>{badge.letter}</span>
   if (records.length === 1 && only?.style === 'portrait' && only.reference) {
     const portrait = recordPortrait(table, only.reference)
     return portrait ? (

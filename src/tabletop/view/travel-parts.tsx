@@ -77,6 +77,8 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
             seat={seat}
             map={map}
             route={{ points: planner.route.waypoints, terrain: planner.terrain }}
+            chosenGroup={travel.chosenGroup}
+            chooseGroup={travel.chooseGroup}
             onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
           />
         </RoutePanel>

@@ -31,6 +31,9 @@ export interface Travel {
   journey: Journey | undefined
   /** The journey whose way is drawn on the map: the one that is reviewed, or else that one. */
   drawn: Journey | undefined
+  /** Who shall travel, if somebody chose. */
+  chosenGroup: string | undefined
+  chooseGroup: (groupId: string) => void
   /** The journey that the DM reviews. */
   reviewId: string
   openReview: (journeyId: string) => void
@@ -42,8 +45,10 @@ const panelWidth = 432
 /** The ways over this map: the one that is being drawn, and the one that is made. */
 export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: TravelInput): Travel {
   const { map, table, party, groupPins } = props
-  const [own] = actorGroupIds(table, seat)
-  const from = groupPins.find(({ id }) => id === own)?.point ?? party
+  const [chosenGroup, setChosenGroup] = useState<string>()
+  const placeOf = (groupId: string | undefined) => groupPins.find(({ id }) => id === groupId)?.point ?? party
+  const groups = actorGroupIds(table, seat)
+  const from = placeOf(groups.find((id) => id === chosenGroup) ?? groups[0])
   const isPhone = useMapToolLayout() === 'phone'
   const awaited = useOwnStore<readonly MapPoint[] | undefined>(() => undefined)
   const show = (points: readonly MapPoint[]) => {
@@ -63,7 +68,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     show(points)
   })
   useEffect(() => showAwaited(), [isPlaced])
-  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, show })
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, chosenGroup, show })
   const [reviewId, setReviewId] = useState('')
   const journey = shownJourney(table, seat)
   const reviewed = panels.open === 'review' ? findById(journeysOf(table), reviewId) : undefined
@@ -71,6 +76,11 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     planner,
     journey,
     drawn: reviewed?.status === 'proposed' || reviewed?.status === 'planned' ? reviewed : journey,
+    chosenGroup,
+    chooseGroup: (groupId) => {
+      setChosenGroup(groupId)
+      planner.startFrom(placeOf(groupId))
+    },
     reviewId,
     openReview: (journeyId) => {
       planner.finish()
