@@ -1,4 +1,4 @@
-import { ChevronLeft, Ellipsis, X } from 'lucide-react'
+import { Check, ChevronLeft, Ellipsis, X } from 'lucide-react'
 import { clsx } from 'clsx'
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { type Store, useStored } from '#platform/store.ts'
@@ -20,14 +20,16 @@ export function ringOf(menu: ActionMenu, ring: string | undefined, hasMore: bool
 const more: ActionEntry = { id: 'more', icon: Ellipsis, label: 'More', hint: 'Every map action', run: () => {} }
 const back: ActionEntry = { id: 'back', icon: ChevronLeft, label: 'Back', run: () => {} }
 
-/** "Oldwater - Lower market" is known by its end; a long name by its first word. */
+/** "Oldwater - Lower market" is known by its end; a long name by its first word that tells something. */
 function withShortName(entry: ActionEntry): ActionEntry {
-  const end =
-    entry.label
-      .split(/\s[-–—]\s/)
-      .at(-1)
-      ?.trim() ?? entry.label
-  return { ...entry, short: end.length > 12 ? end.split(' ')[0] : end }
+  const end = entry.label.split(/\s[-–—]\s/).at(-1) ?? entry.label
+  const name = end.trim()
+  const short = name.length > 12 ? name.replace(/^(?:the|an?) /iu, '') : name
+  return {
+    ...entry,
+    short: short.length > 12 ? short.split(' ')[0] : short,
+    ...(entry.checked && { icon: Check }),
+  }
 }
 
 interface ActionWheelProps {

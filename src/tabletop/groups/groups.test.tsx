@@ -165,15 +165,20 @@ test('hidden, locked and resized together, and only a new size is taken back', a
   await waitFor(async () => expect((await stored()).tokens).toEqual(hidden))
 })
 
-test('what is edited of a token is saved where the token stands by then', async () => {
-  const { choose, stored, tools, isDone } = await openMap([token('wolf', 3, 2)])
+test('what is edited of a token waits while another is looked at, and is saved where the token stands by then', async () => {
+  const { choose, stored, tools, isDone } = await openMap([token('wolf', 3, 2), token('ana', 1, 1)])
   choose('wolf')
   fireEvent.change(screen.getByLabelText(/^Size/), { target: { value: 'huge' } })
+  choose('ana')
+  expect(screen.getByRole('combobox', { name: /^Size/ })).toHaveProperty('value', 'medium')
+  choose('wolf')
   act(() => tools().moveTokens([{ tokenId: 'wolf', before: { column: 3, row: 2 }, after: { column: 6, row: 6 } }]))
   await isDone()
   screen.getByText('Anchor: Top-left square · col 7, row 7')
   press('Save token controls')
-  await waitFor(async () => expect((await stored()).tokens).toMatchObject([{ sizeClass: 'huge', column: 6, row: 6 }]))
+  await waitFor(async () =>
+    expect((await stored()).tokens).toMatchObject([{ id: 'ana' }, { sizeClass: 'huge', column: 6, row: 6 }]),
+  )
 })
 
 const between = [token('ana', 1, 1, { offsetX: 0.3 }), token('bat', 4, 4, { offsetX: 0.3 })]

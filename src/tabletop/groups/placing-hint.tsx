@@ -23,7 +23,9 @@ function placingText(placement: Placement | undefined, plan: PlacementPlan | und
   const first = (squares: number[]) => Math.min(...squares) + 1
   const column = first(plan.tokens.map((token) => token.column))
   const row = first(plan.tokens.map((token) => token.row))
-  return `Placing ${tokens.length} at column ${column}, row ${row} · ${shape} · ${roomText(plan)}`
+  const text = `Placing ${tokens.length} at column ${column}, row ${row} · ${shape}`
+  // A group that keeps its shape goes wherever it is put, also onto others.
+  return mode === 'formation' ? `${text} · ${roomText(plan)}` : text
 }
 
 function roomText({ displaced, unplaced }: PlacementPlan): string {

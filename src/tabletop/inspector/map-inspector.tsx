@@ -1,10 +1,11 @@
-import { useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -43,6 +44,8 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
   const tokens = (map.tokens ?? []).filter(({ visibility }) => isDm || visibility === 'party')
   const chosen = tokens.filter(({ id }) => selected.includes(id))
   const [only] = chosen
+  const isAlone = (token: MapToken) => token === only && chosen.length === 1
+  const [edited, setEdited] = useState<readonly string[]>([])
   const show = useEffectEvent(() => {
     if (only && map.grid) props.onShow(tokenImagePoint(map.grid, only))
   })
@@ -57,7 +60,12 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
     />
   )
   return (
-    <SidePanel id="map-inspector" title="Map inspector" closeLabel="Close inspector" onClose={onClose}>
+    <SidePanel
+      id="map-inspector"
+      title="Map inspector"
+      closeLabel="Close inspector"
+      onClose={() => (edited.length > 0 ? runWithContextGuard(onClose) : onClose())}
+    >
       <div className="map-inspector">
         {only && chosen.length === 1 && <TokenHead token={only} table={table} seat={seat} />}
         {chosen.length > 1 && (
@@ -76,8 +84,22 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
             {override}
           </>
         )}
-        {only && chosen.length === 1 && map.grid && isDm && (
-          <TokenControls key={only.id} map={map} grid={map.grid} token={only} table={table} gridMode={gridMode} />
+        {tokens.map(
+          (token) =>
+            map.grid &&
+            isDm &&
+            (isAlone(token) || edited.includes(token.id)) && (
+              // What was edited waits, out of sight, until its token is chosen again.
+              <div key={token.id} hidden={!isAlone(token)}>
+                <TokenControls
+                  {...{ map, token, table, gridMode }}
+                  grid={map.grid}
+                  onDirty={(isDirty) =>
+                    setEdited((ids) => [...ids.filter((id) => id !== token.id), ...(isDirty ? [token.id] : [])])
+                  }
+                />
+              </div>
+            ),
         )}
         {only && chosen.length === 1 && map.grid && isMovable(only) && (
           <ExactMove key={`${only.id} ${only.column} ${only.row}`} grid={map.grid} token={only} tools={tools} />

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
@@ -57,12 +58,15 @@ interface TokenControlsProps {
   token: MapToken
   table: CampaignTable
   gridMode: GridMode
+  onDirty: (isDirty: boolean) => void
 }
 
 /** How large a token is, who sees it and who may move it. */
-export function TokenControls({ map, grid, token, table, gridMode }: TokenControlsProps) {
+export function TokenControls({ map, grid, token, table, gridMode, onDirty }: TokenControlsProps) {
   const stored = controlsOf(token)
   const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: merged })
+  const tellDirty = useEffectEvent(onDirty)
+  useEffect(() => tellDirty(isDirty), [isDirty])
   const set = (changed: Partial<Controls>) => setDraft((last) => ({ ...last, ...changed }))
   const next = changedToken(token, grid, draft)
   const { sizeClass, footprint, controllerPurseIds = [], style, vision } = draft

@@ -100,6 +100,25 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
   expect([sent > 50, moved > 50]).toEqual([true, true])
 })
 
+test('a crowd goes to another map and back', () => {
+  const before = table()
+  const { journal } = before
+  const crowd = Array.from({ length: 120 }, (_, at): MapToken => {
+    return { id: `rat-${at}`, kind: 'other', label: 'Rat', column: at % 12, row: Math.floor(at / 12), visibility: 'dm' }
+  })
+  const maps = mapsOf(before)
+    .slice(0, 2)
+    .map((map, at) => ({ ...map, grid: grid(12), tokens: at === 0 ? crowd : [] }))
+  const [field, den] = maps as [MapRecord, MapRecord]
+  const start = { ...before, journal: { ...journal, world: { ...readWorld(journal.world), maps } } }
+  const run = (now: CampaignTable, commands: readonly object[]) =>
+    commands.reduce<CampaignTable>((last, command, at) => applyCommand(last, dm, { id: `c${at}`, ...command }), now)
+  const commands = sendTokensCommands(start, field, den, crowd)
+  const after = run(start, commands)
+  expect(mapsOf(after).map(({ tokens = [] }) => tokens.length)).toEqual([0, 120])
+  expect(places(run(after, takeBackTokens(commands)))).toEqual(places(start))
+})
+
 test('the party goes into the maps inside, and along every way just once', () => {
   const maps = mapsOf(table())
   const den = maps.find(({ id }) => id === 'den') as MapRecord
