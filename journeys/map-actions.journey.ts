@@ -78,6 +78,7 @@ test('the menu opens by key and by the mouse, and gives the focus back', async (
   await page.keyboard.press('Escape')
   expect(await page.getByRole('menu').count()).toBe(0)
   await page.mouse.click(at.x, at.y, { button: 'right' })
+  await page.getByRole('menuitem').first().and(page.locator(':focus')).waitFor()
   await page.keyboard.type('h')
   await page.keyboard.press('Enter')
   await expect.poll(() => token.getAttribute('aria-label')).toBe('Guard (DM only)')
