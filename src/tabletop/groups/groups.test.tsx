@@ -78,6 +78,7 @@ async function openMap(tokens: object[], tabletop: object = {}) {
         <MapInspector
           {...{ map: shown, table, seat, tools, gridMode }}
           onShow={() => {}}
+          onEdited={() => {}}
           onClose={() => {}}
           onSelectMore={() => {}}
           onSettings={() => {}}

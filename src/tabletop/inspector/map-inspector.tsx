@@ -29,6 +29,8 @@ interface MapInspectorProps {
   /** A token is looked at. */
   onShow: (point: MapPoint) => void
   onClose: () => void
+  /** Told whether something here isn't saved yet. */
+  onEdited: (isEdited: boolean) => void
   /** Lets the DM choose more tokens on the map. */
   onSelectMore: () => void
   /** Leads to all that can be set of the map. */
@@ -46,6 +48,11 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
   const [only] = chosen
   const isAlone = (token: MapToken) => token === only && chosen.length === 1
   const [edited, setEdited] = useState<readonly string[]>([])
+  const tellEdited = useEffectEvent(props.onEdited)
+  useEffect(() => {
+    tellEdited(edited.length > 0)
+    return () => tellEdited(false)
+  }, [edited.length])
   const show = useEffectEvent(() => {
     if (only && map.grid) props.onShow(tokenImagePoint(map.grid, only))
   })

@@ -121,6 +121,7 @@ export function SidePanels(all: SidePanelsProps) {
         <MapInspector
           {...{ map, table, seat, tools, gridMode }}
           onShow={actions.keepAbovePanel}
+          onEdited={panels.keepInspector}
           onSettings={() => panels.show('settings')}
           onClose={() => {
             tools.menu.selectOnly([])

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import { useOwnStore } from '#platform/store.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 
 export type MapPanel = 'settings' | 'layers' | 'inspector' | 'journey' | 'review'
 
@@ -20,18 +22,26 @@ export function usePanels(mapId: string) {
     showOptions(false)
   }
   const { open, records } = shown
+  const isEdited = useOwnStore(() => false)
+  const turnTo = (next: Partial<typeof closed>) => {
+    const go = () => setState({ ...closed, ...next, mapId })
+    if (open === 'inspector' && next.open !== open && isEdited.read()) runWithContextGuard(go)
+    else go()
+  }
   return {
     open,
-    toggle: (panel: MapPanel) => setState({ ...closed, open: open === panel ? undefined : panel, mapId }),
-    show: (panel: MapPanel) => setState({ ...closed, open: panel, mapId }),
-    close: () => setState({ ...closed, mapId }),
+    toggle: (panel: MapPanel) => turnTo({ open: open === panel ? undefined : panel }),
+    show: (panel: MapPanel) => turnTo({ open: panel }),
+    close: () => turnTo({}),
+    /** Told whether the inspector has something that isn't saved: it then closes only after a question. */
+    keepInspector: isEdited.write,
     /** What was pressed on the map, or found by searching. */
     records,
-    showRecords: (next: readonly MapPlaceRecord[]) => setState({ ...closed, records: next, mapId }),
+    showRecords: (next: readonly MapPlaceRecord[]) => turnTo({ records: next }),
     /** The group of settings to go to. */
     jump,
     openSettings(group: string) {
-      setState({ ...closed, open: 'settings', mapId })
+      turnTo({ open: 'settings' })
       setJump({ group })
     },
     /** The settings of the tool in hand. */
