@@ -1,7 +1,7 @@
 import { Check, ChevronLeft, ChevronRight } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { clsx } from 'clsx'
-import { useContext, useState } from 'react'
+import { useContext, useEffect, useRef, useState } from 'react'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import { type ActionEntry, type ActionGroup, type ActionMenu, isIdle } from './action-menu.ts'
@@ -18,6 +18,8 @@ interface MapContextMenuProps {
   onClose: () => void
 }
 
+const firstItem = '[role^="menuitem"]:not([data-disabled])'
+
 /** Everything that can be done at one spot, or with the chosen tokens. */
 export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMenuProps) {
   const container = useContext(PortalContainerContext)
@@ -26,6 +28,12 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
   // The menu is gone first: what is done may open something of its own, or take the focus.
   const act = (entry: ActionEntry) => void setTimeout(() => entry.run?.())
   const list = { sheet, act, enter: setInside }
+  const content = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // By itself, the menu chooses its first item only for whoever came by keyboard.
+    const timer = setTimeout(() => content.current?.querySelector<HTMLElement>(firstItem)?.focus())
+    return () => clearTimeout(timer)
+  }, [])
   return (
     <DropdownMenu.Root open modal={false} onOpenChange={onClose}>
       <DropdownMenu.Trigger asChild>
@@ -33,6 +41,7 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal container={container}>
         <DropdownMenu.Content
+          ref={content}
           className={clsx('map-acts', sheet && 'map-acts--sheet')}
           // Beside the point it can move up and down until all of it fits; below or above, it would be cut.
           side={sheet ? 'bottom' : 'right'}
