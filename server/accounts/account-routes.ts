@@ -12,6 +12,7 @@ import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
 import { addressHeader, type Auth } from './auth.ts'
 import { removeCharacter, saveCharacter } from './characters.ts'
+import { awardLoot, awardXp } from './encounters/award-kept.ts'
 import {
   concludeKept,
   createKept,
@@ -189,6 +190,8 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
       await removeKept(db, await signedIn(context), id)
       return {}
     },
+    'POST encounters/award': async (input, context) => awardLoot(rooms, await signedIn(context), input),
+    'POST encounters/award-xp': async (input, context) => awardXp(rooms, await signedIn(context), input),
     'POST encounters/roll': async (input, context) => rollInEncounter(db, await signedIn(context), input),
     'POST encounters/log': async (input, context) => readEncounterLog(db, await signedIn(context), input),
   }

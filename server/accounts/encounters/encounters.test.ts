@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { SentPath, SentTo } from '#contract/accounts/account-operations.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
+import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { host, join, read, signUp, type TestSeat } from '../../testing/play.ts'
+import { host, join, read, send, signUp, type TestSeat } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
 
 const ambush: Encounter = { ...newEncounter(), name: 'Ambush' }
@@ -39,6 +42,11 @@ describe.each(testDatabases)('encounters on %s', (database) => {
     const seat = await host(server, campaign({ purses }), { token: tokens.dm, turns })
     const player = await join(server, seat, 'ana', {}, tokens.kim)
     return { tokens, seat, player, code: seat.code, dm: asker(tokens.dm) }
+  }
+  /** An encounter whose loot waits to be handed out. */
+  const review = async (dm: ReturnType<typeof asker>, code: string, body: Partial<Encounter>) => {
+    const { id } = await dm('encounters/create', { code, encounter: { ...ambush, ...body } })
+    return (await dm('encounters/conclude', { id, revision: 0 })).id
   }
   const fighting = async (seat: TestSeat) => {
     const { revision, encounterActive } = await read(server, seat)
@@ -112,12 +120,60 @@ describe.each(testDatabases)('encounters on %s', (database) => {
     await server.call('closeCloudRoom', seat)
     expect(await dm('encounters/detail', { id })).toMatchObject({ readOnly: true, body: ambush })
     expect((await listOf(tokens.dm)).campaigns).toMatchObject([{ code: 'personal' }, { code, closed: true }])
-    for (const change of [
-      dm('encounters/create', { code }),
-      dm('encounters/save', { id, revision: 0, encounter: ambush }),
-      dm('encounters/roll', { id, revision: 0, requestKey: randomUUID() }),
-      dm('encounters/remove', { id }),
-    ])
-      await expect(change).rejects.toThrow(closed)
+    const changes = [
+      () => dm('encounters/create', { code }),
+      () => dm('encounters/save', { id, revision: 0, encounter: ambush }),
+      () => dm('encounters/roll', { id, revision: 0, requestKey: randomUUID() }),
+      () => dm('encounters/remove', { id }),
+    ]
+    for (const change of changes) await expect(change()).rejects.toThrow(closed)
+  })
+
+  test('two DMs who transfer the loot at once hand it out once, and both read the same receipt', async () => {
+    const { seat, player, tokens, code, dm } = await sit()
+    const atOnce = asker(tokens.dm, database === 'postgres' ? other : server)
+    const loot = [{ ...newLootRow('wand'), name: 'Wand of Doom', purseId: 'ben', unidentified: { name: 'Stick' } }]
+    const id = await review(dm, code, { coins: { ...newEncounter().coins, gp: 3 }, coinPurseId: 'ana', loot })
+    await read(server, seat)
+    const before = await read(server, player)
+    const award = { id, revision: 1 }
+    const answers = await Promise.all([dm('encounters/award', award), atOnce('encounters/award', award)])
+    expect(answers.map(({ duplicate }) => duplicate).toSorted()).toEqual([false, true])
+    expect(answers[0].award).toEqual(answers[1].award)
+    const after = await read(server, player)
+    expect(after.revision).toBe(before.revision + 1)
+    const { purses, holdings } = (await read(other, seat)).table as CampaignTable
+    expect(purses.find((owner) => owner.id === 'ana')?.coins.gp).toBe(3)
+    expect(holdings.map(({ purseId, name }) => [purseId, name])).toEqual([['ben', 'Wand of Doom']])
+    expect(JSON.stringify(after)).not.toContain('Doom')
+
+    const xp: EncounterXpRequest = { unit: 'xp', purseIds: ['ana', 'ben'], total: 100 }
+    const given = await Promise.all([dm('encounters/award-xp', { id, xp }), atOnce('encounters/award-xp', { id, xp })])
+    expect(given.map(({ duplicate }) => duplicate).toSorted()).toEqual([false, true])
+    expect(await dm('encounters/detail', { id })).toMatchObject({
+      status: 'awarded',
+      revision: 2,
+      award: given[0].award,
+    })
+    expect((await read(server, player)).revision).toBe(before.revision + 2)
+  })
+
+  test('nothing is handed out amid somebody’s turn, to nobody, or from outside of a campaign', async () => {
+    const { seat, player, code, dm } = await sit({ turns: true })
+    const coins = { ...newEncounter().coins, gp: 3 }
+    const id = await review(dm, code, { coins, coinPurseId: 'ana' })
+    const award = () => dm('encounters/award', { id, revision: 1 })
+    await send(server, seat, [{ kind: 'portrait', purseId: 'ana', portrait: '/art/hero.webp' }], { stage: true })
+    await expect(award()).rejects.toThrow('Submit or discard pending campaign turns before transferring loot.')
+    await server.call('actOnCloudSeat', { ...seat, action: 'discard', seatId: seat.seatId })
+    await send(server, seat, [], { endTurn: true })
+    await expect(award()).rejects.toThrow('Return the campaign turn to the DM before transferring loot.')
+    const lost = await review(dm, code, { coins, coinPurseId: 'gone' })
+    await expect(dm('encounters/award', { id: lost, revision: 1 })).rejects.toThrow('Choose an existing recipient')
+    const own = await review(dm, 'personal', { coins, coinPurseId: 'ana' })
+    await expect(dm('encounters/award', { id: own, revision: 1 })).rejects.toThrow('Account-only drafts')
+    expect(await dm('encounters/detail', { id })).toMatchObject({ status: 'review', award: null, revision: 1 })
+    await send(server, player, [], { endTurn: true })
+    expect(await award()).toMatchObject({ duplicate: false })
   })
 })

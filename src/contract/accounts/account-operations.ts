@@ -142,6 +142,8 @@ export const accountOperations = {
   'POST encounters/start': takes(encounterInputs.seen).answers<{ id: string }>(),
   'POST encounters/conclude': takes(encounterInputs.seen).answers<{ id: string }>(),
   'POST encounters/remove': takes(encounterInputs.named).answers<Done>(),
+  'POST encounters/award': takes(encounterInputs.award).answers<EncounterRequests['encounters/award']['answer']>(),
+  'POST encounters/award-xp': takes(encounterInputs.awardXp).answers<EncounterRequests['encounters/award']['answer']>(),
   'POST encounters/roll': takes(encounterInputs.roll).answers<EncounterRoll>(),
   'POST encounters/log': takes(encounterInputs.log).answers<EncounterRequests['encounters/log']['answer']>(),
 } satisfies Operations
