@@ -44,7 +44,10 @@ export async function deviceEncounterRequest<Path extends EncounterPath>(
   request: EncounterRequests[Path]['request'],
 ): Promise<EncounterRequests[Path]['answer']> {
   const database = campaignDatabaseName()
+  // Creatures for encounters that are kept elsewhere have nothing to do with the open campaign.
+  const isElsewhere = 'filters' in request && request.code !== 'device'
   const mayGoOn = () => {
+    if (isElsewhere) return
     must(getSeat().role === 'dm', 'Only the DM can access device encounters.')
     must(campaignDatabaseName() === database, 'Campaign changed. Try again.')
   }
