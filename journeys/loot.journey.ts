@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
-import { coinsToCopper } from '#model/base/money/coins.ts'
+import { describe, expect, inject, test } from 'vitest'
+import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
@@ -9,6 +9,7 @@ import type { DeviceEncounter } from '#model/records/encounters/kept-encounter.t
 import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { findBarriers } from './find-barriers.ts'
+import { hostCampaign } from './host-campaign.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const spoils: Encounter = {
@@ -113,6 +114,31 @@ describe.each([
     expect(after.holdings.length - before.holdings.length).toBe(2)
     expect(JSON.stringify(after.ledger)).not.toContain('Wand of ruin')
   })
+})
+
+test('in a shared campaign, two windows hand the loot out at the same moment, and the party gets it once', async () => {
+  const dm = await hostCampaign(inject('site'), 'loot@example.org')
+  await dm.goto('/encounters')
+  await dm.getByText('Saved to this multiplayer DM campaign.').waitFor()
+  const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }
+  await dm.getByLabel('Import encounter JSON').setInputFiles(file)
+  await press(dm, 'Conclude & review loot')
+  await confirm(dm, 'Conclude & review loot').click()
+  for (const item of [1, 2]) await dm.getByLabel(`Recipient for item ${item}`).selectOption({ label: 'Hemi' })
+  await dm.getByLabel('Coin recipient').selectOption({ label: 'Hemi' })
+  await press(dm, 'Save review')
+  await dm.getByText('Encounter saved.').waitFor()
+  const before = await stored(dm)
+
+  const other = await dm.context().newPage()
+  await other.goto(dm.url())
+  const windows = [dm, other]
+  for (const page of windows) await press(page, 'Transfer loot once')
+  await Promise.all(windows.map((page) => confirm(page, 'Transfer loot').click()))
+  for (const page of windows) await page.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
+  const hemi = ({ purses }: Stored) => coinsToCopper(purses.find(({ name }) => name === 'Hemi')?.coins ?? emptyCoins())
+  await expect.poll(async () => hemi(await stored(dm)) - hemi(before), { timeout: 20_000 }).toBe(357)
+  expect((await stored(dm)).holdings.length - before.holdings.length).toBe(2)
 })
 
 test('a page that is closed in the middle of a transfer leaves all of it or nothing', async () => {
