@@ -61,6 +61,16 @@ const linesOf = ({ ledger }: Stored, receiptId = 'none') => ledger.filter(({ id 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name })
 
+/** Presses a button that asks first, and gives the yes. Right after the start it is the browser that asks, and gets a no. */
+async function ask(page: Page, name: string, yes: string) {
+  const answer = confirm(page, yes)
+  while (!(await answer.isVisible())) {
+    await press(page, name)
+    await page.waitForTimeout(200)
+  }
+  return answer
+}
+
 describe.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
@@ -122,8 +132,7 @@ test('in a shared campaign, two windows hand the loot out at the same moment, an
   await dm.getByText('Saved to this multiplayer DM campaign.').waitFor()
   const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }
   await dm.getByLabel('Import encounter JSON').setInputFiles(file)
-  await press(dm, 'Conclude & review loot')
-  await confirm(dm, 'Conclude & review loot').click()
+  await (await ask(dm, 'Conclude & review loot', 'Conclude & review loot')).click()
   for (const item of [1, 2]) await dm.getByLabel(`Recipient for item ${item}`).selectOption({ label: 'Hemi' })
   await dm.getByLabel('Coin recipient').selectOption({ label: 'Hemi' })
   await press(dm, 'Save review')
@@ -133,8 +142,8 @@ test('in a shared campaign, two windows hand the loot out at the same moment, an
   const other = await dm.context().newPage()
   await other.goto(dm.url())
   const windows = [dm, other]
-  for (const page of windows) await press(page, 'Transfer loot once')
-  await Promise.all(windows.map((page) => confirm(page, 'Transfer loot').click()))
+  const answers = await Promise.all(windows.map((page) => ask(page, 'Transfer loot once', 'Transfer loot')))
+  await Promise.all(answers.map((answer) => answer.click()))
   for (const page of windows) await page.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
   const hemi = ({ purses }: Stored) => coinsToCopper(purses.find(({ name }) => name === 'Hemi')?.coins ?? emptyCoins())
   await expect.poll(async () => hemi(await stored(dm)) - hemi(before), { timeout: 20_000 }).toBe(357)
@@ -163,12 +172,7 @@ test('a page that is closed in the middle of a transfer leaves all of it or noth
   await stored(page, fights)
   for (const [index, { id }] of fights.entries()) {
     await page.goto(`/encounters?encounter=${id}`)
-    const answer = confirm(page, 'Transfer loot')
-    // Right after the start it is the browser that asks, and gets a no.
-    while (!(await answer.isVisible())) {
-      await press(page, 'Transfer loot once')
-      await page.waitForTimeout(200)
-    }
+    const answer = await ask(page, 'Transfer loot once', 'Transfer loot')
     await answer.evaluate((button: HTMLElement, pause) => {
       button.click()
       setTimeout(() => location.replace('about:blank'), pause)

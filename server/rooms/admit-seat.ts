@@ -1,3 +1,4 @@
+import type { SqlBool } from 'kysely'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
@@ -11,7 +12,7 @@ export type Caller = Pick<Seat, 'id' | 'code' | 'version' | 'status' | 'called' 
     /** How much was rolled in the room; null where nothing was. */
     rolls: number | null
     /** Whether an encounter that the room keeps is being played. */
-    isFighting: unknown
+    isFighting: SqlBool
   }
 
 /** Whoever has no seat hears the same for every code, or codes could be found by asking. */
