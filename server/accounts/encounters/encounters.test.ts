@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { EncounterXpRequest } from '#model/records/encounters/encounter-xp-request.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { planCoinSplit } from '#model/rules/splits/plan-coin-split.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { host, join, read, send, signUp, type TestSeat } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
@@ -136,6 +137,11 @@ describe.each(testDatabases)('encounters on %s', (database) => {
     const id = await review(dm, code, { coins: { ...newEncounter().coins, gp: 3 }, coinPurseId: 'ana', loot })
     await read(server, seat)
     const before = await read(server, player)
+    // A device that plays another campaign at the moment plans the split from what comes along.
+    const { splitTable, xpMode } = await dm('encounters/detail', { id })
+    const shared = { copper: 301, recipientIds: ['ana', 'ben'], sourceId: null, rule: 'rotate' } as const
+    const plan = planCoinSplit({ ...campaign({}), ...splitTable }, shared, { actor: 'dm' })
+    expect([plan.share, plan.remainderTo, xpMode]).toEqual([150, 'ana', 'xp'])
     const award = { id, revision: 1 }
     const answers = await Promise.all([dm('encounters/award', award), atOnce('encounters/award', award)])
     expect(answers.map(({ duplicate }) => duplicate).toSorted()).toEqual([false, true])
