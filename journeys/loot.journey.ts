@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
-import { coinsToCopper } from '#model/base/money/coins.ts'
+import { describe, expect, inject, test } from 'vitest'
+import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
@@ -9,6 +9,7 @@ import type { DeviceEncounter } from '#model/records/encounters/kept-encounter.t
 import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { findBarriers } from './find-barriers.ts'
+import { hostCampaign } from './host-campaign.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const spoils: Encounter = {
@@ -59,6 +60,16 @@ async function stored(page: Page, prepared: DeviceEncounter[] = []): Promise<Sto
 const linesOf = ({ ledger }: Stored, receiptId = 'none') => ledger.filter(({ id }) => id.startsWith(receiptId))
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name })
+
+/** Presses a button that asks first, and gives the yes. Right after the start it is the browser that asks, and gets a no. */
+async function ask(page: Page, name: string, yes: string) {
+  const answer = confirm(page, yes)
+  while (!(await answer.isVisible())) {
+    await press(page, name)
+    await page.waitForTimeout(200)
+  }
+  return answer
+}
 
 describe.each([
   ['at a desk', { viewport: wide }],
@@ -115,6 +126,30 @@ describe.each([
   })
 })
 
+test('in a shared campaign, two windows hand the loot out at the same moment, and the party gets it once', async () => {
+  const dm = await hostCampaign(inject('site'), 'loot@example.org')
+  await dm.goto('/encounters')
+  await dm.getByText('Saved to this multiplayer DM campaign.').waitFor()
+  const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }
+  await dm.getByLabel('Import encounter JSON').setInputFiles(file)
+  await (await ask(dm, 'Conclude & review loot', 'Conclude & review loot')).click()
+  for (const item of [1, 2]) await dm.getByLabel(`Recipient for item ${item}`).selectOption({ label: 'Hemi' })
+  await dm.getByLabel('Coin recipient').selectOption({ label: 'Hemi' })
+  await press(dm, 'Save review')
+  await dm.getByText('Encounter saved.').waitFor()
+  const before = await stored(dm)
+
+  const other = await dm.context().newPage()
+  await other.goto(dm.url())
+  const windows = [dm, other]
+  const answers = await Promise.all(windows.map((page) => ask(page, 'Transfer loot once', 'Transfer loot')))
+  await Promise.all(answers.map((answer) => answer.click()))
+  for (const page of windows) await page.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
+  const hemi = ({ purses }: Stored) => coinsToCopper(purses.find(({ name }) => name === 'Hemi')?.coins ?? emptyCoins())
+  await expect.poll(async () => hemi(await stored(dm)) - hemi(before), { timeout: 20_000 }).toBe(357)
+  expect((await stored(dm)).holdings.length - before.holdings.length).toBe(2)
+})
+
 test('a page that is closed in the middle of a transfer leaves all of it or nothing', async () => {
   const { page } = await travel('/encounters', { asDm: true })
   await page.getByRole('button', { name: 'Build an encounter' }).waitFor()
@@ -137,12 +172,7 @@ test('a page that is closed in the middle of a transfer leaves all of it or noth
   await stored(page, fights)
   for (const [index, { id }] of fights.entries()) {
     await page.goto(`/encounters?encounter=${id}`)
-    const answer = confirm(page, 'Transfer loot')
-    // Right after the start it is the browser that asks, and gets a no.
-    while (!(await answer.isVisible())) {
-      await press(page, 'Transfer loot once')
-      await page.waitForTimeout(200)
-    }
+    const answer = await ask(page, 'Transfer loot once', 'Transfer loot')
     await answer.evaluate((button: HTMLElement, pause) => {
       button.click()
       setTimeout(() => location.replace('about:blank'), pause)

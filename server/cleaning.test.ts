@@ -45,8 +45,9 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     const kept = await host(server, randomCampaign())
     const ana = await join(server, dm, 'ana', {}, playerAccount)
     await send(server, ana, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' }])
+    await server.ask('encounters/create', { token: dmAccount, body: { code: dm.code } })
     const rowsOf = async ({ code }: TestSeat) => {
-      const tables = ['seat', 'campaignRecord', 'commandReceipt', 'longText'] as const
+      const tables = ['seat', 'encounter', 'campaignRecord', 'commandReceipt', 'longText'] as const
       const counts = tables.map((name) => db.selectFrom(name).select('code').where('code', '=', code).execute())
       return (await Promise.all(counts)).flat().length
     }

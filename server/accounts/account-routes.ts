@@ -12,6 +12,18 @@ import type { KeyedHash } from '../keyed-hash.ts'
 import type { Settings } from '../settings.ts'
 import { addressHeader, type Auth } from './auth.ts'
 import { removeCharacter, saveCharacter } from './characters.ts'
+import { awardLoot, awardXp } from './encounters/award-kept.ts'
+import {
+  concludeKept,
+  createKept,
+  listEncounters,
+  readEncounter,
+  readEncounterLog,
+  removeKept,
+  rollInEncounter,
+  saveKept,
+  startKept,
+} from './encounters/encounters.ts'
 import { assertHuman } from './human-check.ts'
 import { readLibrary } from './library.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
@@ -167,6 +179,21 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
       await reviewImport(rooms, await signedIn(context), input)
       return {}
     },
+
+    'GET encounters': async (_, context) => listEncounters(db, await signedIn(context)),
+    'POST encounters/create': async (input, context) => createKept(db, await signedIn(context), input),
+    'POST encounters/detail': async ({ id }, context) => readEncounter(rooms, await signedIn(context), id),
+    'POST encounters/save': async (input, context) => saveKept(db, await signedIn(context), input),
+    'POST encounters/start': async (input, context) => startKept(db, await signedIn(context), input),
+    'POST encounters/conclude': async (input, context) => concludeKept(db, await signedIn(context), input),
+    'POST encounters/remove': async ({ id }, context) => {
+      await removeKept(db, await signedIn(context), id)
+      return {}
+    },
+    'POST encounters/award': async (input, context) => awardLoot(rooms, await signedIn(context), input),
+    'POST encounters/award-xp': async (input, context) => awardXp(rooms, await signedIn(context), input),
+    'POST encounters/roll': async (input, context) => rollInEncounter(db, await signedIn(context), input),
+    'POST encounters/log': async (input, context) => readEncounterLog(db, await signedIn(context), input),
   }
 
   const app = new Hono()

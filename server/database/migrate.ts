@@ -3,6 +3,7 @@ import { type Migration, Migrator } from 'kysely/migration'
 import * as accountCharacters from './migrations/account-characters.ts'
 import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
+import * as encounters from './migrations/encounters.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
@@ -19,6 +20,7 @@ const migrations: Record<string, Migration> = {
   '006-ended-sessions': endedSessions,
   '007-map-assets': mapAssets,
   '008-account-characters': accountCharacters,
+  '009-encounters': encounters,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -1,6 +1,7 @@
 import type { Generated } from 'kysely'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { ImportStatus } from '#contract/accounts/sheets.ts'
+import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 
 /** A time in better-auth's tables: a text in the embedded database, a date from PostgreSQL. */
 type Moment = string | Date
@@ -168,6 +169,22 @@ export interface Schema {
     status: ImportStatus
     createdAt: number
   }
+  /** An encounter belongs to an account, which plans it for itself, or else to a shared campaign. */
+  encounter: {
+    id: string
+    userId: string | null
+    code: string | null
+    /** Counts every change but rolls. */
+    revision: number
+    status: EncounterStatus
+    updatedAt: number
+    name: string
+    /** What was handed out, which happens once; empty until then. */
+    award: string
+    body: string
+  }
+  /** The request's key tells a repeated request from a new one. */
+  encounterRoll: { encounterId: string; seq: number; requestKey: string; roll: string }
   /** The shared campaigns in an account's library, under the account's own names for them. */
   membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

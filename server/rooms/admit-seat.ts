@@ -1,3 +1,4 @@
+import type { SqlBool } from 'kysely'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
@@ -10,6 +11,8 @@ export type Caller = Pick<Seat, 'id' | 'code' | 'version' | 'status' | 'called' 
   Pick<StoredRoom, 'revision' | 'sessionId' | 'encounterActive' | 'closed'> & {
     /** How much was rolled in the room; null where nothing was. */
     rolls: number | null
+    /** Whether an encounter that the room keeps is being played. */
+    isFighting: SqlBool
   }
 
 /** Whoever has no seat hears the same for every code, or codes could be found by asking. */
@@ -30,6 +33,17 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
     .leftJoin('rollCount', 'rollCount.code', 'seat.code')
     .select(['seat.id', 'seat.code', 'seat.version', 'seat.status', 'seat.called', 'seat.userId'])
     .select(['room.revision', 'room.sessionId', 'room.encounterActive', 'room.closed', 'rollCount.rolls'])
+    .select((of) =>
+      of
+        .exists(
+          of
+            .selectFrom('encounter')
+            .select('id')
+            .whereRef('encounter.code', '=', 'seat.code')
+            .where('status', '=', 'active'),
+        )
+        .as('isFighting'),
+    )
     .where('seat.id', '=', claimedSeatId(token))
     .where('seat.code', '=', code)
     .executeTakeFirst()

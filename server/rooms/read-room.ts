@@ -56,7 +56,7 @@ export async function readRoomImage(
 /** Tells what is new; of an unchanged room, only that it is. */
 export async function pollRoom(service: RoomService, input: Input<'poll'>): Promise<RoomResponse | UnchangedResponse> {
   const caller = await admitSeat(service, input)
-  const { code, id, userId, sessionId, revision, encounterActive } = caller
+  const { code, id, userId, sessionId, revision, encounterActive, isFighting } = caller
   const dice = input.watchRolls && { rollSeq: await newestRoll(service, caller) }
   if (input.knownRevision !== revision || input.knownSeatId !== id) {
     const { room, seat } = await roomOf(service, caller)
@@ -70,7 +70,7 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
     ...(userId !== null && { userId }),
     sessionId,
     revision,
-    encounterActive: encounterActive === 1,
+    encounterActive: encounterActive === 1 || Boolean(isFighting),
     ...dice,
   }
 }

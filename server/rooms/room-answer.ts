@@ -82,7 +82,7 @@ export async function roomAnswer(
     playSession: room.playSession,
     ...(room.campaignName && { campaignName: room.campaignName }),
     viewOnly: room.viewOnly === 1,
-    encounterActive: room.encounterActive === 1,
+    encounterActive: room.encounterActive === 1 || (await isFighting(service, room)),
     manualAllowed: room.manualRolls === 1,
     waitingImports: await countImports(service, seat),
     draft: JSON.stringify(draftOf(room, seat).filter(isKnown)),
@@ -116,6 +116,12 @@ async function countImports({ db }: RoomService, { code, role, userId }: Seat): 
     .where('characterImport.status', '=', 'pending')
   const shown = role === 'dm' ? waiting : waiting.where('accountCharacter.userId', '=', userId)
   return Number((await shown.executeTakeFirstOrThrow()).count)
+}
+
+/** Whether one of the room's encounters is being played. They are no part of the campaign, nor of its revision. */
+async function isFighting({ db }: RoomService, { code }: Room): Promise<boolean> {
+  const active = db.selectFrom('encounter').select('id').where('code', '=', code).where('status', '=', 'active')
+  return (await active.limit(1).executeTakeFirst()) !== undefined
 }
 
 async function newestCommands({ db }: RoomService, { revision }: Room, { id }: Seat): Promise<string[]> {

@@ -14,6 +14,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { EncounterWorkspace } from './workspace/encounter-workspace.tsx'
 import { type EncountersAddress, useShownEncounter } from './workspace/use-shown-encounter.ts'
@@ -61,6 +62,32 @@ test.each<[EncountersAddress, string[], string | undefined]>([
   // It stays open when the fight is over.
   rerender(rows.map((row) => ({ ...row, status: 'awarded' })))
   expect(result.current).toBe(expected)
+})
+
+test('encounters of a shared campaign stand in its own place, where new ones go, too', async () => {
+  keepVerifiedAccount('ann')
+  onTestFinished(() => keepVerifiedAccount(null))
+  const row = { id: 'ford', code: 'ABCD', name: 'The ford', status: 'draft', updated_at: 0 }
+  const campaigns = [
+    { code: 'personal', name: 'My account' },
+    { code: 'ABCD', name: 'Saltmarsh' },
+    { code: 'OLD', name: 'Old', closed: true },
+  ]
+  const sent: unknown[] = []
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    if (address.endsWith('/encounters/create')) sent.push(JSON.parse(body as string))
+    return Response.json(address.endsWith('/encounters') ? { campaigns, encounters: [row] } : { id: 'ford' })
+  })
+  await open([{ name: 'Mill' }])
+  const place = await screen.findByRole('combobox', { name: 'Save in' })
+  await screen.findByRole('option', { name: 'Old · closed · OLD' })
+  expect(screen.queryByRole('button', { name: /^The ford/ })).toBeNull()
+  await userEvent.selectOptions(place, 'OLD')
+  await waitFor(() => expect(screen.getByRole('button', { name: 'New encounter' })).toHaveProperty('disabled', true))
+  await userEvent.selectOptions(place, 'ABCD')
+  await screen.findByRole('button', { name: /^The ford/ })
+  await press('New encounter')
+  await waitFor(() => expect(sent).toMatchObject([{ code: 'ABCD', encounter: { name: 'New encounter' } }]))
 })
 
 test('another encounter takes the place of unsaved changes only after a yes, which drops them', async () => {

@@ -16,6 +16,7 @@ const leftovers = [
   { table: 'batchReceipt', key: 'batchId', owner: 'seatId', most: 1000 },
   { table: 'characterRoll', key: 'seq', owner: 'code', most: 1000 },
   { table: 'characterImport', key: 'id', owner: 'code', most: 1000 },
+  { table: 'encounter', key: 'id', owner: 'code', most: 10 },
   { table: 'rollCount', key: 'code', owner: 'code', most: 1 },
   { table: 'seatDraft', key: 'seatId', owner: 'code', most: 1000 },
   { table: 'unsentTurn', key: 'id', owner: 'seatId', most: 1000 },

@@ -1,5 +1,8 @@
 import { z } from '#model/base/schema.ts'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
+import type { EncounterRoll } from '#model/records/encounters/kept-encounter.ts'
+import { encounterInputs } from '../encounters/encounter-inputs.ts'
+import type { EncounterDetail, EncounterRequests } from '../encounters/encounter-requests.ts'
 import { answers, type AnswerOf, type InputOf, type Operations, takes } from '../operation.ts'
 import {
   characterInput,
@@ -132,6 +135,17 @@ export const accountOperations = {
   'POST sheets/policy': takes(sheetInputs.policy).answers<Done>(),
   'POST sheets/imports': takes(sheetInputs.campaign).answers<{ requests: CharacterImport[] }>(),
   'POST sheets/review-import': takes(sheetInputs.review).answers<Done>(),
+  'GET encounters': answers<EncounterRequests['encounters']['answer']>(),
+  'POST encounters/create': takes(encounterInputs.create, 4_000_000).answers<{ id: string }>(),
+  'POST encounters/detail': takes(encounterInputs.named).answers<EncounterDetail>(),
+  'POST encounters/save': takes(encounterInputs.save, 4_000_000).answers<{ id: string }>(),
+  'POST encounters/start': takes(encounterInputs.seen).answers<{ id: string }>(),
+  'POST encounters/conclude': takes(encounterInputs.seen).answers<{ id: string }>(),
+  'POST encounters/remove': takes(encounterInputs.named).answers<Done>(),
+  'POST encounters/award': takes(encounterInputs.award).answers<EncounterRequests['encounters/award']['answer']>(),
+  'POST encounters/award-xp': takes(encounterInputs.awardXp).answers<EncounterRequests['encounters/award']['answer']>(),
+  'POST encounters/roll': takes(encounterInputs.roll).answers<EncounterRoll>(),
+  'POST encounters/log': takes(encounterInputs.log).answers<EncounterRequests['encounters/log']['answer']>(),
 } satisfies Operations
 
 type Table = typeof accountOperations

@@ -1,3 +1,4 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { Encounter, EncounterBuilderFilters } from '#model/records/encounters/encounter.ts'
@@ -33,7 +34,10 @@ export interface EncounterDetail extends Omit<DeviceEncounter, 'code' | 'rolls'>
   purses: readonly Purse[]
   /** How the party levels; `xp` when absent. */
   xpMode?: 'xp' | 'milestone'
+  /** Its campaign is closed. */
   readOnly?: boolean
+  /** What a split of its coins is planned from, where that isn't the open campaign. */
+  splitTable?: Pick<CampaignTable, 'purses' | 'journal'>
 }
 
 export interface EncounterRollRequest {

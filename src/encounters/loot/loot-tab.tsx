@@ -2,7 +2,8 @@ import { useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -40,11 +41,37 @@ interface LootTabProps {
 
 /** What an encounter leaves behind: prepared beforehand, decided after the fight, and handed out once. */
 export function LootTab(props: LootTabProps) {
-  const table = useLedgerValue((campaign) => campaign)
-  if (!table) return null
   const { saved } = props
+  const table = useCampaignOf(saved)
+  if (!table) return null
   if (saved.award) return <Awarded {...props} award={saved.award} table={table} />
   return <LootEditor {...props} table={table} />
+}
+
+/** The campaign that gets the loot: the open one, or of another one as much as came with the encounter. */
+function useCampaignOf({ code, purses, splitTable }: EncounterDetail): CampaignTable | undefined {
+  const table = useLedgerValue((campaign) => campaign)
+  const { code: roomCode } = useRoomLink()
+  const isOpen = code === 'device' || code === roomCode
+  return useMemo(
+    () => (isOpen || !table ? table : { ...table, purses, ...splitTable }),
+    [isOpen, table, purses, splitTable],
+  )
+}
+
+/** Who has to finish a turn first, in the shared campaign that the loot goes to. */
+function useSharedTurn(code: string) {
+  const room = useRoomState()
+  if (!room.joined || room.code !== code) return undefined
+  const { live, mine, pending, seats } = room
+  return {
+    live,
+    mine,
+    pending: Math.max(
+      pending,
+      seats.reduce((sum, seat) => sum + seat.pending, 0),
+    ),
+  }
 }
 
 function LootEditor(props: LootTabProps & { table: CampaignTable }) {
@@ -52,6 +79,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { isDirty, isBusy, change } = open
   const { status, revision, readOnly = false, code, xpMode = 'xp' } = saved
   const isInReview = status === 'review'
+  const shared = useSharedTurn(code)
   const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
   const { poolFundId } = encounter
   const pool = useMemo(() => {
@@ -74,6 +102,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
     busy: false,
     closed: readOnly,
     personal: code === 'personal',
+    ...(shared && { shared }),
   })
   // The plan knows more about the campaign than the encounter's own record does.
   const refused = typeof plan === 'string' && !transfer.some(({ about }) => about === 'coins') ? [plan] : []

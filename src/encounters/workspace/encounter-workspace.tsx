@@ -7,6 +7,7 @@ import { copyName } from '#ledger/duplicates.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { checkEncounterFileSize, encounterCopy, encounterFromFile } from '#model/rules/encounters/encounter-file.ts'
 import { sortEncountersForReview } from '#model/rules/encounters/encounter-list.ts'
@@ -29,10 +30,20 @@ import { type EncountersAddress, useShownEncounter } from './use-shown-encounter
 import '#shell/frame/feature-header.css'
 import './workspace.css'
 
+/** What is told of the places that are no shared campaign. */
+const placeHints: Partial<Record<string, string>> = {
+  device: 'Saved in your owned device campaign. Build offline here, or import an exported encounter.',
+  personal: 'Saved to your account. Export a draft to import it into the app or a DM campaign.',
+}
+
 /** The encounters that are kept, and beside them the one in hand. */
 export function EncounterWorkspace({ address }: { address: EncountersAddress }) {
-  const { list, error: listError, reload } = useEncounterList()
-  const [code, setCode] = useState('device')
+  const { list, isOffline, error: listError, reload } = useEncounterList()
+  const { code: roomCode } = useRoomLink()
+  const [chosenPlace, setPlace] = useState<string>()
+  const addressed = list?.encounters.find(({ id }) => id === address.encounter)?.code
+  const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
+  const code = [addressed, chosenPlace, roomCode].find(isListed) ?? 'device'
   const shownId = useShownEncounter(list?.encounters, code, address)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -61,6 +72,8 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
     setError('')
     try {
       const id = await createEncounter(code, encounter)
+      // Until the list has it, nothing else tells where it is.
+      setPlace(code)
       reload()
       await show(id)
     } catch (failure) {
@@ -94,6 +107,11 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
           <p className="small hint">Prepare the opposition. Run the battle. Review the spoils.</p>
         </header>
         <ErrorLine>{error || listError}</ErrorLine>
+        {isOffline && (
+          <p role="status" className="small">
+            Online encounters are unavailable right now; showing encounters saved on this device.
+          </p>
+        )}
         {!list && !listError && <p role="status">Loading encounters…</p>}
         {list && (
           <>
@@ -103,7 +121,7 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
                   value={code}
                   onChange={async ({ currentTarget: { value } }) => {
                     if (!(await mayLeave())) return
-                    setCode(value)
+                    setPlace(value)
                     await show(undefined)
                   }}
                 >
@@ -111,6 +129,7 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
                     <option key={place.code} value={place.code}>
                       {place.name}
                       {place.closed && ' · closed'}
+                      {!(place.code in placeHints) && ` · ${place.code}`}
                     </option>
                   ))}
                 </Select>
@@ -131,6 +150,7 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
             <SavedEncounters
               encounters={list.encounters.filter((row) => row.code === code)}
               shownId={shownId}
+              hint={placeHints[code] ?? 'Saved to this multiplayer DM campaign.'}
               onChoose={async (id) => {
                 if (id !== shownId && (await mayLeave())) await show(id)
               }}
@@ -169,10 +189,12 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
 interface SavedEncountersProps {
   encounters: readonly EncounterSummary[]
   shownId: string | undefined
+  /** Where they are kept. */
+  hint: string
   onChoose: (id: string) => Promise<void>
 }
 
-function SavedEncounters({ encounters, shownId, onChoose }: SavedEncountersProps) {
+function SavedEncounters({ encounters, shownId, hint, onChoose }: SavedEncountersProps) {
   const isWide = useMediaQuery('(min-width: 1024px)')
   return (
     <>
@@ -205,7 +227,7 @@ function SavedEncounters({ encounters, shownId, onChoose }: SavedEncountersProps
         </ul>
       </Disclosure>
       <p className="small hint">
-        Saved in your owned device campaign. Build offline here, or import an exported encounter.{' '}
+        {hint}{' '}
         <AppLink href="/account" className="link">
           My account
         </AppLink>

@@ -19,9 +19,9 @@ interface Keeper {
 
 /** What follows a fight, beside what `keepEncounter` does. */
 export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
-  async function publish({ award }: EncounterDetail, sessionId: string): Promise<string> {
+  async function publish({ award, code }: EncounterDetail, sessionId: string): Promise<string> {
     must(
-      getSeat().role === 'dm' && !roomLink().joined,
+      getSeat().role === 'dm' && code === (roomLink().code ?? 'device'),
       'Resume this encounter’s campaign before adding its summary to the journal.',
     )
     const detail = await ask('encounters/detail', { id })

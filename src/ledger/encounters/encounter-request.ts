@@ -1,7 +1,10 @@
+import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
 import { createSharedPoller } from '#platform/poller.ts'
+import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { refuse } from '#model/base/refusal.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
+import { answerOfAccount } from '../answer-of-account.ts'
 import { showNewest } from '../snapshot.ts'
 
 const changing = new Set<EncounterPath>([
@@ -13,6 +16,8 @@ const changing = new Set<EncounterPath>([
 ])
 /** These change the campaign too, which the screens then show. */
 const awarding = new Set<EncounterPath>(['encounters/award', 'encounters/award-xp'])
+/** Creatures are found in the open rules, wherever they are going to fight. */
+const looking = new Set<EncounterPath>(['encounters/index', 'encounters/generate'])
 
 /** The one door for all that is asked of encounters, wherever they are kept. */
 export async function encounterRequest<Path extends EncounterPath>(
@@ -21,16 +26,35 @@ export async function encounterRequest<Path extends EncounterPath>(
   signal?: AbortSignal,
 ): Promise<EncounterRequests[Path]['answer']> {
   const { id = '', code = '' } = request as { id?: string; code?: string }
-  if (code !== 'device' && !id.startsWith('local-')) refuse('This encounter isn’t kept on this device.')
-  const { deviceEncounterRequest } = await import('#storage/ops/device-encounters.ts')
-  const answer = await deviceEncounterRequest(path, request)
-  if (awarding.has(path)) await showNewest()
+  const isOnDevice = code === 'device' || id.startsWith('local-')
+  const answer = await (isOnDevice || looking.has(path) ? askDevice(path, request) : askAccount(path, request, signal))
+  if (isOnDevice && awarding.has(path)) await showNewest()
   if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()
     encounterDetailPoller.refresh(id)
   }
   signal?.throwIfAborted()
   return answer
+}
+
+async function askDevice<Path extends EncounterPath>(
+  path: Path,
+  request: EncounterRequests[Path]['request'],
+): Promise<EncounterRequests[Path]['answer']> {
+  const { deviceEncounterRequest } = await import('#storage/ops/device-encounters.ts')
+  return deviceEncounterRequest(path, request)
+}
+
+/** The account's own encounters, and those of the shared campaigns that it runs. */
+function askAccount<Path extends EncounterPath>(
+  path: Path,
+  request: EncounterRequests[Path]['request'],
+  signal: AbortSignal | undefined,
+): Promise<EncounterRequests[Path]['answer']> {
+  if (path === 'encounters') return answerOfAccount(verifiedAccountRequest('encounters', undefined, signal))
+  if (changing.has(path) || awarding.has(path)) assertNotPreviewing()
+  const operation = path as Exclude<EncounterPath, 'encounters' | 'encounters/index' | 'encounters/generate'>
+  return answerOfAccount(accountRequest(operation, request as SentTo<typeof operation>, signal))
 }
 
 /** Lets any number of screens follow an encounter by its id, with one request at a time. */

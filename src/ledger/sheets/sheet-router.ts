@@ -8,6 +8,7 @@ import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/a
 import { getSeat } from '#storage/device/seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
+import { answerOfAccount } from '../answer-of-account.ts'
 import { runCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { isPartySheet, partySheetId, type SheetRequests } from './sheet-requests.ts'
@@ -83,23 +84,15 @@ export async function SheetRouter<Asked extends Operation>(
 }
 
 /** Whoever isn't signed in is told so by the service itself, but for the list, which every screen of characters asks for. */
-async function askAccount<Asked extends Operation>(
+function askAccount<Asked extends Operation>(
   operation: Asked,
   request: SheetRequests[Asked]['request'],
   signal: AbortSignal | undefined,
 ): Promise<SheetRequests[Asked]['answer']> {
-  try {
-    if (operation === 'sheets') return await verifiedAccountRequest('sheets', undefined, signal)
-    const path = operation as Exclude<Operation, 'sheets'>
-    return await accountRequest(path, withoutWeightInside(request) as SentTo<typeof path>, signal)
-  } catch (error) {
-    // Browsers have words of their own for a line that breaks. It is no refusal: the request may have arrived.
-    if (error instanceof TypeError) throw new Error(unreachable, { cause: error })
-    throw error
-  }
+  if (operation === 'sheets') return answerOfAccount(verifiedAccountRequest('sheets', undefined, signal))
+  const path = operation as Exclude<Operation, 'sheets'>
+  return answerOfAccount(accountRequest(path, withoutWeightInside(request) as SentTo<typeof path>, signal))
 }
-
-const unreachable = 'Your account can’t be reached now. Check your connection, then try again.'
 
 /** A save carries its picture only when that changed. */
 function withoutWeightInside(request: object): object {

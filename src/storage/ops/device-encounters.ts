@@ -2,7 +2,6 @@ import type { EncounterPath, EncounterRequests } from '#contract/encounters/enco
 import { checkIndexPage, creaturePage, findCreatures } from '#contract/encounters/creature-index.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
-import { sameParts } from '#model/base/same-parts.ts'
 import { type AwardedEncounter, awardEncounter, awardEncounterXp } from '#model/engine/award-encounter.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -11,6 +10,7 @@ import { type DeviceEncounter, deviceEncounterSchema } from '#model/records/enco
 import { rollLogPage } from '#model/rules/characters/character-rolls.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
 import {
+  assertCreatedBefore,
   concludeEncounter,
   rollForEncounter,
   saveEncounter,
@@ -44,7 +44,10 @@ export async function deviceEncounterRequest<Path extends EncounterPath>(
   request: EncounterRequests[Path]['request'],
 ): Promise<EncounterRequests[Path]['answer']> {
   const database = campaignDatabaseName()
+  // Creatures for encounters that are kept elsewhere have nothing to do with the open campaign.
+  const isElsewhere = 'filters' in request && request.code !== 'device'
   const mayGoOn = () => {
+    if (isElsewhere) return
     must(getSeat().role === 'dm', 'Only the DM can access device encounters.')
     must(campaignDatabaseName() === database, 'Campaign changed. Try again.')
   }
@@ -154,12 +157,7 @@ const answers: Answers = {
         const { stored, write } = await openEncounter(transaction.objectStore('meta'), created.id)
         mayGoOn()
         if (stored === undefined) return write(created)
-        const known = parseKept(stored)
-        // Nobody changed it since: whatever differs is another encounter, and must not count as saved.
-        must(
-          known.revision > 0 || sameParts(known.body, created.body),
-          'Another encounter was saved in place of this one. Try again to save this one, too.',
-        )
+        assertCreatedBefore(parseKept(stored), created.body)
       },
       'Encounter save failed.',
     )

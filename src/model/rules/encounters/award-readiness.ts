@@ -4,6 +4,14 @@ import type { EncounterLoot } from '../../records/encounters/encounter-loot.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
 
+interface SharedTurn {
+  live: boolean
+  /** The DM may act now. */
+  mine: boolean
+  /** How many commands wait for the end of a turn. */
+  pending: number
+}
+
 interface ReadinessInput {
   status: EncounterStatus
   body: Pick<Encounter, 'tables' | 'loot' | 'coins' | 'coinPurseId' | 'coinSplit' | 'poolFundId'>
@@ -18,7 +26,7 @@ interface ReadinessInput {
   /** It is an account's own draft, of no campaign. */
   personal: boolean
   /** The shared room that it belongs to, while this device is joined. */
-  shared?: { live: boolean; mine: boolean; pending: number }
+  shared?: SharedTurn
 }
 
 /** A sentence about what is missing, and where to mend it. */
@@ -48,7 +56,7 @@ export function lootAwardReadiness(input: ReadinessInput): { conclude: string[];
       ...missingForCoins(input).map((text) => ({ text, about: 'coins' }) as const),
       ...missingForPool(input).map((text) => ({ text, about: 'pool' }) as const),
       ...missingForItems(input),
-      ...missingInRoom(input).map((text) => ({ text })),
+      ...(input.shared ? missingInRoom(input.shared) : []).map((text) => ({ text })),
     ],
   }
 }
@@ -87,10 +95,10 @@ function missingForItems({ body: { loot }, recipients }: ReadinessInput): Missin
   })
 }
 
-function missingInRoom({ shared }: ReadinessInput): string[] {
-  if (!shared) return []
+/** What in a shared room has to be over first: a transfer would come between a player's staged actions. */
+export function missingInRoom({ live, mine, pending }: SharedTurn): string[] {
   return listed(
-    shared.pending > 0 && 'Submit or discard pending campaign turns before transferring loot.',
-    !shared.live && !shared.mine && 'Return the campaign turn to the DM before transferring loot.',
+    pending > 0 && 'Submit or discard pending campaign turns before transferring loot.',
+    !live && !mine && 'Return the campaign turn to the DM before transferring loot.',
   )
 }

@@ -18,6 +18,17 @@ export function assertChangeable({ revision, status }: Kept, seen: number): void
   must(status !== 'awarded', 'This encounter has already been awarded and is read-only.')
 }
 
+/**
+ * Refuses an encounter under the id of another one. One that nobody changed since is the request's own, sent again; what
+ * differs from it must not count as saved.
+ */
+export function assertCreatedBefore(known: Kept, created: Encounter): void {
+  must(
+    known.revision > 0 || sameParts(known.body, created),
+    'Another encounter was saved in place of this one. Try again to save this one, too.',
+  )
+}
+
 /** Takes over what the DM changed; with `before`, also where somebody else changed other fields meanwhile. */
 export function saveEncounter(
   kept: Kept,

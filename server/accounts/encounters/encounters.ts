@@ -1,0 +1,217 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { Kysely } from 'kysely'
+import type { encounterInputs } from '#contract/encounters/encounter-inputs.ts'
+import type { EncounterDetail, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import { encounterSchema, newEncounter } from '#model/records/encounters/encounter.ts'
+import type { EncounterRoll } from '#model/records/encounters/kept-encounter.ts'
+import { readJournal } from '#model/records/journal/journal.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { rollPageLength } from '#model/rules/characters/character-rolls.ts'
+import { campaignXpMode } from '#model/rules/characters/experience.ts'
+import {
+  assertCreatedBefore,
+  concludeEncounter,
+  rollForEncounter,
+  saveEncounter,
+  startEncounter,
+} from '#model/rules/encounters/change-encounter.ts'
+import type { Schema } from '../../database/schema.ts'
+import { refuseCampaign } from '../../rooms/account-seat.ts'
+import { random32 } from '../../rooms/character-rolls.ts'
+import { lockAccount } from '../../rooms/memberships.ts'
+import { viewOf } from '../../rooms/room-answer.ts'
+import type { RoomService } from '../../rooms/room-service.ts'
+import type { Account } from '../read-account.ts'
+import {
+  assertOpen,
+  type KeptEncounter,
+  keptEncounter,
+  lockedEncounter,
+  refuseEncounter,
+  roomsRunBy,
+  writeEncounter,
+  writtenBody,
+} from './stored-encounters.ts'
+
+type Input<Name extends keyof typeof encounterInputs> = z.output<(typeof encounterInputs)[Name]>
+type Answer<Path extends keyof EncounterRequests> = Promise<EncounterRequests[Path]['answer']>
+
+/** The place of what an account plans for itself, outside of campaigns. */
+const personal = 'personal'
+
+const mostEncounters = 200
+
+/** All encounters of an account, and where it can keep some. */
+export async function listEncounters(db: Kysely<Schema>, { id: userId }: Account): Answer<'encounters'> {
+  const rooms = await roomsRunBy(db, userId).execute()
+  const codes = rooms.map(({ code }) => code)
+  const encounters = await db
+    .selectFrom('encounter')
+    .select(['id', 'code', 'name', 'status', 'updatedAt'])
+    .where((is) => is.or([is('userId', '=', userId), ...(codes.length > 0 ? [is('code', 'in', codes)] : [])]))
+    .orderBy('updatedAt', 'desc')
+    .orderBy('id')
+    .execute()
+  return {
+    campaigns: [
+      { code: personal, name: 'My account' },
+      ...rooms.map(({ code, closed, campaignName, name }) => ({
+        code,
+        name: name || campaignName || 'Campaign',
+        ...(closed && { closed: true }),
+      })),
+    ],
+    encounters: encounters.map(({ code, updatedAt, ...encounter }) => ({
+      ...encounter,
+      code: code ?? personal,
+      updated_at: updatedAt,
+    })),
+  }
+}
+
+/** A new encounter, or the one that the same request made before. */
+export async function createKept(
+  db: Kysely<Schema>,
+  { id: userId }: Account,
+  { code, id: given = randomUUID(), encounter = newEncounter() }: Input<'create'>,
+): Promise<{ id: string }> {
+  const body = parseOrRefuse(encounterSchema, encounter)
+  const isOwn = code === personal
+  // Never like an id of the device, and nobody can take another place's.
+  const id = createHash('sha256')
+    .update(`${isOwn ? userId : code} ${given}`)
+    .digest('hex')
+  await db.transaction().execute(async (transaction) => {
+    // Many at once can't slip past the limit.
+    await lockAccount(transaction, userId)
+    if (!isOwn) {
+      const room = await roomsRunBy(transaction, userId).where('room.code', '=', code).executeTakeFirst()
+      assertOpen(room ?? refuseCampaign())
+    }
+    const known = await transaction.selectFrom('encounter').select('id').where('id', '=', id).executeTakeFirst()
+    if (known) return assertCreatedBefore(await keptEncounter(transaction, userId, id), body)
+    const place = isOwn ? { userId, code: null } : { userId: null, code }
+    const { count } = await transaction
+      .selectFrom('encounter')
+      .select(({ fn }) => fn.countAll<number>().as('count'))
+      .where(isOwn ? 'userId' : 'code', '=', isOwn ? userId : code)
+      .executeTakeFirstOrThrow()
+    must(count < mostEncounters, `There is room for ${mostEncounters} encounters in each place. Choose another one.`)
+    const empty = { revision: 0, status: 'draft', award: '', updatedAt: Date.now() } as const
+    await transaction
+      .insertInto('encounter')
+      .values({ id, ...place, ...empty, ...writtenBody(body) })
+      .execute()
+  })
+  return { id }
+}
+
+/** An encounter with all that its DM decides by: who can receive something, and how the coins can be split. */
+export async function readEncounter(
+  service: RoomService,
+  { id: userId }: Account,
+  id: string,
+): Promise<EncounterDetail> {
+  const { room: own, ...encounter } = await keptEncounter(service.db, userId, id)
+  if (!own) return { ...encounter, code: personal, purses: [] }
+  service.seatMeter.count(userId)
+  const { code, revision, closed } = own
+  const room = await service.rooms.read(code, revision)
+  const dm = room.seats.find((seat) => seat.role === 'dm' && seat.userId === userId) ?? refuseEncounter()
+  const table = viewOf(room, dm)
+  const { coinSplit, tradeEconomy, fleet, world } = table.journal
+  const people = world && { characterPositions: world.characterPositions, npcs: world.npcs }
+  return {
+    ...encounter,
+    code,
+    purses: table.purses.map(({ id: purseId, name, kind, coins }) => ({ id: purseId, name, kind, coins })),
+    xpMode: campaignXpMode(table),
+    ...(closed && { readOnly: true }),
+    splitTable: {
+      purses: table.purses,
+      // Who is who: maps and all the rest would be far larger.
+      journal: readJournal({ coinSplit, tradeEconomy, fleet, world: people && { ...emptyWorld(), ...people } }),
+    },
+  }
+}
+
+/** Changes an encounter in a transaction of its own; each change makes the next revision. */
+async function changeKept(
+  db: Kysely<Schema>,
+  { id: userId }: Account,
+  id: string,
+  change: (kept: KeptEncounter) => Pick<KeptEncounter, 'body' | 'status'>,
+): Promise<{ id: string }> {
+  await db.transaction().execute(async (transaction) => {
+    const kept = await lockedEncounter(transaction, userId, id)
+    assertOpen(kept.room)
+    const { body, status } = change(kept)
+    await writeEncounter(transaction, kept, { status, ...(body !== kept.body && writtenBody(body)) })
+  })
+  return { id }
+}
+
+export function saveKept(db: Kysely<Schema>, account: Account, { id, ...request }: Input<'save'>) {
+  return changeKept(db, account, id, (kept) => saveEncounter(kept, request))
+}
+
+export function startKept(db: Kysely<Schema>, account: Account, { id, revision }: Input<'seen'>) {
+  return changeKept(db, account, id, (kept) => startEncounter(kept, revision))
+}
+
+export function concludeKept(db: Kysely<Schema>, account: Account, { id, revision }: Input<'seen'>) {
+  return changeKept(db, account, id, (kept) => concludeEncounter(kept, revision, randomUUID))
+}
+
+export async function removeKept(db: Kysely<Schema>, { id: userId }: Account, id: string): Promise<void> {
+  await db.transaction().execute(async (transaction) => {
+    assertOpen((await lockedEncounter(transaction, userId, id)).room)
+    await transaction.deleteFrom('encounter').where('id', '=', id).execute()
+  })
+}
+
+/** Rolls for an encounter; the same request gets the same roll. */
+export function rollInEncounter(
+  db: Kysely<Schema>,
+  { id: userId }: Account,
+  { id, ...request }: Input<'roll'>,
+): Answer<'encounters/roll'> {
+  const { requestKey } = request
+  return db.transaction().execute(async (transaction) => {
+    const kept = await lockedEncounter(transaction, userId, id)
+    const rolls = transaction.selectFrom('encounterRoll').where('encounterId', '=', id)
+    const known = await rolls.select(['seq', 'roll']).where('requestKey', '=', requestKey).executeTakeFirst()
+    if (known) return readRoll(known)
+    assertOpen(kept.room)
+    const last = await rolls.select('seq').orderBy('seq', 'desc').limit(1).executeTakeFirst()
+    const seq = (last?.seq ?? 0) + 1
+    const roll = { ...rollForEncounter(kept, request, random32), at: Date.now(), requestKey }
+    await transaction
+      .insertInto('encounterRoll')
+      .values({ encounterId: id, seq, requestKey, roll: JSON.stringify(roll) })
+      .execute()
+    // It tells which encounter was played last; what the DM typed since the last save stays current.
+    await writeEncounter(transaction, kept, { revision: kept.revision })
+    return { ...roll, seq }
+  })
+}
+
+export async function readEncounterLog(
+  db: Kysely<Schema>,
+  { id: userId }: Account,
+  { id, before }: Input<'log'>,
+): Answer<'encounters/log'> {
+  await keptEncounter(db, userId, id)
+  const log = db.selectFrom('encounterRoll').select(['roll', 'seq']).where('encounterId', '=', id)
+  const rows = await (before === undefined ? log : log.where('seq', '<', before))
+    .orderBy('seq', 'desc')
+    .limit(rollPageLength + 1)
+    .execute()
+  return { rolls: rows.slice(0, rollPageLength).map(readRoll), more: rows.length > rollPageLength }
+}
+
+function readRoll({ roll, seq }: { roll: string; seq: number }): EncounterRoll {
+  return { ...(JSON.parse(roll) as Omit<EncounterRoll, 'seq'>), seq }
+}
