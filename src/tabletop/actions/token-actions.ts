@@ -9,6 +9,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import type { TokenSizeClass } from '#model/records/world/token-size.ts'
 import {
   mapEntryView,
+  partyMoveBack,
   partyMoveCommands,
   type PartyMoveOptions,
   partyMoveSummary,
@@ -111,7 +112,12 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
         const outcome = await runBatch(randomId(), commands)
         // Whatever is told before goes with the map that is left.
         arrive()
-        tellOutcome(outcome, `The party moved to ${target.name}`)
+        const goBack = async () => {
+          await runBatch(randomId(), partyMoveBack(table, commands, randomId))
+          selectMap(map.id)
+        }
+        const undo = () => void reportFailure(goBack, 'The party could not be moved back. Nothing changed.')
+        tellOutcome(outcome, `The party moved to ${target.name}`, { undo })
       } catch (error) {
         toast.error(failureText(error, 'The party could not be moved. Nothing changed.'))
       }

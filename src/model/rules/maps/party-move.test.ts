@@ -6,8 +6,11 @@ import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.
 import type { MapToken } from '../../records/world/map-token.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, purse } from '../../testing/campaign.ts'
+import { emptyMarket } from '../../records/places/market-state.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import { groupPlace } from '../party/party-groups.ts'
 import { Chance } from '../../testing/random/chance.ts'
-import { partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
+import { partyMoveBack, partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
 import { takeBackTokens } from './token-placements.ts'
 
 const heroes = ['ana', 'ben', 'cleo', 'dov', 'eda']
@@ -20,6 +23,9 @@ const link = (id: string, targetMapId: string) => ({
   y: 0.1,
   visibility: 'party',
 })
+
+const lair = { id: 'lair', name: 'Lair', kind: 'region', parentId: null, description: '' } as const
+const partyPosition = { mapId: 'field', x: 0.2, y: 0.3, environment: 'Roads', description: 'By the ford' } as const
 
 /** A field with a den and, in the den, a hole that hardly anybody fits into. */
 function table(): CampaignTable {
@@ -45,12 +51,15 @@ function table(): CampaignTable {
   })
   const maps = [
     map('field', 12, { tokens: [creature(1), { ...creature(4), sizeClass: 'large', anchor: 'corner' }] }),
-    map('den', 5, { connected: { parentMapId: 'field', placements: [], links: [link('out', 'field')] } }),
+    map('den', 5, {
+      locationId: 'lair',
+      connected: { parentMapId: 'field', placements: [], links: [link('out', 'field')] },
+    }),
     map('hole', 2, { connected: { parentMapId: 'den', placements: [], links: [] } }),
   ]
   return campaign({
     purses: heroes.map((id) => purse({ id, name: id })),
-    journal: { world: { ...emptyWorld(), maps } },
+    journal: { market: { ...emptyMarket(), locations: [lair] }, world: { ...emptyWorld(), maps, partyPosition } },
   })
 }
 
@@ -84,7 +93,14 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
       }
     } else {
       const options = { follow: chance.below(2) === 0, placeTokens: chance.below(4) > 0 }
-      for (const command of partyMoveCommands(now, source, target, options, () => `t${(ids += 1)}`)) run(command)
+      const newId = () => `t${(ids += 1)}`
+      const commands = partyMoveCommands(now, source, target, options, newId)
+      for (const command of commands) run(command)
+      if (chance.below(3) === 0) {
+        for (const command of partyMoveBack(before, commands, newId)) run(command)
+        expect(places(now)).toEqual(places(before))
+        expect(groupPlace(now, mainGroupId)).toEqual(groupPlace(before, mainGroupId))
+      }
       moved += 1
     }
     const tokens = tokensOf(now)

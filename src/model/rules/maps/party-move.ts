@@ -15,7 +15,7 @@ import { groupPlace } from '../party/party-groups.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import type { GridSquare } from './measure.ts'
 import { parentMapOf } from './place-maps.ts'
-import { inParts, type TokenPlacement } from './token-placements.ts'
+import { inParts, takeBackTokens, type TokenPlacement } from './token-placements.ts'
 import { snappedTokenPosition } from './tokens.ts'
 
 /** Tokens go from one map to another as one change, which nobody sees by halves. */
@@ -178,6 +178,28 @@ export function partyMoveCommands(
   const anchor = entrance ? { column: entrance.column, row: entrance.row } : middleOf(target)
   const placed = placeTokens ? tokensToMap(table, { source, target, anchor, travellers }) : []
   return [located, followed, ...placed].filter((command) => command !== false)
+}
+
+/** Undoes a party's move. The table is the one from which it left. */
+export function partyMoveBack(table: CampaignTable, commands: ReturnType<typeof partyMoveCommands>, newId: Id) {
+  const back = commands.flatMap((command) => {
+    if (command.kind === 'map-tokens-place') return []
+    if (command.kind === 'party-location') {
+      const { before, locationId, groupId } = command
+      const { position } = groupPlace(table, groupId ?? mainGroupId)
+      const group = groupId === undefined ? {} : { groupId }
+      if (!position) return { kind: command.kind, before: locationId, locationId: before, ...group }
+      return { kind: 'party-map-position' as const, before: null, beforeLocationId: locationId, position, ...group }
+    }
+    // What is staged for the players is kept by its own rules.
+    const { presentation: _, ...before } = command.session
+    return {
+      kind: command.kind,
+      before,
+      session: { ...tabletopSessionOf(readWorld(table.journal.world)), activationId: newId() },
+    }
+  })
+  return [...back, ...takeBackTokens(commands.filter((command) => command.kind === 'map-tokens-place'))]
 }
 
 /** What the DM is asked before the party goes. */
