@@ -70,6 +70,13 @@ interface Wanted {
   others?: readonly string[]
 }
 
+/** The pace as the travel settings have it by now, if the journey was planned with another. */
+function newPace(table: CampaignTable, { pace: { preset, milesPerDay } }: Journey): Pick<Journey, 'pace'> | undefined {
+  const { paces } = travelSettings(readWorld(table.journal.world).travel)
+  if (preset === 'custom' || paces[preset] === milesPerDay) return undefined
+  return { pace: { preset, milesPerDay: paces[preset] } }
+}
+
 function Review({ table, journey, close }: ReviewProps) {
   const { isBusy, error, notice, run, send } = useJourneyAction()
   const { status, frozen, legs, mapId } = journey
@@ -83,7 +90,9 @@ function Review({ table, journey, close }: ReviewProps) {
   const prepare = (wanted: Wanted = {}) =>
     void run(
       async () => {
-        const plan = wanted.changes && !isActive ? resetJourneyProposal(journey, wanted.changes) : journey
+        const changes = { ...newPace(table, journey), ...wanted.changes }
+        const isChanged = !isActive && Object.keys(changes).length > 0
+        const plan = isChanged ? resetJourneyProposal(journey, changes) : journey
         if (plan !== journey) await runCommand(saveJourney(journey, plan))
         const left = wanted.days ?? daysOf(table, plan)
         return runCommand(journeyDowntimePlan(table, plan, clamp(left, 1, 3650), wanted.others ?? others))
