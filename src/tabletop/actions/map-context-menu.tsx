@@ -70,12 +70,20 @@ export function MapContextMenu({ menu, at, sheet, open, onClose }: MapContextMen
               <Groups groups={parent.submenu ?? []} {...list} />
             </>
           ) : (
-            <Groups groups={menu.groups} {...list} />
+            <Groups groups={sheet ? joined(menu.groups) : menu.groups} {...list} />
           )}
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
   )
+}
+
+/** A sheet has room for fewer headings. */
+function joined(groups: readonly ActionGroup[]): readonly ActionGroup[] {
+  const at = groups.findIndex(({ label }, place) => label === 'Table' && groups[place + 1]?.label === 'Reveal')
+  if (at < 0) return groups
+  const entries = groups.slice(at, at + 2).flatMap((group) => group.entries)
+  return groups.toSpliced(at, 2, { label: 'Table · Reveal', entries })
 }
 
 interface GroupsProps {

@@ -206,9 +206,12 @@ function HoldProgress({ waiting }: { waiting: Parameters<typeof useStored<Screen
   const at = useStored(waiting)
   if (!at) return null
   return (
-    <svg className="map-hold" style={{ left: at.x, top: at.y }} viewBox="0 0 72 72" aria-hidden>
-      <circle cx="36" cy="36" r="30" />
-      <circle cx="36" cy="36" r="30" />
-    </svg>
+    <div className="map-hold" style={{ left: at.x, top: at.y }} aria-hidden>
+      <svg viewBox="0 0 72 72">
+        <circle cx="36" cy="36" r="30" />
+        <circle cx="36" cy="36" r="30" />
+      </svg>
+      <p>Keep holding for map actions</p>
+    </div>
   )
 }
