@@ -34,6 +34,9 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
   const { id, label, kind, visibility, style, sizeClass, footprint, anchor } = token
   const isHidden = visibility === 'dm'
   const button = useRef<HTMLButtonElement>(null)
+  const isTiny = useRef(false)
+  // A name below a token lies behind whoever stands in the next row, but for one's own and the chosen ones.
+  const zIndex = Math.ceil(tokenBox(token).top) + 1 + pile + (isSelected ? 400 : isMine ? 200 : 0)
   const place = useCallback(
     (picture: Size) => {
       const { current } = button
@@ -41,14 +44,12 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
       const [x, y] = [left + width * (0.5 + pile * 0.28), top + height * (0.5 - pile * 0.12)]
       current.style.translate = `${x}px ${y}px`
-      // A name below a token lies behind whoever stands in the next row, but for one's own and the chosen ones.
-      const lift = isSelected ? 400 : isMine ? 200 : 0
-      current.style.zIndex = `${Math.ceil(tokenBox(token).top) + 1 + pile + lift}`
-      current.style.setProperty('--name-room', `${width * 1.9}px`)
-      current.classList.toggle('is-tiny', width < 30)
+      const isSmall = width < 30
+      if (isTiny.current !== isSmall) current.toggleAttribute('data-tiny', isSmall)
+      isTiny.current = isSmall
       sizeFace(current.firstElementChild, discSize({ width, height }, token))
     },
-    [grid, token, pile, isSelected, isMine],
+    [grid, token, pile],
   )
   usePlace(place)
   const isSized = sizeClass !== undefined || footprint !== undefined || anchor !== undefined
@@ -78,7 +79,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
           tinted: style?.color !== undefined,
           'is-named-above': isNamedAbove,
         })}
-        style={rimOf(style?.color)}
+        style={{ ...rimOf(style?.color), zIndex }}
         title={`Combatant: ${label}`}
         aria-label={isHidden ? `${label} (DM only)` : label}
         aria-pressed={isSelected}
