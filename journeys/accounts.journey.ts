@@ -81,6 +81,8 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
       await rope.getByText('5 left').waitFor()
 
       await page.getByRole('link', { name: 'Party' }).click()
+      // What is opened before the next screen has arrived closes with the one that is left.
+      await page.getByRole('heading', { name: 'Hemi' }).waitFor()
       await page.getByRole('button', { name: 'Select campaign: Party overview' }).click()
       const dialog = page.getByRole('dialog', { name: 'Campaigns' })
       await dialog.getByLabel('Campaign name').fill(`${name}’s evening`)
