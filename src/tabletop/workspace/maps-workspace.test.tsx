@@ -2,6 +2,9 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { emptyMarket } from '#model/records/places/market-state.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -180,6 +183,44 @@ test('a token comes to the square that the DM taps, and later to the one that is
   await waitFor(async () => expect(await tokens()).toEqual([{ ...token, column: 4 }]))
   act(() => view?.toggleGrid())
   expect([view?.tileMode, view?.placementKind]).toEqual([false, undefined])
+})
+
+test('those who fight in an encounter get hidden tokens, each of them once', async () => {
+  await open('/maps?map=a', [map('a', { grid: { columns: 4, rows: 2 } }), map('b')])
+  const [wolf, ogre] = [newCustomEnemy('wolf'), { ...newCustomEnemy('ogre'), size: 'large' as const }]
+  const encounter = { ...newEncounter(), name: 'Ambush', combatants: [wolf, ogre] }
+  const { id } = await encounterRequest('encounters/create', { code: 'device', id: 'local-ambush', encounter })
+  act(() => view?.setup?.arm('token'))
+  const setup = within(screen.getByRole('region', { name: 'Setup' }))
+  await userEvent.click(setup.getByRole('button', { name: 'Use encounter roster' }))
+  await userEvent.click(setup.getByRole('button', { name: 'Load campaign encounters' }))
+  await userEvent.click(await setup.findByRole('combobox', { name: 'Map encounter' }))
+  await userEvent.click(screen.getByRole('option', { name: 'Ambush · draft' }))
+  const place = () => userEvent.click(setup.getByRole('button', { name: 'Place encounter roster' }))
+  await place()
+  const tokens = async () => (await storedMap('a'))?.tokens
+  const hidden = { kind: 'creature', encounterId: id, visibility: 'dm' }
+  const both = [
+    { ...hidden, combatantId: 'wolf', column: 0, row: 0 },
+    { ...hidden, combatantId: 'ogre', column: 1, row: 0, sizeClass: 'large' },
+  ]
+  await waitFor(async () => expect(await tokens()).toMatchObject(both))
+  expect((await storedMap('a'))?.encounterId).toBe(id)
+  await setup.findByText(/^Saved encounter: Ambush · draft/)
+  await place()
+  await waitFor(() =>
+    expect(setup.getByRole<HTMLButtonElement>('button', { name: 'Place encounter roster' }).disabled).toBe(false),
+  )
+  expect(await tokens()).toHaveLength(2)
+
+  // Nobody comes alone: there is no room left for the second one.
+  const [rat, troll] = [newCustomEnemy('rat'), { ...newCustomEnemy('troll'), size: 'large' as const }]
+  const { revision } = await encounterRequest('encounters/detail', { id })
+  const more = { ...encounter, combatants: [wolf, ogre, rat, troll] }
+  await encounterRequest('encounters/save', { id, revision, encounter: more })
+  await place()
+  await setup.findByText('The grid has no free tile for the entire roster. Enlarge it first.')
+  expect(await tokens()).toHaveLength(2)
 })
 
 test('players go where the DM calls them, and may look elsewhere until the next call', async () => {

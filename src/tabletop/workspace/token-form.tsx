@@ -19,6 +19,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { EncounterRoster } from './encounter-roster.tsx'
 
 interface TokenFormProps {
   map: MapRecord
@@ -169,6 +170,7 @@ function TokenFields({
           Remove selected token
         </WorldActionButton>
       )}
+      <EncounterRoster map={map} />
       <p className="small hint">
         Combat token placement is controlled by the DM and shared through campaign actions. It does not change party
         membership, ship boarding, campaign location or voyage progress.

@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import type { EncounterDetail, EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { failureText } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+/** Brings those who fight in a saved encounter onto the map. */
+export function EncounterRoster({ map }: { map: MapRecord }) {
+  const [encounters, setEncounters] = useState<readonly EncounterSummary[]>([])
+  const [chosen, choose] = useState(map.encounterId ?? '')
+  const [detail, setDetail] = useState<EncounterDetail>()
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+
+  const attempt = async (action: () => Promise<unknown>, failed: string) => {
+    setBusy(true)
+    setError('')
+    await action().catch((fault: unknown) => setError(failureText(fault, failed)))
+    setBusy(false)
+  }
+  const load = async () => {
+    const { code } = captureSeatContext()
+    const answer = await encounterRequest('encounters', { code })
+    setEncounters(answer.encounters.filter((encounter) => encounter.code === code))
+  }
+  const loadDetail = async () => {
+    const begun = captureSeatContext()
+    const answer = await encounterRequest('encounters/detail', { id: chosen })
+    assertSeatContext(begun)
+    must(answer.code === begun.code, "Resume this encounter's campaign before placing its roster.")
+    setDetail(answer)
+    return answer
+  }
+  const submit = async () => {
+    const { id, body } = await loadDetail()
+    return {
+      kind: 'map-save' as const,
+      mapId: map.id,
+      before: map,
+      map: mapWithRoster(map, id, body.combatants, randomId),
+    }
+  }
+  return (
+    <FoldSection title="Use encounter roster">
+      <div className="map-forms">
+        <Button
+          variant="secondary"
+          className="justify-self-start"
+          disabled={isBusy}
+          onClick={() => void attempt(load, 'Could not load encounters.')}
+        >
+          Load campaign encounters
+        </Button>
+        {encounters.length > 0 && (
+          <FormField label="Map encounter">
+            <SearchSelect
+              label="Map encounter"
+              value={chosen}
+              options={[
+                { value: '', label: 'Choose encounter' },
+                ...encounters.map(({ id, name, status }) => ({ value: id, label: `${name} · ${status}` })),
+              ]}
+              onChange={(id) => {
+                choose(id)
+                setDetail(undefined)
+              }}
+            />
+          </FormField>
+        )}
+        <ErrorLine>{error}</ErrorLine>
+        {chosen && (
+          <>
+            <WorldActionForm label="Place encounter roster" variant="secondary" submit={submit}>
+              <p className="small hint">
+                Imports token names and identities from the saved encounter. New roster tokens start DM-only; choose
+                each token to share or link it to a character/ship. HP, initiative, conditions and loot stay in the
+                encounter.
+              </p>
+            </WorldActionForm>
+            <Button
+              variant="secondary"
+              className="justify-self-start"
+              disabled={isBusy}
+              onClick={() => void attempt(loadDetail, 'Could not refresh encounter.')}
+            >
+              Refresh encounter turn
+            </Button>
+            {detail && <p role="status">{turnText(detail)}</p>}
+            <AppLink href={`/encounters?encounter=${encodeURIComponent(chosen)}`} className="link">
+              Open encounter tracker <span className="arrow">→</span>
+            </AppLink>
+          </>
+        )}
+      </div>
+    </FoldSection>
+  )
+}
+
+function turnText({ status, body: { name, round, activeId, combatants } }: EncounterDetail): string {
+  const active = findById(combatants, activeId ?? '')?.name ?? 'None selected'
+  return `Saved encounter: ${name} · ${status} · round ${round} · active: ${active}. Save tracker changes, then refresh here.`
+}
