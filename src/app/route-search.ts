@@ -62,10 +62,11 @@ export const mapsSearch = reader(({ map, record, place, plan, quest }) => ({
   quest: cut(quest, 150),
 }))
 
-export const encountersSearch = reader(({ encounter, resume, review }) => ({
+export const encountersSearch = reader(({ encounter, resume, review, storage }) => ({
   encounter: whole(encounter, 150),
   resume: isOn(resume),
   review: isOn(review),
+  storage: storage === 'personal' ? ('personal' as const) : undefined,
 }))
 
 export const featureSearch = reader(({ from, code, npc, exchange, commodity, bank, lesson, quest, hours }) => ({

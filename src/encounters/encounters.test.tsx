@@ -26,7 +26,7 @@ const list = () => encounterRequest('encounters', { code: 'device' })
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
 const goTo = async (name: string) => userEvent.click(await screen.findByRole('tab', { name }))
 
-const Workspace = () => <EncounterWorkspace address={useSearch({ strict: false })} />
+const Workspace = () => <EncounterWorkspace allowsDevice address={useSearch({ strict: false })} />
 
 /** The workspace with these encounters, the last one open. */
 async function open(encounters: Partial<Encounter>[], table = campaign({})) {
@@ -45,6 +45,16 @@ async function open(encounters: Partial<Encounter>[], table = campaign({})) {
     },
   )
 }
+
+test('whoever is no DM here finds only the own account’s drafts', async () => {
+  await createEncounter('device', { ...newEncounter(), name: 'Secret ambush' })
+  const Own = () => <EncounterWorkspace allowsDevice={false} address={{ storage: 'personal' }} />
+  const router = createRouter({ routeTree: createRootRoute({ component: Own }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await screen.findByText(/Sign in to load your account drafts/)
+  expect(screen.queryByText('Secret ambush')).toBeNull()
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: /New encounter/ }).disabled).toBe(true)
+})
 
 const statuses: Record<string, EncounterStatus> = { old: 'awarded', plan: 'draft', fight: 'active', loot: 'review' }
 test.each<[EncountersAddress, string[], string | undefined]>([

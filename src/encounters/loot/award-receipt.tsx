@@ -13,6 +13,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FormEntry } from '../form-entry.tsx'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { XpAwardReceiptView } from './encounter-xp-award.tsx'
 import { CountedLoot } from './transfer.tsx'
 
@@ -34,7 +35,8 @@ interface AwardReceiptProps {
 }
 
 /** What was handed out, and to whom. */
-export function AwardReceipt({ saved: { body, purses }, award, children }: AwardReceiptProps) {
+export function AwardReceipt({ saved: { code, body, purses }, award, children }: AwardReceiptProps) {
+  const isCampaignOpen = useIsCampaignOpen(code)
   const { at, coinShares, coinRemainder, poolFundId, xp } = award
   const nameOf = (purseId: string) => purses.find(({ id }) => id === purseId)?.name ?? 'Removed account'
   const shared = [...(coinShares ?? []), ...(coinRemainder ? [coinRemainder] : [])]
@@ -89,7 +91,7 @@ export function AwardReceipt({ saved: { body, purses }, award, children }: Award
                 </li>
               ))}
             </ul>
-            {poolFundId && (
+            {poolFundId && isCampaignOpen && (
               <AppLink href="/party?section=pool" className="link">
                 Open the treasure pool <span className="arrow">→</span>
               </AppLink>
@@ -97,14 +99,20 @@ export function AwardReceipt({ saved: { body, purses }, award, children }: Award
           </section>
         )}
         {xp && <XpAwardReceiptView receipt={xp} nameOf={nameOf} />}
-        <p className="flex flex-wrap gap-x-4">
-          <AppLink href="/party?section=funds" className="link">
-            Open campaign inventories &amp; ledger
-          </AppLink>
-          <AppLink href="/features/reports" className="link">
-            Open campaign reports
-          </AppLink>
-        </p>
+        {isCampaignOpen ? (
+          <p className="flex flex-wrap gap-x-4">
+            <AppLink href="/party?section=funds" className="link">
+              Open campaign inventories &amp; ledger
+            </AppLink>
+            <AppLink href="/features/reports" className="link">
+              Open campaign reports
+            </AppLink>
+          </p>
+        ) : (
+          <p className="small">
+            Resume this encounter’s campaign to view its inventories, ledger and journal together.
+          </p>
+        )}
       </section>
       {children}
     </div>
@@ -114,11 +122,12 @@ export function AwardReceipt({ saved: { body, purses }, award, children }: Award
 /** Offers the party a line in the journal that gives nothing away. */
 export function LootSummary({ open, saved }: { open: OpenEncounter; saved: EncounterDetail }) {
   const journal = useLedgerValue(({ journal: { entries, sessions } }) => ({ entries, sessions }))
+  const isCampaignOpen = useIsCampaignOpen(saved.code)
   const [sessionId, setSessionId] = useState('')
   const note = encounterLootJournalNote(saved)
   if (!note || !journal) return null
   const isTold = journal.entries?.some(({ provenance }) => provenance?.receiptId === note.receiptId) ?? false
-  const isOff = isTold || saved.readOnly === true
+  const isOff = isTold || saved.readOnly === true || !isCampaignOpen
   const publish = async () => {
     const title = 'Add this preview to the party journal?'
     const body = 'Party readers will be able to see it.'
@@ -143,7 +152,7 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
             onChange={({ currentTarget }) => setSessionId(currentTarget.value)}
           >
             <option value="">No session association</option>
-            {journal.sessions.map(({ id, name, startedAt }) => (
+            {(isCampaignOpen ? journal.sessions : []).map(({ id, name, startedAt }) => (
               <option key={id} value={id}>
                 {name} · {new Date(startedAt).toLocaleDateString()}
               </option>
@@ -152,7 +161,7 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
         </FormEntry>
         {isTold ? (
           <p className="small">
-            This receipt already has a journal summary.{' '}
+            This receipt already has a journal summary. Check sync status for any pending save.{' '}
             <AppLink href="/features/journal" className="link">
               Open campaign journal
             </AppLink>

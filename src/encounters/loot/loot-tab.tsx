@@ -18,6 +18,7 @@ import { playSound } from '#platform/sound.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { AwardReceipt, LootSummary, showAwardReceipt } from './award-receipt.tsx'
 import { CoinAward } from './coin-award.tsx'
 import { currentXpChoice, EncounterXpAward } from './encounter-xp-award.tsx'
@@ -80,6 +81,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { status, revision, readOnly = false, code, xpMode = 'xp' } = saved
   const isInReview = status === 'review'
   const shared = useSharedTurn(code)
+  const isElsewhere = !useIsCampaignOpen(code) && code !== 'device' && code !== 'personal'
   const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
   const { poolFundId } = encounter
   const pool = useMemo(() => {
@@ -149,7 +151,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
         {isInReview && (
           <>
             <EncounterXpAward encounter={encounter} table={table} mode={xpMode} choice={choice} onChange={setXp} />
-            <TransferReview encounter={encounter} preview={preview} missing={missing} onRename={onRename} />
+            <TransferReview {...{ encounter, preview, missing, isElsewhere, onRename }} />
           </>
         )}
       </fieldset>

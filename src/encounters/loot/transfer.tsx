@@ -62,11 +62,13 @@ interface TransferReviewProps {
   encounter: Encounter
   preview: LootRecipients<Purse>
   missing: readonly Missing[]
+  /** It goes to a shared campaign that isn't open here. */
+  isElsewhere: boolean
   onRename: () => void
 }
 
 /** Who gets what, and what has to be decided before. */
-export function TransferReview({ encounter, preview, missing, onRename }: TransferReviewProps) {
+export function TransferReview({ encounter, preview, missing, isElsewhere, onRename }: TransferReviewProps) {
   return (
     <section className="award-beside" aria-label="Transfer reviewed loot">
       <RecipientPreview encounter={encounter} preview={preview} />
@@ -84,6 +86,12 @@ export function TransferReview({ encounter, preview, missing, onRename }: Transf
               </li>
             ))}
           </ul>
+        )}
+        {isElsewhere && (
+          <p className="small">
+            Current campaign turn and pending actions are checked by the server; resume this room to see their live
+            status here.
+          </p>
         )}
       </div>
       <p className="small">

@@ -36,14 +36,21 @@ const placeHints: Partial<Record<string, string>> = {
   personal: 'Saved to your account. Export a draft to import it into the app or a DM campaign.',
 }
 
+interface EncounterWorkspaceProps {
+  address: EncountersAddress
+  /** Whoever is the DM here also has the encounters of this device's campaign. */
+  allowsDevice: boolean
+}
+
 /** The encounters that are kept, and beside them the one in hand. */
-export function EncounterWorkspace({ address }: { address: EncountersAddress }) {
-  const { list, isOffline, error: listError, reload } = useEncounterList()
+export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspaceProps) {
+  const { list, isOffline, error: listError, reload } = useEncounterList(allowsDevice)
   const { code: roomCode } = useRoomLink()
   const [chosenPlace, setPlace] = useState<string>()
   const addressed = list?.encounters.find(({ id }) => id === address.encounter)?.code
   const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
-  const code = [addressed, chosenPlace, roomCode].find(isListed) ?? 'device'
+  const usual = allowsDevice ? 'device' : 'personal'
+  const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
   const shownId = useShownEncounter(list?.encounters, code, address)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -150,7 +157,11 @@ export function EncounterWorkspace({ address }: { address: EncountersAddress }) 
             <SavedEncounters
               encounters={list.encounters.filter((row) => row.code === code)}
               shownId={shownId}
-              hint={placeHints[code] ?? 'Saved to this multiplayer DM campaign.'}
+              hint={
+                list.campaigns.length === 0
+                  ? 'Sign in to load your account drafts.'
+                  : (placeHints[code] ?? 'Saved to this multiplayer DM campaign.')
+              }
               onChoose={async (id) => {
                 if (id !== shownId && (await mayLeave())) await show(id)
               }}

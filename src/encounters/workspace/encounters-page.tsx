@@ -10,8 +10,12 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
   const { code = '' } = useRoomLink()
   return (
     <AppShell>
-      {role === 'dm' ? (
-        <EncounterWorkspace key={`${getActiveCampaignId()}:${code}`} address={address} />
+      {role === 'dm' || address.storage === 'personal' ? (
+        <EncounterWorkspace
+          key={`${getActiveCampaignId()}:${code}:${role}`}
+          allowsDevice={role === 'dm'}
+          address={address}
+        />
       ) : (
         <section className="content">
           <h1 className="title">Encounters</h1>

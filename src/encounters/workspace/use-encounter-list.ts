@@ -11,7 +11,7 @@ type Kept = EncounterRequests['encounters']['answer']
 const none: Kept = { campaigns: [], encounters: [] }
 
 /** All encounters that can be opened here: the device's, the account's and those of the campaigns that it runs. */
-export function useEncounterList() {
+export function useEncounterList(allowsDevice: boolean) {
   const { joined } = useRoomLink()
   const [device, setDevice] = useState<Kept>()
   const [online, setOnline] = useState<Kept>()
@@ -22,7 +22,8 @@ export function useEncounterList() {
   useEffect(() => {
     const reading = new AbortController()
     const { signal } = reading
-    encounterRequest('encounters', { code: 'device' }).then(
+    const onDevice = allowsDevice ? encounterRequest('encounters', { code: 'device' }) : Promise.resolve(none)
+    onDevice.then(
       (answer) => {
         if (signal.aborted) return
         setDevice(answer)
@@ -40,10 +41,10 @@ export function useEncounterList() {
       () => signal.aborted || setOffline(true),
     )
     return () => reading.abort()
-  }, [readings])
+  }, [readings, allowsDevice])
   useEffect(() => subscribeWorkspaceEvents(({ kind }) => kind === 'data' && reload()), [reload])
   // In a shared campaign, its own encounters say which one opens first.
-  const isReady = device !== undefined && (!joined || online !== undefined || isOffline)
+  const isReady = device !== undefined && ((!joined && allowsDevice) || online !== undefined || isOffline)
   const list = useMemo(
     () =>
       isReady

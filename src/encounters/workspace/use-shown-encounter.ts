@@ -7,6 +7,8 @@ export interface EncountersAddress {
   /** Links ask for the fight that goes on, or for the loot that waits, without knowing which encounter that is. */
   resume?: '1' | undefined
   review?: '1' | undefined
+  /** Begins with the account's own drafts, which need no seat as DM. */
+  storage?: 'personal' | undefined
 }
 
 /** The encounter that an address opened stays open, whatever becomes of the others. */

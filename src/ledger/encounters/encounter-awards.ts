@@ -7,6 +7,7 @@ import { getSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { runCommand } from '../run.ts'
+import { getSnapshot } from '../snapshot.ts'
 import type { encounterRequest } from './encounter-request.ts'
 
 interface Keeper {
@@ -34,7 +35,11 @@ export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
       'The active campaign changed. Resume the encounter’s campaign and try again.',
     )
     const { title, text, encounterId, receiptId } = note
-    await runCommand({
+    must(
+      !sessionId || getSnapshot().table?.journal.sessions.some((session) => session.id === sessionId),
+      'Choose an existing session, or leave the summary unlinked.',
+    )
+    const { status } = await runCommand({
       kind: 'journal-note',
       title,
       text,
@@ -43,7 +48,10 @@ export function encounterAwards({ id, campaignId, ask, act, done }: Keeper) {
       reportIds: [],
       provenance: { kind: 'encounter-loot', encounterId, receiptId, ...(sessionId && { sessionId }) },
     })
-    return 'Loot summary saved in the party journal.'
+    if (status === 'committed') return 'Loot summary saved in the party journal.'
+    return roomLink().live
+      ? 'Loot summary is pending. Check or retry Multiplayer sync before repeating it.'
+      : 'Loot summary is pending in this campaign turn. Submit the turn to save it for party readers.'
   }
 
   return {
