@@ -25,8 +25,6 @@ describe.each([
     const { page } = await travel('/settings', { asDm: true, ...device })
     await openCampaign(page, found)
     await page.goto('/party?section=funds')
-    // Until all has loaded, the browser's own box asks instead of ours.
-    await page.waitForLoadState('networkidle')
     for (const name of ['Silver arrow', 'Wand of frost']) {
       await page.getByRole('button', { name: `Actions for ${name}` }).click()
       await page.getByRole('menuitem', { name: 'Move to pool' }).click()

@@ -28,12 +28,22 @@ test('one question at a time, answered once', async () => {
   leave()
 })
 
-test('without a host the browser asks', async () => {
+test('a question waits for a host that comes late; without one the browser asks', async () => {
+  vi.useFakeTimers()
   const prompt = vi.fn(() => 'Ana')
   vi.stubGlobal('prompt', prompt)
-  expect(await askPrompt({ title: 'Name', body: 'Of the new account.', label: 'Name' })).toBe('Ana')
+  const first = askConfirm({ title: 'Delete Ana?' })
+  const leave = registerDialogHost()
+  vi.runAllTimers()
+  settleDialog(getDialog()?.id ?? 0, true)
+  expect(await first).toBe(true)
+  leave()
+  const name = askPrompt({ title: 'Name', body: 'Of the new account.', label: 'Name' })
+  vi.runAllTimers()
+  expect(await name).toBe('Ana')
   expect(prompt).toHaveBeenCalledWith('Name\n\nOf the new account.', '')
   vi.unstubAllGlobals()
+  vi.useRealTimers()
 })
 
 test('what would be lost is named once', async () => {

@@ -42,7 +42,7 @@ export function getDialog(): DialogRequest | null {
   return open?.request ?? null
 }
 
-/** While a host is there, it draws the questions; without one the browser's own boxes ask. */
+/** A host draws the questions. It loads after the first screen: what is asked before waits for it for a moment. */
 export function registerDialogHost(): () => void {
   hosts += 1
   return () => {
@@ -53,14 +53,12 @@ export function registerDialogHost(): () => void {
 /** Asks a yes or no question. Only one is open at a time: a second one meanwhile is answered with no. */
 export async function askConfirm(options: ConfirmOptions): Promise<boolean> {
   if (typeof window === 'undefined') return false
-  if (hosts === 0) return window.confirm?.(plainText(options)) ?? false
   return (await ask({ kind: 'confirm', options })) === true
 }
 
 /** Asks for a line of text; null when the user gives none. */
 export async function askPrompt(options: PromptOptions): Promise<string | null> {
   if (typeof window === 'undefined') return null
-  if (hosts === 0) return window.prompt?.(plainText(options), options.defaultValue ?? '') ?? null
   const value = await ask({ kind: 'prompt', options })
   return typeof value === 'string' ? value : null
 }
@@ -96,9 +94,18 @@ function ask(question: Question): Promise<unknown> {
   if (open) return Promise.resolve(null)
   return new Promise((answer) => {
     lastId += 1
-    open = { request: { ...question, id: lastId, container: dialogContainer(), opener: focusedElement() }, answer }
+    const id = lastId
+    open = { request: { ...question, id, container: dialogContainer(), opener: focusedElement() }, answer }
     notify()
+    if (hosts === 0) setTimeout(() => askPlainly(id, question), 3000)
   })
+}
+
+/** Where no host came, such as without a connection, the browser's own box asks. */
+function askPlainly(id: number, { kind, options }: Question): void {
+  if (hosts > 0 || open?.request.id !== id) return
+  const text = plainText(options)
+  settleDialog(id, kind === 'confirm' ? window.confirm?.(text) : window.prompt?.(text, options.defaultValue ?? ''))
 }
 
 function plainText({ title, body }: ConfirmOptions): string {

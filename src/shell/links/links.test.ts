@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { safeReturnPath, withReturnParam } from './app-paths.ts'
+import { journalEntryHref, parseJournalAnchor } from './journal-anchors.ts'
 import { mapExitPath, recordExitPath } from './map-exit-path.ts'
 import { pageTitle } from './page-title.ts'
 
@@ -62,4 +63,13 @@ test('maps lead back to the last screen that was none', () => {
   recordExitPath('/maps', '/maps')
   expect(mapExitPath()).toBe('/party?section=funds')
   recordExitPath('/', '/?view=home')
+})
+
+test('the journal finds what its addresses point to', () => {
+  const { hash } = new URL(journalEntryHref('a b#c'), 'https://site.example')
+  expect(parseJournalAnchor(hash)).toEqual({ kind: 'entry', id: 'a b#c' })
+  expect(parseJournalAnchor('journal-session-s1')).toEqual({ kind: 'session', id: 's1' })
+  for (const hash of ['', '#journal-session-', '#journal-entry-%zz', `#journal-entry-${'a'.repeat(151)}`]) {
+    expect(parseJournalAnchor(hash)).toBeUndefined()
+  }
 })
