@@ -30,6 +30,7 @@ import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
 import { MovementNotice, ScenePermissions } from './scene-permissions.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
+import { PlayerDisplayButton } from '../display/player-display-button.tsx'
 import { useShownMap } from './use-shown-map.ts'
 
 const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
@@ -157,7 +158,7 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
           <>
             {isDm && <MovementNotice map={map} />}
             <SyncStatusBanner compact />
-            <MapSessionBar map={map} />
+            <MapSessionBar map={map} playerDisplay={(shown) => <PlayerDisplayButton {...shown} />} />
             {isDm && <ScenePermissions key={map.id} map={map} table={table} />}
             {isDm && <PreviewSwitch map={map} table={table} />}
           </>
