@@ -5,11 +5,25 @@ import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 
 /** Whoever drives the display hears this, on whatever screen the DM is. */
-export const playerDisplayEvent = 'coinreckoner:player-display'
+const asked = 'coinreckoner:player-display'
 
 export interface PlayerDisplayRequest {
   mapId?: string | undefined
   encounterId?: string | undefined
+}
+
+/** What drives the display loads after the screens: a press before that isn't lost. */
+let waiting: PlayerDisplayRequest | undefined
+
+/** Hears each wish to open the controls; gives the way to stop. */
+export function onPlayerDisplayAsked(open: (request: PlayerDisplayRequest) => void): () => void {
+  const take = () => {
+    if (waiting) open(waiting)
+    waiting = undefined
+  }
+  take()
+  window.addEventListener(asked, take)
+  return () => window.removeEventListener(asked, take)
 }
 
 /** Opens the controls of the display at the table, where the DM uses one. The phone's application can't open windows. */
@@ -17,7 +31,10 @@ export function PlayerDisplayButton({ icon = false, ...shown }: PlayerDisplayReq
   const isDm = useSeat().role === 'dm'
   const isUsed = useLedgerValue(({ journal }) => journal.world?.tabletop?.tvEnabled === true)
   if (!isDm || !isUsed || isPhoneApp()) return null
-  const open = () => window.dispatchEvent(new CustomEvent(playerDisplayEvent, { detail: shown }))
+  const open = () => {
+    waiting = shown
+    window.dispatchEvent(new Event(asked))
+  }
   if (icon) {
     return (
       <IconButton label="Player display" title="Player display" onClick={open}>

@@ -11,7 +11,7 @@ import { subscribeRolls } from '#platform/roll-bus.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type DisplayController, openDisplayLine } from './display-line.ts'
 import { openPlayerDisplayWindow } from './open-display-window.ts'
-import { playerDisplayEvent, type PlayerDisplayRequest } from './player-display-button.tsx'
+import { onPlayerDisplayAsked } from './player-display-button.tsx'
 import { PlayerDisplayDialog } from './player-display-dialog.tsx'
 import { useDisplayEncounter } from './use-display-encounter.ts'
 import { useDisplayPicture, type WantedPicture } from './use-display-picture.ts'
@@ -56,20 +56,15 @@ export function PlayerDisplayController() {
   }, [line, frame, image])
   useEffect(() => () => line?.close(), [line])
 
-  useEffect(() => {
-    const hear = (event: Event) => {
-      const request = (event as CustomEvent<PlayerDisplayRequest | null>).detail
-      if (!request) return
-      setError('')
-      change({
-        ...(request.mapId !== undefined && { mapId: request.mapId }),
-        ...(request.encounterId !== undefined && { encounterId: request.encounterId }),
-      })
-      setOpen(true)
-    }
-    window.addEventListener(playerDisplayEvent, hear)
-    return () => window.removeEventListener(playerDisplayEvent, hear)
-  }, [change])
+  useEffect(
+    () =>
+      onPlayerDisplayAsked(({ mapId: map, encounterId: fight }) => {
+        setError('')
+        change({ ...(map !== undefined && { mapId: map }), ...(fight !== undefined && { encounterId: fight }) })
+        setOpen(true)
+      }),
+    [change],
+  )
 
   const throwDice = useEffectEvent((...[roll, origin]: Parameters<Parameters<typeof subscribeRolls>[0]>) => {
     const { table } = getSnapshot()
