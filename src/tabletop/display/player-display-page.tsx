@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { Maximize } from 'lucide-react'
+import { Maximize, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { DisplayCamera, PlayerDisplayFrame } from '#model/records/world/player-display.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
@@ -123,7 +123,9 @@ function TurnOrder({ encounter }: { encounter: NonNullable<PlayerDisplayFrame['e
   const { round, status, combatants } = encounter
   const turn = combatants.findIndex(({ active }) => active)
   // Nobody scrolls a television.
-  useEffect(() => acting.current?.scrollIntoView({ block: 'nearest' }), [turn])
+  useEffect(() => {
+    void acting.current?.scrollIntoView({ block: 'nearest' })
+  }, [turn])
   return (
     <section>
       <h2>Round {round}</h2>
@@ -132,7 +134,12 @@ function TurnOrder({ encounter }: { encounter: NonNullable<PlayerDisplayFrame['e
         {combatants.map(({ name, initiative, active, hp, maxHp, conditions }, index) => (
           <li key={index} ref={active ? acting : undefined} aria-current={active || undefined}>
             <p className="tv-name">
-              {active && '▶ '}
+              {active && (
+                <>
+                  <span className="read-aloud">▶ </span>
+                  <Play className="tv-arrow" fill="currentColor" aria-hidden />
+                </>
+              )}
               {name}
             </p>
             <p className="tv-more">
