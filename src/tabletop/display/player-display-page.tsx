@@ -124,7 +124,7 @@ function TurnOrder({ encounter }: { encounter: NonNullable<PlayerDisplayFrame['e
   const turn = combatants.findIndex(({ active }) => active)
   // Nobody scrolls a television.
   useEffect(() => {
-    void acting.current?.scrollIntoView({ block: 'nearest' })
+    acting.current?.scrollIntoView({ block: 'nearest' })
   }, [turn])
   return (
     <section>
