@@ -5,6 +5,10 @@ import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
+  finances: lazy(async () => ({
+    default: (await import('../encounters/records/campaign-records.tsx')).CampaignRecords,
+  })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
+  reports: lazy(async () => ({ default: (await import('../encounters/records/reports-screen.tsx')).ReportsScreen })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
 }
