@@ -23,6 +23,7 @@ import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
+import { FollowSetting } from '../follow/follow-setting.tsx'
 import { SplitRuleForm } from '../zones/split-rule-form.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
@@ -158,6 +159,7 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
           <>
             {isDm && <MovementNotice map={map} />}
             {isDm && <SplitRuleForm table={table} />}
+            <FollowSetting table={table} seat={seat} />
             <SyncStatusBanner compact />
             <MapSessionBar map={map} />
             {isDm && <ScenePermissions key={map.id} map={map} table={table} />}

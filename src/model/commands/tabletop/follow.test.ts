@@ -288,9 +288,24 @@ describe('a way that a player’s device plans', () => {
     expect(isPartySplit(whole)).toBe(false)
   })
 
-  test('goes nowhere from where the DM keeps the party together', () => {
-    const table = haven({}, { splitRule: { rule: 'block', majority: 'majority', minutes: 5 } })
-    expect(plan(table, 'inn', 'reef')).toMatchObject({ kind: 'kept', change: { kind: 'split' } })
+  const shown = { id: 'f', mapId: 'cellar', mode: 'grid' } as const
+  test.each<[string, CampaignTable, string, FollowTrip['kind']]>([
+    [
+      'the DM keeps the party together',
+      haven({}, { splitRule: { rule: 'block', majority: 'majority', minutes: 5 } }),
+      'reef',
+      'kept',
+    ],
+    ['its token is locked', haven({ inn: { tokens: [token('ana', { locked: true })] } }), 'cellar', 'held'],
+    ['the DM moves the tokens', haven({ cellar: { tabletop: { movement: 'approval' } } }), 'cellar', 'held'],
+    [
+      'players see a fight',
+      haven({}, { tabletop: tabletopSessionSchema.parse({ followView: true, presentation: shown }) }),
+      'cellar',
+      'fight',
+    ],
+  ])('ends before it begins where %s', (_, table, mapId, kind) => {
+    expect(plan(table, 'inn', mapId).kind).toBe(kind)
   })
 
   test.each<[string, Record<string, object>, Partial<WorldState>, Actor, string[]]>([
@@ -298,8 +313,6 @@ describe('a way that a player’s device plans', () => {
     ['the DM hasn’t turned it on', {}, { tabletop: tabletopSessionSchema.parse({}) }, ana, []],
     ['the other map has no squares', { cellar: { grid: undefined } }, {}, ana, []],
     ['the other map is the DM’s', { cellar: { visible: false } }, {}, ana, []],
-    ['its token is locked', { inn: { tokens: [token('ana', { locked: true })] } }, {}, ana, []],
-    ['the DM moves the tokens there', { cellar: { tabletop: { movement: 'approval' } } }, {}, ana, []],
     ['somebody else looks', {}, {}, player('ben'), []],
   ])('is taken only where %s', (_, maps, world, seat, names) => {
     expect(followersTo(haven(maps, world), seat, 'cellar').map(({ purse: { id } }) => id)).toEqual(names)

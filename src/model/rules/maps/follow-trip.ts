@@ -25,7 +25,7 @@ export interface Follower {
   to: MapRecord
 }
 
-/** The characters that may go along with their player to a map; none while the DM hasn't turned that on. */
+/** The characters that go along with their player to a map; none while the DM hasn't turned that on. */
 export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'purseIds'>, mapId: string): Follower[] {
   const maps = accessibleMaps(table, seat)
   const to = findById(maps, mapId)
@@ -33,22 +33,27 @@ export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'pu
   return seat.purseIds.flatMap((purseId) => {
     const purse = findById(table.purses, purseId)
     const from = maps.find((map) => map !== to && tokenOf(map, purseId))
-    if (purse?.kind !== 'character' || !from || tokenOf(from, purseId)?.locked) return []
-    const isFree = (map: MapRecord) =>
-      mapMovementMode(map) === 'auto' && !map.tabletop?.lockedPurseIds?.includes(purseId)
-    return isFree(from) && isFree(to) ? [{ purse, from, to }] : []
+    return purse?.kind === 'character' && from ? [{ purse, from, to }] : []
   })
 }
 
 /** Whether a fight is played on a map. Players know only of those that the DM shows. */
-export function isFightOnMap(table: CampaignTable, mapId: string): boolean {
+function isFightOn(table: CampaignTable, { id }: MapRecord): boolean {
   const { presentation } = tabletopSessionOf(readWorld(table.journal.world))
-  return presentation?.mapId === mapId || activeCombatOnMap(table, mapId) !== undefined
+  return presentation?.mapId === id || activeCombatOnMap(table, id) !== undefined
+}
+
+/** Whether the DM lets a character move on a map by itself. */
+function isFreeOn(map: MapRecord, purseId: string): boolean {
+  return mapMovementMode(map) === 'auto' && !map.tabletop?.lockedPurseIds?.includes(purseId)
 }
 
 /** What comes of a character's wish to go to another map. */
 export type FollowTrip =
   | Extract<ZoneTravelCheck, { kind: 'refused' | 'far' }>
+  | { kind: 'fight' }
+  /** The DM moves the token. */
+  | { kind: 'held' }
   /** The DM keeps the party together. */
   | { kind: 'kept'; change: GroupChange }
   /** Nobody else finds room there. */
@@ -69,11 +74,13 @@ export function planFollowTrip(
   { purse, from, to }: Follower,
   { newId, at }: TripOptions,
 ): FollowTrip {
+  const [left, known] = [tokenOf(from, purse.id), tokenOf(to, purse.id)]
+  if (isFightOn(table, from) || isFightOn(table, to)) return { kind: 'fight' }
+  if (left?.locked || !isFreeOn(from, purse.id) || !isFreeOn(to, purse.id)) return { kind: 'held' }
   const check = checkZoneTravel(table, purse, to.id, from.id)
   if (check.kind === 'refused' || check.kind === 'far') return check
   const isAsked = check.kind !== 'same' && !check.rule.allow
   if (isAsked && check.rule.rule === 'block') return { kind: 'kept', change: check }
-  const [left, known] = [tokenOf(from, purse.id), tokenOf(to, purse.id)]
   const square = (known && squarePosition(known)) ?? at ?? (left && entrySquare(table, { purse, from, to }, left))
   if (!square) return { kind: 'full' }
   const trip: Trip = { purse, from, to, left, known, square, id: newId() }
