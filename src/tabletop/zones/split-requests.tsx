@@ -107,11 +107,11 @@ function OwnRequest({ table, request, act, isBusy }: CardProps) {
         Going to {destination} would split {name} off. Your DM set this to a party vote (
         {majority === 'unanimous' ? 'unanimous' : 'majority'}).
       </p>
-      <VoteTally request={request} />
-      <div className="split-card-acts">
-        {withdraw}
+      <div className="split-state">
+        <VoteTally request={request} />
         {deadline !== undefined && <VoteClock requestId={requestId} deadline={deadline} suffix=" left" />}
       </div>
+      <div className="split-card-acts">{withdraw}</div>
       <p className="small hint">
         Your token stays in {placeKeyName(table, fromZone)} until the vote passes. A tie keeps the party together.
       </p>
@@ -126,7 +126,7 @@ function VoteCard({ table, request, act, isBusy }: CardProps) {
   const textId = useId()
   const choice = (vote: 'yes' | 'no', label: ReactNode) => (
     <Button
-      variant={vote === 'yes' ? 'primary' : 'secondary'}
+      variant={vote === (tally?.mine ?? 'yes') ? 'primary' : 'secondary'}
       aria-pressed={tally?.mine === vote}
       disabled={isBusy}
       onClick={() => void act(requestId, { kind: 'zone-vote', requestId, vote })}
@@ -142,6 +142,7 @@ function VoteCard({ table, request, act, isBusy }: CardProps) {
       aria-describedby={textId}
       className="split-card"
       data-tone="paper"
+      data-voted={Boolean(tally?.mine)}
     >
       <div id={textId}>
         <h2 className="subheading">
@@ -152,11 +153,13 @@ function VoteCard({ table, request, act, isBusy }: CardProps) {
           party. You can merge again when you meet up.
         </p>
       </div>
-      <VoteTally request={request} />
+      <div className="split-state">
+        <VoteTally request={request} />
+        {deadline !== undefined && <VoteClock requestId={requestId} deadline={deadline} />}
+      </div>
       <div className="split-card-acts">
         {choice('yes', `Let ${name} go`)}
         {choice('no', 'Keep together')}
-        {deadline !== undefined && <VoteClock requestId={requestId} deadline={deadline} />}
       </div>
       <p className="small hint">The DM can approve or reject at any time. You can change your vote until it closes.</p>
     </section>

@@ -1,4 +1,5 @@
 import { DoorOpen, Route } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -41,6 +42,8 @@ interface ZoneDetailProps {
   places: readonly string[]
   /** The place that is shown. */
   place: string
+  /** It has no name of its own yet. */
+  isNew: boolean
   onChange: (change: ZoneChange) => void
 }
 
@@ -48,7 +51,13 @@ type Settings = Zone['settings']
 
 /** One place: what belongs to it, how one travels there, and what happens to those who leave it. */
 export function ZoneDetail(props: ZoneDetailProps) {
-  const { draft, place, onChange } = props
+  const { draft, place, isNew, onChange } = props
+  const title = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (!isNew) return
+    title.current?.focus()
+    title.current?.select()
+  }, [isNew, place])
   const { zone } = placeOfKey(draft, place)
   const name = placeKeyName(draft, place)
   const kind = zoneKindLabels[placeKindOf(draft, place)].toLowerCase()
@@ -60,6 +69,7 @@ export function ZoneDetail(props: ZoneDetailProps) {
       <div>
         {zone && !zone.derivedFrom ? (
           <TextInput
+            ref={title}
             aria-label="Zone name"
             maxLength={80}
             className="zone-name"

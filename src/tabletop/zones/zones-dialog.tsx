@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { type KeyboardEvent, useMemo, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { countOf } from '#model/base/text.ts'
@@ -47,7 +47,14 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
   const [zones, setZones] = useState<readonly Zone[]>(begun.zones)
   const draft = useMemo(() => withDraftZones(table, zones), [table, zones])
   const places = placesOfMapsAndZones(draft)
-  const [chosen, choose] = useState(initialZone)
+  const [chosen, setChosen] = useState(initialZone)
+  const [newKey, setNewKey] = useState('')
+  const parts = useRef<HTMLDivElement>(null)
+  const choose = (next: string) => {
+    setChosen(next)
+    // What is told of another place begins at its name.
+    parts.current?.closest('.modal-body')?.scrollTo({ top: 0 })
+  }
   const current = canonicalPlaceKey(draft, chosen)
   const key = places.includes(current) ? current : (places.find((each) => !isLoneMap(each)) ?? places[0])
   const { isBusy, error, notice, send } = useCommandForm({
@@ -57,15 +64,14 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
   useDraftGuard(zones !== begun.zones && !sameCanonical(zones, begun.zones), 'zones')
   const change = (next: ZoneChange) => {
     setZones(next.zones)
-    choose(next.key)
+    setChosen(next.key)
   }
   const addZone = () => {
     const id = randomId()
     const settings = { travel: 'free' as const }
-    change({
-      zones: [...zones, { id, name: 'New zone', kind: 'custom', mapIds: [], locationIds: [], settings }],
-      key: `zone:${id}`,
-    })
+    setZones([...zones, { id, name: 'New zone', kind: 'custom', mapIds: [], locationIds: [], settings }])
+    setNewKey(`zone:${id}`)
+    choose(`zone:${id}`)
   }
   const save = () =>
     void send(() => ({ kind: 'zone-save', before: begun.before, zones: [...zones], splitRule: begun.splitRule }), close)
@@ -75,14 +81,23 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
         Maps in one zone count as the same place: moving between them never splits the party. Leaving for an adjacent
         zone follows your split rule; coming back merges them.
       </p>
-      <div className="zones">
+      <div ref={parts} className="zones">
         <div className="zones-places">
           <ZoneList draft={draft} places={places} current={key} choose={choose} />
           <Button variant="outline" onClick={addZone}>
             New zone
           </Button>
         </div>
-        {key !== undefined && <ZoneDetail table={table} draft={draft} places={places} place={key} onChange={change} />}
+        {key !== undefined && (
+          <ZoneDetail
+            isNew={key === newKey}
+            table={table}
+            draft={draft}
+            places={places}
+            place={key}
+            onChange={change}
+          />
+        )}
       </div>
       <DialogFoot>
         <FormMessages error={error} notice={notice} />
@@ -115,6 +130,11 @@ function ZoneList({ draft, places, current, choose }: ZoneListProps) {
     .toSorted((a, b) => Number(a.isInside) - Number(b.isInside) || compareNames(a.name, b.name))
   const lone = places.length - listed.length
   const stop = listed.some(({ key }) => key === current) ? current : listed[0]?.key
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const option = list.current?.querySelector<HTMLElement>('[aria-selected="true"]')
+    if (option) list.current?.scrollTo({ left: option.offsetLeft - 16, top: option.offsetTop - 112 })
+  }, [current])
   const walk = (event: KeyboardEvent<HTMLElement>) => {
     const from = listed.findIndex(({ key }) => key === stop)
     const targets: Partial<Record<string, number>> = {
@@ -136,7 +156,7 @@ function ZoneList({ draft, places, current, choose }: ZoneListProps) {
   return (
     <>
       {/* oxlint-disable-next-line jsx-a11y/interactive-supports-focus -- its options have the focus */}
-      <div role="listbox" aria-label="Zones" className="zones-list" onKeyDown={walk}>
+      <div ref={list} role="listbox" aria-label="Zones" className="zones-list" onKeyDown={walk}>
         {listed.map(({ key, name, isInside }) => (
           <button
             key={key}
