@@ -42,7 +42,7 @@ const map = (id: string, name: string, fields: object) =>
     ...fields,
   })
 
-/** The inn of a town with its cellar, and a mine that belongs to no place. */
+/** The inn of a town, and a cellar and a mine that belong to no place yet. */
 const found = campaign({
   purses: [purse({ id: 'ada', name: 'Ada' }), purse({ id: 'bo', name: 'Bo' }), purse({ id: 'cleo', name: 'Cleo' })],
   journal: {
@@ -61,7 +61,7 @@ const found = campaign({
           tokens: [hero('ada', 'Ada', 1), hero('bo', 'Bo', 3), hero('cleo', 'Cleo', 5)],
           connected: { links: [way('cellar', 'Cellar stairs', 0.5), way('mine', 'Mine gate', 0.6)] },
         }),
-        map('cellar', 'Cellar', { connected: { parentMapId: 'inn', links: [way('inn', 'Up', 0.5)] } }),
+        map('cellar', 'Cellar', { connected: { links: [way('inn', 'Up', 0.5)] } }),
         map('mine', 'Old mine', { type: 'dungeon', connected: { links: [way('inn', 'Daylight', 0.5)] } }),
       ],
     },
@@ -89,6 +89,14 @@ test('a token goes where its player looks, and the party votes on whether it may
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('switch', { name: "Character tokens follow players' map view" }).click()
   await expect.poll(() => dm.getByRole('switch', { checked: true }).count()).toBe(1)
+  await dm.getByRole('button', { name: /^Zones…/ }).click()
+  const zones = dm.getByRole('dialog', { name: 'Zones' })
+  await zones.getByRole('combobox', { name: 'Add map…' }).click()
+  await dm.getByRole('option', { name: 'Cellar' }).click()
+  await zones.getByRole('button', { name: 'Remove Cellar' }).waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+  await zones.getByRole('button', { name: 'Save zone' }).click()
+  await zones.waitFor({ state: 'detached' })
   await dm.goto('/share')
   await startRoom(dm)
   const link = await readLink(dm)
