@@ -26,9 +26,11 @@ import { MapSurface } from './map-surface.tsx'
 import { inspectorTool, partyTool } from './group-tools.ts'
 import { isOwnToken } from '../tokens/token-look.ts'
 import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
+import { useFollowMe } from '../follow/use-follow-me.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import { SplitRequests } from '../zones/split-requests.tsx'
 import { playTools } from './play-tools.ts'
 import { SidePanels } from './side-panels.tsx'
 import { TravelHandles, TravelLines } from './travel-parts.tsx'
@@ -73,6 +75,7 @@ export function MapViewport(props: MapViewportProps) {
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
   const actions = useViewActions(hands)
   usePlanRequest(props, isDm, travel, actions.startRoute, () => panels.show('journey'))
+  useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })
@@ -173,6 +176,7 @@ export function MapViewport(props: MapViewportProps) {
       <p role="status" className="sr-only">
         {menus.announcement || announcement}
       </p>
+      <SplitRequests table={table} seat={seat} />
       <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />
       {menus.element}
       <ToolNamesHint />

@@ -23,6 +23,8 @@ import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
+import { FollowSetting } from '../follow/follow-setting.tsx'
+import { SplitRuleForm } from '../zones/split-rule-form.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
 import { type MapsAddress, recordToPin, withJourneyMap } from './maps-address.ts'
@@ -157,6 +159,8 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
         players: (
           <>
             {isDm && <MovementNotice map={map} />}
+            {isDm && <SplitRuleForm table={table} />}
+            <FollowSetting table={table} seat={seat} />
             <SyncStatusBanner compact />
             <MapSessionBar map={map} playerDisplay={(shown) => <PlayerDisplayButton {...shown} />} />
             {isDm && <ScenePermissions key={map.id} map={map} table={table} />}

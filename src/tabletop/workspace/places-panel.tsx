@@ -16,6 +16,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import type { PlacementKind } from '../view/viewport-props.ts'
 import { TravelSection } from '../travel/travel-section.tsx'
+import { ZonesButton } from '../zones/zones-button.tsx'
 import { MapRegister } from './map-register.tsx'
 import { AnchorForm, MarkerForm } from './placing-forms.tsx'
 import type { usePlacing } from './use-placing.ts'
@@ -64,6 +65,7 @@ export function PlacesPanel(props: PlacesPanelProps) {
           </FoldSection>
         </>
       )}
+      {isDm && <ZonesButton table={table} mapId={map.id} />}
       <TravelSection table={table} seat={seat} />
       <MapRegister {...props} />
       <PlacesLinks isDm={isDm} />

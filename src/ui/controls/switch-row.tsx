@@ -8,9 +8,10 @@ interface SwitchRowProps {
   /** Stands behind the label, in a word. */
   tag?: string
   hint?: ReactNode
+  disabled?: boolean
 }
 
-export function SwitchRow({ checked, onChange, label, tag, hint }: SwitchRowProps) {
+export function SwitchRow({ checked, onChange, label, tag, hint, disabled }: SwitchRowProps) {
   return (
     <div className="switch-row">
       <div>
@@ -25,6 +26,7 @@ export function SwitchRow({ checked, onChange, label, tag, hint }: SwitchRowProp
         className="switch"
         aria-checked={checked}
         aria-label={label}
+        disabled={disabled}
         onClick={() => onChange(!checked)}
       />
     </div>

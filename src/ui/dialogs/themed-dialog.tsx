@@ -11,6 +11,7 @@ interface ThemedDialogProps {
   onOpenChange: (open: boolean) => void
   title: ReactNode
   children: ReactNode
+  closeLabel?: string
   /** Selects what gets the focus after closing, in place of what opened the dialog. */
   returnFocus?: string
   container?: HTMLElement | null
@@ -27,7 +28,7 @@ function keepForMessages(event: Event): void {
 
 /** A modal dialog. Its buttons belong into a `DialogFoot`, which stays in sight. */
 export function ThemedDialog(props: ThemedDialogProps) {
-  const { open, onOpenChange, title, children, returnFocus, container, ...marks } = props
+  const { open, onOpenChange, title, children, closeLabel = 'Close', returnFocus, container, ...marks } = props
   const around = useContext(PortalContainerContext)
   const isQuestion = marks['data-themed-dialog'] !== undefined && 'is-question'
   const { remember, giveBack } = useReturnFocus(returnFocus)
@@ -48,7 +49,7 @@ export function ThemedDialog(props: ThemedDialogProps) {
         >
           <div className="modal-head">
             <Dialog.Title className="heading">{title}</Dialog.Title>
-            <Dialog.Close className="btn btn--bare btn--square" aria-label="Close">
+            <Dialog.Close className="btn btn--bare btn--square" aria-label={closeLabel}>
               <X className="ico" aria-hidden />
             </Dialog.Close>
           </div>

@@ -7,12 +7,12 @@ import { cutText } from '../../base/text.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { tokenOf } from '../../rules/maps/token-squares.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
 import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
 import { CommandContext } from '../command-context.ts'
 import { applyTokenFollow } from '../tabletop/follow-view.ts'
 import { isGroupChange } from '../tabletop/leaving-places.ts'
-import { tokenOf } from '../tabletop/token-places.ts'
 
 type Outcome = Pick<ZoneRequest, 'status' | 'reason'>
 

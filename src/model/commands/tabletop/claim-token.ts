@@ -9,7 +9,7 @@ import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPlayersTurn, mapMovementMode, mapOpenToActor } from '../../rules/maps/movement.ts'
-import { moveTokenTo } from '../../rules/maps/token-squares.ts'
+import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlace, checkZoneTravel, type GroupChange, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -17,7 +17,7 @@ import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
-import { assertMayStand, tokenOf } from './token-places.ts'
+import { assertMayStand } from './token-places.ts'
 
 /** Somebody puts a character on a map. */
 export const mapTokenClaim = defineCommand({

@@ -2,16 +2,20 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
+import type { MapGrid } from '../../records/world/map-grid.ts'
+import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
 import { activeCombatOnMap, mapMovementMode } from '../../rules/maps/movement.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
-import { moveTokenTo } from '../../rules/maps/token-squares.ts'
-import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
+import { tokenImagePoint, tokenOffsetsCanonical } from '../../rules/maps/tokens.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
 import { checkZoneTravel, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
 import { shownToken } from '../../view/world/player-map-view.ts'
@@ -21,7 +25,7 @@ import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
 import { newToken } from './claim-token.ts'
 import { isFoughtAt, isGroupChange, shownCharacter, splitRequestMessage } from './leaving-places.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
-import { assertMayStand, tokenOf } from './token-places.ts'
+import { assertMayStand } from './token-places.ts'
 
 const schema = z.strictObject({
   mapId: id,
@@ -82,12 +86,12 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   }
   if (from && left) draftMap(context, from.id).tokens = from.tokens?.filter((token) => token !== left)
 
-  const isSeen = (token: MapToken) => sightOn(context, map)(tokenImagePoint(grid, token))
-  if (!known || !isSeen(known)) {
+  const isSeen = sightOn(context, map)
+  if (!known || !isSeen(tokenImagePoint(grid, known))) {
     must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
-    const token = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
+    const wanted = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
+    const token = placeInSight(map, grid, wanted, isSeen)
     assertMayStand(map, grid, token)
-    must(isSeen(token), 'Choose a visible square.')
     const others = map.tokens ?? []
     draftMap(context, mapId).tokens = known
       ? others.map((other) => (other === known ? token : other))
@@ -95,6 +99,14 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   }
   writeMapEvent(context, map, `${name}'s token followed to ${map.name}`, purseId)
   if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
+}
+
+/** The token as wished. A player's device can't tell what is hidden: then on the nearest free square that is seen. */
+function placeInSight(map: MapRecord, grid: MapGrid, token: MapToken, isSeen: (point: MapPoint) => boolean): MapToken {
+  const point = tokenImagePoint(grid, token)
+  const isOnSquare = !mapTabletopSettings(map).snap || tokenOffsetsCanonical(token)
+  if (isOnSquare && isSeen(point)) return token
+  return moveTokenTo(token, nearestFreeSquare(map, token, point, isSeen) ?? refuse('Choose a visible square.'))
 }
 
 interface Leaving {

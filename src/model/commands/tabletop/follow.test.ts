@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -9,7 +10,10 @@ import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
+import type { SquarePosition } from '../../records/world/square-position.ts'
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { type FollowTrip, followersTo, nearestFreeSquare, planFollowTrip } from '../../rules/maps/follow-trip.ts'
+import { isPartySplit } from '../../rules/party/party-groups.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
 
@@ -208,6 +212,14 @@ describe('a token goes along to the map that its player opens', () => {
     )
   })
 
+  test('into what is seen of the other map, wherever its player thought that there was room', () => {
+    const lit = { id: 'lit', kind: 'rectangle', reveal: true, a: { x: 0.6, y: 0.6 }, b: { x: 1, y: 1 } }
+    const dark = (shapes: object[]) =>
+      haven({ cellar: { tabletop: { movement: 'auto', fog: { enabled: true, shapes } } } })
+    expect(tokenOn(follow(dark([lit]), 'cellar'), 'cellar')).toMatchObject({ column: 6, row: 6 })
+    expect(() => follow(dark([]), 'cellar')).toThrow('Choose a visible square.')
+  })
+
   test.each<[string, CampaignTable, string, object, string]>([
     ['onto the same map', haven(), 'inn', {}, 'Your token is already on this map.'],
     [
@@ -247,4 +259,74 @@ describe('a token goes along to the map that its player opens', () => {
   ])('but not %s', (_, table, mapId, fields, sentence) => {
     expect(() => follow(table, mapId, fields)).toThrow(sentence)
   })
+})
+
+describe('a way that a player’s device plans', () => {
+  const plan = (table: CampaignTable, fromId: string, toId: string, options: { at?: SquarePosition } = {}) => {
+    const seen = playerView(table, ana)
+    const [from, to] = [fromId, toId].map((id) => findById(readWorld(seen.journal.world).maps, id))
+    if (!from || !to) throw new Error('No such map')
+    return planFollowTrip(
+      seen,
+      { purse: purse({ id: 'ana', name: 'ana' }), from, to },
+      { newId: () => 'new', ...options },
+    )
+  }
+  const take = (table: CampaignTable, trip: FollowTrip) =>
+    'command' in trip ? applyCommand(table, ana, { id: trip.kind, ...trip.command }, { playerSeats: [ana] }) : undefined
+
+  test('leads in at the entrance, and back from a split with the leave that it takes', () => {
+    const back = { links: [{ id: 'back', x: 0.75, y: 0.25, targetMapId: 'inn', label: 'Road', visibility: 'party' }] }
+    const table = haven({ reef: { connected: back, locationId: null } }, { zones: [free] })
+    const there = plan(table, 'inn', 'reef')
+    expect(there).toMatchObject({ kind: 'go', command: { at: { column: 7, row: 2 } } })
+    const split = take(table, there) ?? table
+    const home = plan(split, 'reef', 'inn', { at: { column: 1, row: 1 } })
+    expect(home.kind).toBe('ask')
+    const whole = take(split, home) ?? split
+    expect(tokenOn(whole, 'inn')).toMatchObject({ column: 1, row: 1 })
+    expect(isPartySplit(whole)).toBe(false)
+  })
+
+  const shown = { id: 'f', mapId: 'cellar', mode: 'grid' } as const
+  test.each<[string, CampaignTable, string, FollowTrip['kind']]>([
+    [
+      'the DM keeps the party together',
+      haven({}, { splitRule: { rule: 'block', majority: 'majority', minutes: 5 } }),
+      'reef',
+      'kept',
+    ],
+    ['its token is locked', haven({ inn: { tokens: [token('ana', { locked: true })] } }), 'cellar', 'held'],
+    ['the DM moves the tokens', haven({ cellar: { tabletop: { movement: 'approval' } } }), 'cellar', 'held'],
+    [
+      'players see a fight',
+      haven({}, { tabletop: tabletopSessionSchema.parse({ followView: true, presentation: shown }) }),
+      'cellar',
+      'fight',
+    ],
+  ])('ends before it begins where %s', (_, table, mapId, kind) => {
+    expect(plan(table, 'inn', mapId).kind).toBe(kind)
+  })
+
+  test.each<[string, Record<string, object>, Partial<WorldState>, Actor, string[]]>([
+    ['it may', {}, {}, ana, ['ana']],
+    ['the DM hasn’t turned it on', {}, { tabletop: tabletopSessionSchema.parse({}) }, ana, []],
+    ['the other map has no squares', { cellar: { grid: undefined } }, {}, ana, []],
+    ['the other map is the DM’s', { cellar: { visible: false } }, {}, ana, []],
+    ['somebody else looks', {}, {}, player('ben'), []],
+  ])('is taken only where %s', (_, maps, world, seat, names) => {
+    expect(followersTo(haven(maps, world), seat, 'cellar').map(({ purse: { id } }) => id)).toEqual(names)
+  })
+})
+
+test('the free square nearest to a corner is found ring by ring, each by rows', () => {
+  const found: string[] = []
+  const tokens: MapToken[] = []
+  const ant = (id: string): MapToken => ({ id, label: id, kind: 'other', column: 0, row: 0, visibility: 'party' })
+  for (let count = 0; count < 9; count += 1) {
+    const square = nearestFreeSquare(map('field', 'coast', { tokens }), ant('next'), { x: 0, y: 0 })
+    found.push(`${square?.column}${square?.row}`)
+    tokens.push({ ...ant(`a${count}`), ...square })
+  }
+  expect(found.join(' ')).toBe('00 10 01 11 20 21 02 12 22')
 })

@@ -20,8 +20,3 @@ export function assertMayStand(map: MapRecord, grid: MapGrid, token: MapToken): 
     'This map requires movement snapped to the grid.',
   )
 }
-
-/** A character's token on a map. */
-export function tokenOf({ tokens = [] }: MapRecord, purseId: string): MapToken | undefined {
-  return tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
-}

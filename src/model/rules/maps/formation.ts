@@ -1,5 +1,6 @@
 import { deepFreeze } from '../../base/frozen.ts'
 import type { MapGrid } from '../../records/world/map-grid.ts'
+import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import type { SquarePosition } from '../../records/world/square-position.ts'
 import type { TabletopSession } from '../../records/world/tabletop-session.ts'
@@ -75,10 +76,13 @@ interface FormationInput {
   anchor: GridSquare
   formation: Formation
   walls: readonly MapWall[]
+  /** Nobody is set down where this says no. */
+  isSeen?: (middle: MapPoint) => boolean
 }
 
 /** Sets a group down around a square. Whose place is taken, or lies behind a wall, gets the next one that is free. */
-export function formationPlacement({ grid, others, tokens, anchor, formation, walls }: FormationInput): PlacementPlan {
+export function formationPlacement(input: FormationInput): PlacementPlan {
+  const { grid, others, tokens, anchor, formation, walls, isSeen = () => true } = input
   const occupied = occupiedSquares(others)
   const step = (1 + Math.max(0, formation.spacing)) * Math.max(1, ...tokens.map(squaresAcross))
   const offsets = formationOffsets(formation.shape, tokens.length).map((offset) =>
@@ -108,13 +112,16 @@ export function formationPlacement({ grid, others, tokens, anchor, formation, wa
 
   const squaresOf = ({ column, row }: GridSquare, size: number) =>
     Array.from({ length: size * size }, (_, index) => `${column + (index % size)},${row + Math.floor(index / size)}`)
+  const middleOf = (at: GridSquare, size: number) =>
+    gridToImage(grid, { x: at.column + size / 2, y: at.row + size / 2 })
   const fits = (at: GridSquare, size: number): boolean =>
     at.column >= 0 &&
     at.row >= 0 &&
     at.column + size <= grid.columns &&
     at.row + size <= grid.rows &&
-    !crossesWall(from, gridToImage(grid, { x: at.column + size / 2, y: at.row + size / 2 }), barriers, true) &&
-    !squaresOf(at, size).some((square) => occupied.has(square))
+    !crossesWall(from, middleOf(at, size), barriers, true) &&
+    !squaresOf(at, size).some((square) => occupied.has(square)) &&
+    isSeen(middleOf(at, size))
 
   /** Where one found nothing, no later one that is as large does. */
   const full = new Set<number>()

@@ -2,6 +2,7 @@ import { canonicalJson, sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import type { SquarePosition } from '../../records/world/square-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -21,6 +22,11 @@ export function moveTokenTo({ offsetX: _, offsetY: _y, ...token }: MapToken, pos
   return { ...token, ...squarePosition(position) }
 }
 
+/** A character's token on a map. */
+export function tokenOf({ tokens = [] }: Pick<MapRecord, 'tokens'>, purseId: string): MapToken | undefined {
+  return tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
+}
+
 /** The purse in whose name somebody asks to move a token. */
 export function tokenActingPurse(
   { kind, entityId, controllerPurseIds = [] }: MapToken,
@@ -33,8 +39,7 @@ export function tokenActingPurse(
 
 /** Where a character's token stands on a map, as a text that changes whenever it moves. */
 export function tokenAtFingerprint({ journal }: CampaignTable, purseId: string, mapId: string | null): string {
-  const { tokens = [] } = findById(readWorld(journal.world).maps, mapId ?? '') ?? {}
-  const token = tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
+  const token = tokenOf(findById(readWorld(journal.world).maps, mapId ?? '') ?? {}, purseId)
   if (!token) return canonicalJson(null)
   const { column, row, offsetX = 0, offsetY = 0 } = token
   return canonicalJson({ mapId, column, row, offsetX, offsetY })

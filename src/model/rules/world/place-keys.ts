@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { Zone } from '../../records/party/zone.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
@@ -73,8 +74,13 @@ export function placeLocationId(table: Places, key: string): string | undefined 
   return [origin?.id, ...(zone?.locationIds ?? [])].find((id) => locationPlaceKey(table, id) === key)
 }
 
-export function mapsAtPlace(table: Places, key: string): MapRecord[] {
-  return readWorld(table.journal.world).maps.filter(({ id }) => mapPlaceKey(table, id) === key)
+/** Whoever asks which places are near each other asks for each of them again and again. */
+const mapsByPlace = remembered((journal: Places['journal']) =>
+  Map.groupBy(readWorld(journal.world).maps, ({ id }) => mapPlaceKey({ journal }, id)),
+)
+
+export function mapsAtPlace({ journal }: Places, key: string): readonly MapRecord[] {
+  return mapsByPlace(journal).get(key) ?? []
 }
 
 /** The place around a place: the one that its zone lies inside, else its location's region. */

@@ -118,7 +118,10 @@ describe('a character who goes to another map', () => {
   const ana = { id: 'ana', name: 'Ana' }
   const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 0 } as const
   const onMap = (mapId: string) => ({ mapId, x: 0, y: 0, environment: 'Other', description: '' }) as const
-  const outOn = (mapId: string) => world({ partyPosition: onMap(mapId) }, null)
+  const moor = map('moor', { type: 'regional' })
+  const outOn = (mapId: string, fields: Partial<WorldState> = {}) =>
+    world({ maps: [...maps, moor], partyPosition: onMap(mapId), ...fields }, null)
+  const waste = zone('waste', { travel: 'journey' }, { mapIds: ['cave'] })
 
   test.each([
     ['stays with the party where the place is the same', world(), 'cellar', { kind: 'same' }],
@@ -130,14 +133,21 @@ describe('a character who goes to another map', () => {
       { kind: 'join', group: 'scouts' },
     ],
     ['needs a journey to what isn’t next to it', world(), 'loop', { kind: 'far', miles: 45, days: 2 }],
-    ['follows the party’s marker on the road', outOn('loop'), 'loop', { kind: 'same' }],
+    ['follows the party’s marker on the road', outOn('moor'), 'moor', { kind: 'same' }],
     [
       'goes nowhere else from there',
-      outOn('loop'),
+      outOn('moor'),
       'cellar',
       { kind: 'refused', message: expect.stringContaining('on the road') },
     ],
     ['comes back out of a cave', outOn('cave'), 'cellar', { kind: 'split', from: 'map:cave', to: 'loc:town' }],
+    [
+      'unless one travels there by journeys',
+      outOn('cave', { zones: [waste] }),
+      'cellar',
+      { kind: 'refused', message: expect.stringContaining('on the road') },
+    ],
+    ['and from a map that nothing is said of', outOn('loop'), 'hoop', { kind: 'split', from: 'map:loop' }],
     [
       'needs a place to come from',
       world({}, null),

@@ -4,7 +4,6 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import type { PartyPosition } from '../../records/party/party-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { effectiveMapType } from '../maps/place-maps.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { locationPlaceKey, mapPlaceKey } from './place-keys.ts'
@@ -14,6 +13,7 @@ import {
   placesAdjacent,
   type PlaceSplitRule,
   placeSplitRule,
+  placeTravelSettings,
 } from './place-travel.ts'
 
 type CharacterPlace =
@@ -31,10 +31,10 @@ export function characterPlace(table: CampaignTable, purseId: string, fromMapId?
   return zone === undefined ? { kind: 'unknown' } : { kind: 'zone', zone, group }
 }
 
-/** Out in the land one travels by journeys. Whoever went into a cave that belongs to no location can come back out. */
+/** Out in the land one travels by journeys. Elsewhere, who stands just somewhere on a map is at the place that it shows. */
 function isOnTheRoad(table: CampaignTable, { mapId = '' }: PartyPosition): boolean {
-  const map = findById(readWorld(table.journal.world).maps, mapId)
-  return !map || ['regional', 'wilderness'].includes(effectiveMapType(map, table))
+  const isGone = !findById(readWorld(table.journal.world).maps, mapId)
+  return isGone || placeTravelSettings(table, mapPlaceKey(table, mapId)).travel === 'journey'
 }
 
 /** The first group that stands at a place. */

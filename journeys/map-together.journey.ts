@@ -1,0 +1,134 @@
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel } from './travel.ts'
+
+const hero = (id: string, label: string, row: number) => ({
+  id,
+  label,
+  kind: 'character',
+  entityId: id,
+  column: 3,
+  row,
+  visibility: 'party',
+})
+
+const way = (targetMapId: string, label: string, x: number) => ({
+  id: targetMapId,
+  label,
+  targetMapId,
+  x,
+  y: 0.75,
+  visibility: 'party',
+})
+
+const map = (id: string, name: string, fields: object) =>
+  mapRecordSchema.parse({
+    id,
+    name,
+    image:
+      'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 12, rows: 8, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 },
+    ...fields,
+  })
+
+/** The inn of a town, and a cellar and a mine that belong to no place yet. */
+const found = campaign({
+  purses: [purse({ id: 'ada', name: 'Ada' }), purse({ id: 'bo', name: 'Bo' }), purse({ id: 'cleo', name: 'Cleo' })],
+  journal: {
+    market: {
+      locations: [
+        { id: 'coast', kind: 'region', parentId: null, name: 'The coast', description: '' },
+        { id: 'haven', kind: 'town', parentId: 'coast', name: 'Haven', description: '' },
+      ],
+      currentLocationId: 'haven',
+    },
+    world: {
+      ...readWorld(undefined),
+      maps: [
+        map('inn', 'Inn', {
+          locationId: 'haven',
+          tokens: [hero('ada', 'Ada', 1), hero('bo', 'Bo', 3), hero('cleo', 'Cleo', 5)],
+          connected: { links: [way('cellar', 'Cellar stairs', 0.5), way('mine', 'Mine gate', 0.6)] },
+        }),
+        map('cellar', 'Cellar', { connected: { links: [way('inn', 'Up', 0.5)] } }),
+        map('mine', 'Old mine', { type: 'dungeon', connected: { links: [way('inn', 'Daylight', 0.5)] } }),
+      ],
+    },
+  },
+})
+
+async function join(link: string, character: string, device: object = {}): Promise<Page> {
+  const { page } = await travel('/', device)
+  await page.goto(link)
+  await page.getByRole('button', { name: /^Coinreckoner\./ }).click()
+  await page.getByRole('radio', { name: character }).check()
+  await page.getByLabel('Your name').fill(`${character}’s player`)
+  await page.getByRole('button', { name: 'Join room' }).click()
+  await page.getByText(`You're playing ${character}`).waitFor()
+  await page.getByRole('link', { name: 'Maps' }).first().click()
+  await page.getByTitle('Map: Mine gate').waitFor()
+  return page
+}
+
+test('a token goes where its player looks, and the party votes on whether it may leave', async () => {
+  const account = await createDmAccount(inject('site'), 'together@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, found)
+  await dm.goto('/maps?map=inn')
+  await dm.getByRole('button', { name: 'Map settings' }).click()
+  await dm.getByRole('switch', { name: "Character tokens follow players' map view" }).click()
+  await expect.poll(() => dm.getByRole('switch', { checked: true }).count()).toBe(1)
+  await dm.getByRole('button', { name: /^Zones…/ }).click()
+  const zones = dm.getByRole('dialog', { name: 'Zones' })
+  await zones.getByRole('combobox', { name: 'Add map…' }).click()
+  await dm.getByRole('option', { name: 'Cellar' }).click()
+  await zones.getByRole('button', { name: 'Remove Cellar' }).waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+  await zones.getByRole('button', { name: 'Save zone' }).click()
+  await zones.waitFor({ state: 'detached' })
+  await dm.goto('/share')
+  await startRoom(dm)
+  const link = await readLink(dm)
+  const [ada, bo, cleo] = [
+    await join(link, 'Ada'),
+    await join(link, 'Bo'),
+    await join(link, 'Cleo', { viewport: phone, hasTouch: true, isMobile: true }),
+  ]
+  const vote = (page: Page, choice: string) =>
+    page.getByRole('alertdialog', { name: 'Party vote' }).getByRole('button', { name: choice }).click()
+
+  await ada.getByTitle('Map: Cellar stairs').click()
+  await ada.getByText('Still with the party: same zone (Haven)').waitFor()
+  await ada.getByRole('button', { name: 'Ada', exact: true }).waitFor()
+  await ada.getByTitle('Map: Up').click()
+  await ada.getByText('Your token moved to Inn').waitFor()
+
+  await ada.getByTitle('Map: Mine gate').click()
+  await ada.getByRole('status', { name: 'Asking the party' }).getByText('1 yes · 0 no · 2 waiting').waitFor()
+  await vote(bo, 'Let Ada go')
+  await cleo.getByText('2 yes · 0 no · 1 waiting').waitFor()
+  expect(await findBarriers(cleo)).toEqual([])
+  await vote(cleo, 'Keep together')
+  await ada.getByText('Ada stays with the party: the vote tied.').waitFor()
+
+  await ada.getByTitle('Map: Daylight').click()
+  await ada.getByTitle('Map: Mine gate').click()
+  await vote(bo, 'Let Ada go')
+  await vote(cleo, 'Let Ada go')
+  await ada.getByText("You left Haven. You're now separate from the party.").waitFor()
+  await ada.getByRole('button', { name: 'Ada', exact: true }).waitFor()
+  await ada.getByTitle('Map: Daylight').click()
+  await ada.getByText('Ada is back with the party').waitFor()
+  await bo.getByRole('button', { name: 'Ada', exact: true }).waitFor()
+})

@@ -1,0 +1,152 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { MapPoint } from '../../records/world/map-point.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import type { SquarePosition } from '../../records/world/square-position.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { activeGroupId, groupPlace, purseGroupId } from '../party/party-groups.ts'
+import { checkZoneTravel, type GroupChange, type ZoneTravelCheck } from '../world/zone-travel.ts'
+import { defaultFormation, formationPlacement } from './formation.ts'
+import { gridSquareAt } from './measure.ts'
+import { activeCombatOnMap, mapMovementMode } from './movement.ts'
+import { accessibleMaps } from './record-spots.ts'
+import { squarePosition, tokenOf } from './token-squares.ts'
+
+/** A character whose token is on another map than the one that it goes to. */
+export interface Follower {
+  purse: Purse
+  from: MapRecord
+  to: MapRecord
+}
+
+/** The characters that go along with their player to a map; none while the DM hasn't turned that on. */
+export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'purseIds'>, mapId: string): Follower[] {
+  const maps = accessibleMaps(table, seat)
+  const to = findById(maps, mapId)
+  if (seat.role !== 'player' || !to?.grid || !tabletopSessionOf(readWorld(table.journal.world)).followView) return []
+  return seat.purseIds.flatMap((purseId) => {
+    const purse = findById(table.purses, purseId)
+    const from = maps.find((map) => map !== to && tokenOf(map, purseId))
+    return purse?.kind === 'character' && from ? [{ purse, from, to }] : []
+  })
+}
+
+/** Whether a fight is played on a map. Players know only of those that the DM shows. */
+function isFightOn(table: CampaignTable, { id }: MapRecord): boolean {
+  const { presentation } = tabletopSessionOf(readWorld(table.journal.world))
+  return presentation?.mapId === id || activeCombatOnMap(table, id) !== undefined
+}
+
+/** Whether the DM lets a character move on a map by itself. */
+function isFreeOn(map: MapRecord, purseId: string): boolean {
+  return mapMovementMode(map) === 'auto' && !map.tabletop?.lockedPurseIds?.includes(purseId)
+}
+
+/** What comes of a character's wish to go to another map. */
+export type FollowTrip =
+  | Extract<ZoneTravelCheck, { kind: 'refused' | 'far' }>
+  | { kind: 'fight' }
+  /** The DM moves the token. */
+  | { kind: 'held' }
+  /** The DM keeps the party together. */
+  | { kind: 'kept'; change: GroupChange }
+  /** Nobody else finds room there. */
+  | { kind: 'full' }
+  /** The party or the DM has a say in it. */
+  | { kind: 'ask'; command: ReturnType<typeof requestCommand> }
+  | { kind: 'go'; command: ReturnType<typeof followCommand> }
+
+interface TripOptions {
+  newId: () => string
+  /** The very spot; without it, the free square nearest to the way in. */
+  at?: SquarePosition
+}
+
+/** Plans a character's way to another map. The way back is planned by the same rules. */
+export function planFollowTrip(
+  table: CampaignTable,
+  { purse, from, to }: Follower,
+  { newId, at }: TripOptions,
+): FollowTrip {
+  const [left, known] = [tokenOf(from, purse.id), tokenOf(to, purse.id)]
+  if (isFightOn(table, from) || isFightOn(table, to)) return { kind: 'fight' }
+  if (left?.locked || !isFreeOn(from, purse.id) || !isFreeOn(to, purse.id)) return { kind: 'held' }
+  const check = checkZoneTravel(table, purse, to.id, from.id)
+  if (check.kind === 'refused' || check.kind === 'far') return check
+  const isAsked = check.kind !== 'same' && !check.rule.allow
+  if (isAsked && check.rule.rule === 'block') return { kind: 'kept', change: check }
+  const square = (known && squarePosition(known)) ?? at ?? (left && entrySquare(table, { purse, from, to }, left))
+  if (!square) return { kind: 'full' }
+  const trip: Trip = { purse, from, to, left, known, square, id: newId() }
+  return isAsked ? { kind: 'ask', command: requestCommand(trip) } : { kind: 'go', command: followCommand(trip) }
+}
+
+interface Trip extends Follower {
+  left: MapToken | undefined
+  known: MapToken | undefined
+  square: SquarePosition
+  id: string
+}
+
+const requestCommand = ({ purse, from, to, square, id }: Trip) => ({
+  kind: 'zone-request' as const,
+  requestId: id,
+  purseId: purse.id,
+  fromMapId: from.id,
+  toMapId: to.id,
+  grid: canonicalJson(to.grid ?? null),
+  at: square,
+})
+
+const followCommand = ({ purse, from, to, left, known, square, id }: Trip) => ({
+  kind: 'map-token-follow' as const,
+  mapId: to.id,
+  grid: canonicalJson(to.grid ?? null),
+  purseId: purse.id,
+  fromMapId: from.id,
+  beforeFrom: left ?? null,
+  beforeTo: known ?? null,
+  tokenId: known?.id ?? left?.id ?? id,
+  at: square,
+})
+
+function entrySquare(table: CampaignTable, follower: Follower, token: MapToken): SquarePosition | undefined {
+  // A player's copy doesn't tell what is hidden: the room looks for a square that is seen.
+  return nearestFreeSquare(follower.to, token, followEntryPoint(table, follower))
+}
+
+/** Where somebody comes in: at the entrance from the other map, else at the party, else where the map opens. */
+export function followEntryPoint(table: CampaignTable, { purse, from, to }: Follower): MapPoint {
+  const entrance = to.connected?.links.find(({ targetMapId }) => targetMapId === from.id)
+  if (entrance) return entrance
+  const { position } = groupPlace(table, activeGroupId(table, purseGroupId(table, purse.id)))
+  const { mapId, x, y } = position ?? {}
+  if (mapId === to.id && x !== undefined && y !== undefined) return { x, y }
+  return mapTabletopSettings(to).initialView ?? { x: 0.5, y: 0.5 }
+}
+
+/** The free square nearest to a point, of those that are seen. */
+export function nearestFreeSquare(
+  { grid, tokens = [] }: MapRecord,
+  token: MapToken,
+  point: MapPoint,
+  isSeen?: (point: MapPoint) => boolean,
+): SquarePosition | undefined {
+  if (!grid) return undefined
+  const { tokens: placed } = formationPlacement({
+    grid,
+    others: tokens.filter(({ id }) => id !== token.id),
+    tokens: [token],
+    anchor: gridSquareAt(grid, point) ?? { column: 0, row: 0 },
+    formation: defaultFormation,
+    walls: [],
+    ...(isSeen && { isSeen }),
+  })
+  return placed[0] && squarePosition(placed[0])
+}

@@ -1,0 +1,22 @@
+import { lazy, Suspense, useState } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mapPlaceKey } from '#model/rules/world/place-keys.ts'
+
+const ZonesDialog = lazy(async () => ({ default: (await import('./zones-dialog.tsx')).ZonesDialog }))
+
+/** Opens the zones at the place that a map shows. */
+export function ZonesButton({ table, mapId }: { table: CampaignTable; mapId: string }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" className="link justify-self-start" onClick={() => setOpen(true)}>
+        Zones… (maps that count as one place)
+      </button>
+      {isOpen && (
+        <Suspense fallback={<p role="status">Opening zones…</p>}>
+          <ZonesDialog table={table} open onOpenChange={setOpen} initialZone={mapPlaceKey(table, mapId)} />
+        </Suspense>
+      )}
+    </>
+  )
+}
