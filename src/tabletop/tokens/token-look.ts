@@ -39,13 +39,6 @@ export function tokenInitial({ label, sizeClass }: MapToken): string {
   return sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()
 }
 
-/** A player's own character, or one that the player may move. */
-export function isOwnToken({ kind, entityId, controllerPurseIds }: MapToken, { role, purseIds }: Seat): boolean {
-  if (role === 'dm') return false
-  const isOwn = (id: string | undefined) => id !== undefined && purseIds.includes(id)
-  return (kind === 'character' && isOwn(entityId)) || controllerPurseIds?.some(isOwn) === true
-}
-
 interface NameOptions {
   seat: Seat
   isSelected: boolean
