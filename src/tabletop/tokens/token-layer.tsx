@@ -14,7 +14,7 @@ import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
-import { namedAbove, pilesOf, notYourTurnText, pixelBox, shownName } from './token-look.ts'
+import { actingPhrase, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
 import './tokens.css'
 
 interface TokenLayerProps {
@@ -107,7 +107,8 @@ function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapTok
   usePlace(place)
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
-      {notYourTurnText(token, tokens, turn)}
+      <strong>Not your turn.</strong> {actingPhrase(turn.acting, tokens)} is acting. You can move {token.label} on their
+      turn. Pings, measuring and your sheet still work.
     </p>
   )
 }
