@@ -103,7 +103,7 @@ export function createMapPings(ask: Ask = askRoom): MapPings {
             get intervalMs() {
               return Date.now() - lastPing < livelyMs ? 1000 : 3000
             },
-            wanted: () => document.visibilityState !== 'hidden' && navigator.onLine,
+            wanted: () => document.visibilityState !== 'hidden' && navigator.onLine !== false,
             onResult() {},
             // The next one makes up for it.
             onError() {},

@@ -12,8 +12,8 @@ import './turns.css'
 
 /** How the fight goes, in one line beside the map's name. */
 export function MapCombatStatus({ map, fight }: { map: MapRecord; fight: MapFight }) {
-  const { isOn, hud, fault } = fight
-  if (!isOn) return null
+  const { isOn, isReading, hud, fault } = fight
+  if (!isOn || !(isReading || hud || fault)) return null
   return (
     <p role="status" aria-label="Map combat status" className="map-turn-line">
       {hud ? (
@@ -73,7 +73,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
           const isSmall = sizeClass === 'tiny' || sizeClass === 'small'
           return (
             <li key={tokenId} title={label} aria-current={active || undefined}>
-              <Initial name={label} className={clsx(kind === 'creature' && 'is-foe', isSmall && 'is-small')} />
+              <Initial name={label} className={clsx(kind !== 'character' && 'is-foe', isSmall && 'is-small')} />
               <span className="sr-only">{own ? `${label} (you)` : label}</span>
             </li>
           )

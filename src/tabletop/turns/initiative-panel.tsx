@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
@@ -121,12 +121,12 @@ function DmOrder({ fight, openControls }: Pick<InitiativePanelProps, 'fight' | '
   )
 }
 
-function PlayerOrder({ fight: { isOn, order, fault } }: Pick<InitiativePanelProps, 'fight'>) {
+function PlayerOrder({ fight: { isOn, isReading, order, fault } }: Pick<InitiativePanelProps, 'fight'>) {
   const { joined } = useRoomLink()
-  if (!joined) return <p>Initiative is shown in a shared campaign while the DM runs combat.</p>
-  if (!isOn) return <p>The DM is not showing combat on this map.</p>
+  if (joined && !isOn) return <p>The DM is not showing combat on this map.</p>
   const failure = fault && <ErrorLine>Initiative unavailable. Check the connection status.</ErrorLine>
-  if (!order) return failure || <p role="status">Reading the turn order…</p>
+  if (isReading) return <p role="status">Reading the turn order…</p>
+  if (!order) return failure || <p>Initiative is shown in a shared campaign while the DM runs combat.</p>
   const { round, status, entries } = order
   const rows = entries.map(({ tokenId, label, own, ...rest }) => ({
     ...rest,
@@ -140,7 +140,7 @@ function PlayerOrder({ fight: { isOn, order, fault } }: Pick<InitiativePanelProp
         {status !== 'active' && ` · ${status}`}
       </p>
       {rows.length === 0 ? <p>No combatants are revealed on this map yet.</p> : <Order rows={rows} />}
-      <p className="small hint">
+      <p className="small hint map-order-note">
         Only combatants revealed on the map are listed; their order follows the DM&apos;s tracker.
       </p>
       {failure}
@@ -159,8 +159,11 @@ interface OrderRow {
 }
 
 function Order({ rows }: { rows: readonly OrderRow[] }) {
+  const list = useRef<HTMLOListElement>(null)
+  const acting = rows.find(({ active }) => active)?.id
+  useEffect(() => list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }), [acting])
   return (
-    <ol className="map-order" aria-label="Turn order">
+    <ol ref={list} className="map-order" aria-label="Turn order">
       {rows.map(({ id, name, initiative, active, hp, maxHp }) => (
         <li key={id} aria-current={active || undefined}>
           <span>{initiative ?? '–'}</span>

@@ -21,8 +21,10 @@ export type SeenEncounter = Pick<EncounterDetail, 'id' | 'revision' | 'status' |
 
 /** The fight on a map, read once for everything that shows it. */
 export interface MapFight {
-  /** One is shown here, whether it was read by now or not. */
+  /** One is shown here, whether this device can read it or not. */
   isOn: boolean
+  /** It is being read for the first time. */
+  isReading: boolean
   hud: MapCombatHud | undefined
   /** The DM has taken an encounter to this map, or is about to. */
   isBound: boolean
@@ -58,7 +60,8 @@ export function useMapFight(map: MapRecord, table: CampaignTable, seat: Seat): M
   const movement = useMemo(() => turnMovement(map, order.value ?? undefined), [map, order.value])
   const told = isDm ? encounter : order
   return {
-    isOn: isDm ? binding?.phase === 'active' : follows && order.value !== null,
+    isOn: isDm ? binding?.phase === 'active' : shown !== undefined && order.value !== null,
+    isReading: (isDm ? binding !== undefined : follows) && told.value === undefined && !told.fault,
     hud: isDm ? encounter.value && mapCombatHud(map, encounter.value) : hudOf(order.value),
     isBound: binding !== undefined,
     encounter: encounter.value,
