@@ -161,7 +161,9 @@ interface OrderRow {
 function Order({ rows }: { rows: readonly OrderRow[] }) {
   const list = useRef<HTMLOListElement>(null)
   const acting = rows.find(({ active }) => active)?.id
-  useEffect(() => list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }), [acting])
+  useEffect(() => {
+    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [acting])
   return (
     <ol ref={list} className="map-order" aria-label="Turn order">
       {rows.map(({ id, name, initiative, active, hp, maxHp }) => (
