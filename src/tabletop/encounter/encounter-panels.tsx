@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react'
 import { defaultFormation } from '#model/rules/maps/formation.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
@@ -60,7 +61,7 @@ export function EncounterPanels({ props, panels, camera, tools, partyPlacement, 
               key={openings}
               {...{ map, onClose }}
               point={at}
-              encounterId={combat?.mapId === map.id ? combat.encounterId : map.encounterId}
+              encounterId={mapEncounterId(map, combat)}
               formation={tools.session.partyFormation ?? defaultFormation}
               isLocked={tools.busy}
             />
