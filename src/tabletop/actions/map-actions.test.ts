@@ -73,6 +73,7 @@ function offered({ on = field, among = [on], player = false, tokens = [], select
 }
 
 const placing = ['place-record', 'marker', 'entrance']
+const fight = ['start-encounter', 'add-creatures', 'add-characters']
 const table = ['ping', 'measure', 'share-view', 'reveal', 'light']
 const noFight = ['-add-initiative', '-remove-combat']
 const one = ['hide', 'lock', ...noFight, 'size', 'controllers', '-send-to', 'remove']
@@ -81,17 +82,29 @@ test.each<[string, Case, string[]]>([
   [
     'the DM, on the ground',
     {},
-    ['place-party', '-place-selected', '-move-party', 'party-position', ...placing, ...table],
+    [...fight, 'place-party', '-place-selected', '-move-party', 'party-position', ...placing, ...table],
   ],
   [
     'the DM, with tokens selected and a map inside',
     { selected: ['rock'], among: [field, den] },
-    ['place-party', 'place-selected', 'move-party', 'party-position', ...placing, ...table],
+    [...fight, 'place-party', 'place-selected', 'move-party', 'party-position', ...placing, ...table],
   ],
   [
     'the DM, without squares or setup tools',
     { on: lone, hasSetup: false },
-    ['-place-party', '-place-selected', '-move-party', '-party-position', ...placing.map((id) => `-${id}`), ...table],
+    [
+      'start-encounter',
+      ...[
+        'add-creatures',
+        'add-characters',
+        'place-party',
+        'place-selected',
+        'move-party',
+        'party-position',
+        ...placing,
+      ].map((id) => `-${id}`),
+      ...table,
+    ],
   ],
   ['the DM, on a character', { tokens: ['ana'] }, ['open-sheet', 'move-to', ...one]],
   [

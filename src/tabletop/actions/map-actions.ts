@@ -8,7 +8,9 @@ import {
   MapPinned,
   MapPinPlus,
   Monitor,
+  PawPrint,
   Ruler,
+  Swords,
   UserRoundPlus,
   Users,
   UsersRound,
@@ -67,6 +69,35 @@ function groundForDm(scene: ActionScene): ActionMenu {
   const party = partyPlacement.first
   const arm = (tool: SetupTool) => props.setup && (() => actions.arm(tool, point))
   const groups: ActionGroup[] = [
+    {
+      label: 'Encounter',
+      entries: [
+        {
+          id: 'start-encounter',
+          icon: Swords,
+          label: 'Start encounter here…',
+          short: 'Encounter',
+          run: () => actions.askAt('encounter', point),
+        },
+        {
+          id: 'add-creatures',
+          icon: PawPrint,
+          label: 'Add creatures here…',
+          short: 'Creatures',
+          hint: 'SRD',
+          disabled: !grid,
+          run: () => actions.askAt('creatures', point),
+        },
+        {
+          id: 'add-characters',
+          icon: UserRoundPlus,
+          label: 'Add characters here…',
+          short: 'Characters',
+          ...without(grid, 'no grid'),
+          run: () => actions.askAt('characters', point),
+        },
+      ],
+    },
     {
       label: 'Party',
       entries: [
@@ -151,13 +182,13 @@ function groundForDm(scene: ActionScene): ActionMenu {
     },
   ]
   return groundMenu(scene, groups, [
-    ['marker'],
-    ['place-record'],
+    ['start-encounter'],
+    ['add-creatures'],
+    ['add-characters'],
     ['place-party'],
     ['move-party'],
     ['ping'],
     ['reveal'],
-    ['share-view'],
   ])
 }
 

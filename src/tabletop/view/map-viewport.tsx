@@ -163,7 +163,8 @@ export function MapViewport(props: MapViewportProps) {
       }
     >
       <MapSurface
-        {...{ map, table, groupPins, tileMode, point, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}
+        {...{ map, table, groupPins, tileMode, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}
+        point={point ?? (panels.open === 'encounter' ? undefined : panels.at)}
         onRatio={tellRatio}
         selected={panels.records}
         turn={fight.turn}

@@ -2,6 +2,7 @@ import { Button } from '#ui/controls/button.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { LayersPanel, type ShownKinds } from '../frame/layers-panel.tsx'
+import { EncounterPanels } from '../encounter/encounter-panels.tsx'
 import { SettingsDrawer } from '../frame/settings-drawer.tsx'
 import { setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -146,6 +147,7 @@ export function SidePanels(all: SidePanelsProps) {
           }}
         />
       )}
+      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
       {partyPlacement.panel}
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (

@@ -14,7 +14,7 @@ import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { Placement } from '../tools/placement.ts'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { RecordIcon } from './record-icons.tsx'
-import type { Panels } from './use-panels.ts'
+import type { MapPanel, Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps, SetupTool } from './viewport-props.ts'
 
@@ -132,6 +132,14 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       }),
     planRoute: () => (planner.isOpen ? planner.close() : startRoute()),
     startRoute,
+    /** Opens a panel about a point of the map. */
+    askAt: (panel: MapPanel, at: MapPoint) =>
+      runWithContextGuard(() => {
+        dropTool()
+        panels.show(panel, at)
+        if (panel === 'encounter') lookAt(at)
+        else keepAbovePanel(at)
+      }),
     arm: (tool: SetupTool, at?: MapPoint) =>
       runWithContextGuard(() => {
         dropTool()
