@@ -27,3 +27,13 @@ export async function readLink(dm: Page): Promise<string> {
   await dm.getByText('Join link copied.').waitFor()
   return (await copied.evaluate((texts) => texts.at(-1))) ?? ''
 }
+
+/** Follows the link and sits down with a character. */
+export async function joinRoom(player: Page, link: string, character: string): Promise<void> {
+  await player.goto(link)
+  await player.getByRole('button', { name: /^Coinreckoner\./ }).click()
+  await player.getByRole('radio', { name: character }).check()
+  await player.getByLabel('Your name').fill(`${character}’s player`)
+  await player.getByRole('button', { name: 'Join room' }).click()
+  await player.getByText(`You're playing ${character}`).waitFor()
+}

@@ -5,7 +5,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
-import { readLink, startRoom } from './host-campaign.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { travel } from './travel.ts'
 
@@ -82,12 +82,7 @@ async function join(link: string, character: string) {
   page.on('response', (answer) => {
     if (/\/(api|_serverFn)\//.test(answer.url())) received.push(answer.text().catch(() => ''))
   })
-  await page.goto(link)
-  await page.getByRole('button', { name: /^Coinreckoner\./ }).click()
-  await page.getByRole('radio', { name: character }).check()
-  await page.getByLabel('Your name').fill(`${character}’s player`)
-  await page.getByRole('button', { name: 'Join room' }).click()
-  await page.getByText(`You're playing ${character}`).waitFor()
+  await joinRoom(page, link, character)
   await page.getByRole('link', { name: 'Maps' }).first().click()
   return { page, received }
 }

@@ -21,6 +21,7 @@ import { PlacePinBar } from '../place/place-pin-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
+import type { MapSlots } from '../map-slots.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { FollowSetting } from '../follow/follow-setting.tsx'
@@ -46,6 +47,7 @@ interface MapsWorkspaceProps {
   seat: Seat
   scope: ViewScope
   address: MapsAddress
+  slots: MapSlots
 }
 
 /** Decides which map is shown, and hands the view all that the campaign knows of it. */
@@ -78,7 +80,10 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
   return (
     <>
       {map ? (
-        <OpenMap {...{ table, seat, scope, address, maps, map, shown, placing, thisMap }} edit={edit} />
+        <OpenMap
+          {...{ table, seat, scope, address, slots: rest.slots, maps, map, shown, placing, thisMap }}
+          edit={edit}
+        />
       ) : (
         <EmptyMapsWorkspace
           dm={isDm}
@@ -110,7 +115,7 @@ interface OpenMapProps extends MapsWorkspaceProps {
   edit: ((map?: MapRecord) => void) | undefined
 }
 
-function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
+function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
   const isDm = seat.role === 'dm'
   const { select } = shown
   const tiles = useTileMode(table, map)
@@ -135,6 +140,7 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
       maps={maps}
       table={table}
       viewScope={scope}
+      slots={slots}
       entities={entities ?? []}
       searchOtherMaps={() =>
         maps

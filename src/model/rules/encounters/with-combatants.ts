@@ -1,6 +1,6 @@
-import { must } from '#model/base/refusal.ts'
-import type { Combatant } from '#model/records/encounters/combatant.ts'
-import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
+import { must } from '../../base/refusal.ts'
+import type { Combatant } from '../../records/encounters/combatant.ts'
+import { type Encounter, mostCombatants } from '../../records/encounters/encounter.ts'
 
 /** All of them join, or none. */
 export function withCombatants(encounter: Encounter, added: readonly Combatant[]): Encounter {
