@@ -30,6 +30,10 @@ const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortc
 
 const PlayerHome = lazy(async () => ({ default: (await import('./home/player-home.tsx')).PlayerHome }))
 
+const CampaignOverview = lazy(async () => ({
+  default: (await import('./overview/campaign-overview.tsx')).CampaignOverview,
+}))
+
 /** Where everybody begins: the way to the shops, and for the DM the pins and what happened lately. */
 export function StartPage() {
   const { ready, fault } = useLedgerState()
@@ -38,15 +42,14 @@ export function StartPage() {
   const isSplit = useLedgerValue(isPartySplit)
   const waiting = useReviewCount(isDm)
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
+  const isOverview = useLocation({ select: ({ search }) => (search as { view?: string }).view === 'overview' })
   const [isCustomizing, setCustomizing] = useState(isAsked)
   if (isAsked && !isCustomizing) setCustomizing(true)
 
   if (!isDm)
     return (
       <AppShell>
-        <Suspense>
-          <PlayerHome />
-        </Suspense>
+        <Suspense>{isOverview ? <CampaignOverview /> : <PlayerHome />}</Suspense>
       </AppShell>
     )
   return (
@@ -62,7 +65,7 @@ export function StartPage() {
           )
         }
       />
-      <div className="content max-w-3xl">
+      <div className="content">
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening your campaign…</p>}
         {waiting > 0 && (
@@ -88,6 +91,13 @@ export function StartPage() {
           <div id="since-last-session" className="mt-8 scroll-mt-24">
             <SinceLastSession />
           </div>
+        )}
+        {isDm && (
+          <section aria-label="Detailed campaign controls" className="mt-8">
+            <Suspense>
+              <CampaignOverview embedded />
+            </Suspense>
+          </section>
         )}
         {isDm && isCustomizing && (
           <FoldSection title="Saved shortcut settings" anchorId="saved-shortcuts" defaultOpen>
