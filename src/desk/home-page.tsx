@@ -9,11 +9,15 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { DmDesk } from './dm/dm-desk.tsx'
 
 const PlayerHome = lazy(async () => ({ default: (await import('./home/player-home.tsx')).PlayerHome }))
+const CampaignOverview = lazy(async () => ({
+  default: (await import('./overview/campaign-overview.tsx')).CampaignOverview,
+}))
 
 /** The first screen of an open campaign. */
 export function HomePage() {
   const { role } = useSeat()
   const { joined, code } = useRoomLink()
+  const view = useLocation({ select: ({ search }) => (search as { view?: string }).view })
   useMovedAnchors(role === 'dm')
   const scope = `${getActiveCampaignId()}:${joined ? code : 'device'}`
   return (
@@ -22,7 +26,7 @@ export function HomePage() {
         <DmDesk key={scope} scope={scope} />
       ) : (
         <Suspense>
-          <PlayerHome />
+          {view === 'overview' ? <CampaignOverview /> : <PlayerHome />}
         </Suspense>
       )}
     </AppShell>
