@@ -101,14 +101,16 @@ test('ten quick blows from the Desk take ten hit points, and nothing moves there
   await dm.getByText('22/30 HP').waitFor()
 })
 
-/** Keeps what moves from now on without the user's doing; a press excuses what follows within half a second, so those count, too. */
+/** Keeps what moves from now on. A press excuses what follows it at once, which counts here as well. */
 function watchMoves(): void {
   const moves: unknown[] = []
   Object.assign(window, { moves })
   new PerformanceObserver((list) => {
-    for (const entry of list.getEntries()) {
-      const { sources = [] } = entry as PerformanceEntry & { sources?: { node?: Node | null }[] }
-      moves.push(sources.map(({ node }) => node?.textContent?.slice(0, 60)))
+    const entries = list.getEntries() as (PerformanceEntry & { sources?: { node?: Node | null }[] })[]
+    for (const { node } of entries.flatMap(({ sources = [] }) => sources)) {
+      // A sum at the right edge begins further to the left when it grows.
+      const isSum = node instanceof Element && node.closest('dd, .cash')
+      if (node && !isSum) moves.push(node.textContent)
     }
-  }).observe({ type: 'layout-shift', buffered: false })
+  }).observe({ type: 'layout-shift' })
 }
