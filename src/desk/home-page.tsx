@@ -9,11 +9,18 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { DmDesk } from './dm/dm-desk.tsx'
 
 const PlayerHome = lazy(async () => ({ default: (await import('./home/player-home.tsx')).PlayerHome }))
+const CampaignOverview = lazy(async () => ({
+  default: (await import('./overview/campaign-overview.tsx')).CampaignOverview,
+}))
+
+const CharacterView = lazy(async () => ({ default: (await import('./home/character-view.tsx')).CharacterView }))
 
 /** The first screen of an open campaign. */
 export function HomePage() {
   const { role } = useSeat()
   const { joined, code } = useRoomLink()
+  const view = useLocation({ select: ({ search }) => (search as { view?: string }).view })
+  const Page = view === 'overview' ? CampaignOverview : view === 'sheet' ? CharacterView : PlayerHome
   useMovedAnchors(role === 'dm')
   const scope = `${getActiveCampaignId()}:${joined ? code : 'device'}`
   return (
@@ -22,7 +29,7 @@ export function HomePage() {
         <DmDesk key={scope} scope={scope} />
       ) : (
         <Suspense>
-          <PlayerHome />
+          <Page />
         </Suspense>
       )}
     </AppShell>
