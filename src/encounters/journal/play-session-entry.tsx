@@ -174,7 +174,7 @@ function sharedOut(session: PlaySession, { ledger, purses, journal }: CampaignTa
   const lines = ledger.filter((line) => inPlaySession(session, line))
   const splits = splitGroups(lines, journal.events, purses, viewer).map(({ id, title, copper, event }) => ({
     anchor: `split-${id}`,
-    title,
+    title: title.replace(/ · \d+ shares$/, ''),
     text: event?.split ? sharesText(event.split, viewer) : formatCopper(copper),
   }))
   return [...treasure, ...splits]
