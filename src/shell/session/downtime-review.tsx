@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -24,7 +24,6 @@ interface DowntimeReviewProps {
 /** Prepared days on paper: what they bring and cost, who pays, and what stays unpaid. */
 export function DowntimeReview({ table, receipt, children }: DowntimeReviewProps) {
   const { name, days, fromDay, quote } = receipt
-  const [isOpen, setOpen] = useState(true)
   const nameOf = (purseId: string) => findById(table.purses, purseId)?.name ?? 'Missing account'
   const sumOf = (kind: DowntimeQuoteLine['kind']) =>
     quote.lines.reduce((sum, line) => sum + (line.kind === kind ? line.paid : 0), 0)
@@ -63,11 +62,19 @@ export function DowntimeReview({ table, receipt, children }: DowntimeReviewProps
               </div>
             ))}
           </dl>
-          <Disclosure
-            summary="Review downtime calculations"
-            open={isOpen}
-            onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-          >
+          {balances.length > 0 && (
+            <ul className="downtime-balances">
+              {balances.map(({ purseId, before, after }) => (
+                <li key={purseId}>
+                  <strong>{nameOf(purseId)}</strong>
+                  <span className="figure">
+                    {formatCopper(before)} <span className="arrow">→</span> {formatCopper(after)}
+                  </span>
+                </li>
+              ))}
+            </ul>
+          )}
+          <Disclosure variant="inline" summary="Review downtime calculations">
             <ul>
               {quote.lines.map((line) => (
                 <Entry key={line.id} title={`${line.name} · ${nameOf(line.purseId)}`} unpaid={line.unpaid}>
@@ -80,14 +87,6 @@ export function DowntimeReview({ table, receipt, children }: DowntimeReviewProps
                   {formatCopper(line.copper)}
                   {line.short && ' · the payer can’t cover this'}
                 </Entry>
-              ))}
-              {balances.map(({ purseId, before, after }) => (
-                <li key={purseId}>
-                  <strong>{nameOf(purseId)}</strong>{' '}
-                  <span className="figure">
-                    {formatCopper(before)} <span className="arrow">→</span> {formatCopper(after)}
-                  </span>
-                </li>
               ))}
               {notes.map((note) => (
                 <li key={note}>{note}</li>
