@@ -64,8 +64,7 @@ const found = campaign({
 })
 
 async function join(link: string, character: string, device: object = {}): Promise<Page> {
-  const { page } = await travel('/', device)
-  await joinRoom(page, link, character)
+  const page = await joinRoom(link, character, device)
   await page.getByRole('link', { name: 'Maps' }).first().click()
   return page
 }

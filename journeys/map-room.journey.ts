@@ -5,7 +5,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
-import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { sitDown, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { travel } from './travel.ts'
 
@@ -77,12 +77,13 @@ const keptPictures = (page: Page) =>
 
 /** Sits down with a character and opens the map. Everything that the server sends is kept. */
 async function join(link: string, character: string) {
-  const { page } = await travel('/')
+  const { page } = await travel('/', { before: skipOpening })
   const received: Promise<string>[] = []
   page.on('response', (answer) => {
     if (/\/(api|_serverFn)\//.test(answer.url())) received.push(answer.text().catch(() => ''))
   })
-  await joinRoom(page, link, character)
+  await page.goto(link)
+  await sitDown(page, character)
   await page.getByRole('link', { name: 'Maps' }).first().click()
   return { page, received }
 }
