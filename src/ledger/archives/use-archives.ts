@@ -1,74 +1,136 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
-import { areTalliesRead, readArchivedTallies } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
+import { periodTotals } from '#model/rules/journal/period-totals.ts'
+import { isTallyRead, rememberTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import {
   type ArchiveReading,
   type ArchiveSummary,
-  readArchivedReport,
-  summarizeArchivedReport,
-} from '#model/view/history/read-archive.ts'
+  deferredArchive,
+  type UnreadArchive,
+} from '#model/view/history/archive-reading.ts'
+import { archiveSource, isMadeLate } from '#model/view/history/shown-reports.ts'
+import { createListeners } from '#platform/listeners.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
+import type { SentReport } from './archive-answers.ts'
+import { askArchive } from './ask-archive.ts'
 
-/** Lets the page draw, and answer whoever uses it. */
-const pageTurn = () => new Promise((resolve) => setTimeout(resolve, 0))
+/** Several screens may wait for the same session: all are told of it. */
+const { subscribe, notify } = createListeners()
 
-/** Does long work a step at a time for as long as somebody wants it. */
-async function goThrough(steps: Iterator<unknown>, isWanted: () => boolean): Promise<void> {
-  while (isWanted() && !steps.next().done) await pageTurn()
-}
+/** A report in a form that a worker can take. Touching a player's text would make it here. */
+export const sentReport = (report: CampaignReport): SentReport => archiveSource(report) ?? report
+
+const isOnline = (report: CampaignReport) => !isMadeLate(report) && isDeferredReport(report)
+
+/** Reading failed before it began, such as without a connection on a device that never did it. */
+const notRead = (error: unknown): UnreadArchive => ({
+  available: false,
+  error: (error instanceof Error && error.message) || 'This archived report could not be read. Try again.',
+})
 
 /**
- * Whether the campaign's ended sessions are read. Each is a whole campaign as text: they are read one after the other,
- * each once, from the moment in which a screen asks for them.
+ * Whether what the campaign's ended sessions came to is known. They are read one after the other, each once, from the
+ * moment in which a screen asks for them.
  */
 export function useArchivesRead(): boolean {
   const reports = useLedgerValue(({ journal }) => journal.reports)
-  const [, redraw] = useState(0)
-  const isRead = areTalliesRead(reports)
+  const isRead = useSyncExternalStore(subscribe, () => (reports ?? []).every(isTallyRead))
   useEffect(() => {
-    if (isRead) return undefined
-    let isWanted = true
-    void goThrough(readArchivedTallies(reports), () => isWanted).then(() => isWanted && redraw((turn) => turn + 1))
-    return () => {
-      isWanted = false
+    let isMounted = true
+    for (const report of reports ?? []) {
+      const isWanted = () => isMounted && !isTallyRead(report)
+      if (!isWanted()) continue
+      void askArchive('tally', { isWanted, given: () => [sentReport(report)] })
+        .then((tally) => {
+          rememberTally(report, deepFreeze(tally))
+          notify()
+        })
+        .catch(() => undefined)
     }
-  }, [reports, isRead])
+    return () => {
+      isMounted = false
+    }
+  }, [reports])
   return isRead
 }
 
-let queue: Promise<unknown> = Promise.resolve()
-
-/** What comes of long work that waits for its turn; undefined until then. */
-function useInTurn<T>(work: () => T): T | undefined {
-  const [done, setDone] = useState<{ work: () => T; result: T }>()
+/** An ended session as whoever looks may read it; undefined while it is being read. It is kept for as long as it shows. */
+export function useArchivedReport(report: CampaignReport): ArchiveReading | undefined {
+  const viewer = useViewerIdentity(useSeat())
+  const [last, setLast] = useState<{ id: string; viewer: typeof viewer; reading: ArchiveReading }>()
+  const isHere = !isOnline(report)
   useEffect(() => {
+    if (!isHere) return undefined
     let isWanted = true
-    queue = queue.then(pageTurn).then(() => isWanted && setDone({ work, result: work() }))
+    void askArchive('whole', {
+      isUrgent: true,
+      isWanted: () => isWanted,
+      given: () => [sentReport(report), viewer],
+    })
+      .catch(notRead)
+      .then((reading) => isWanted && setLast({ id: report.id, viewer, reading }))
     return () => {
       isWanted = false
     }
-  }, [work])
-  return done?.work === work ? done.result : undefined
+  }, [report, viewer, isHere])
+  if (!isHere) return deferredArchive
+  return last?.id === report.id && last.viewer === viewer ? last.reading : undefined
 }
 
-/** An ended session as whoever looks may read it; undefined while it is being read. */
-export function useArchivedReport(report: CampaignReport): ArchiveReading | undefined {
+type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
+const bounds = ['startedAt', 'endedAt', 'startLedgerIds', 'endLedgerIds'] as const
+
+/** What moved in the session that a report archives. The report is another one for each seat, so a seat needs no name. */
+const sums = new WeakMap<CampaignReport, { period: Period | undefined; sum: ArchiveSummary }>()
+
+function knownSum(report: CampaignReport | undefined, period: Period | undefined): ArchiveSummary | undefined {
+  const known = report && sums.get(report)
+  return known && bounds.every((bound) => known.period?.[bound] === period?.[bound]) ? known.sum : undefined
+}
+
+function useSum(report: CampaignReport | undefined, session: PlaySession | undefined): ArchiveSummary | undefined {
   const viewer = useViewerIdentity(useSeat())
-  return useInTurn(useMemo(() => () => readArchivedReport(report, viewer), [report, viewer]))
+  const sum = useSyncExternalStore(subscribe, () => knownSum(report, session))
+  const isKnown = sum !== undefined
+  useEffect(() => {
+    if (!report || isKnown || isOnline(report)) return undefined
+    let isMounted = true
+    const isWanted = () => isMounted && !knownSum(report, session)
+    void askArchive('sum', { isWanted, given: () => [sentReport(report), session, viewer] })
+      .catch(notRead)
+      .then((read) => {
+        sums.set(report, { period: session, sum: read })
+        notify()
+      })
+    return () => {
+      isMounted = false
+    }
+  }, [report, session, viewer, isKnown])
+  return report && isOnline(report) ? deferredArchive : sum
 }
 
 /** What moved in a play session, as far as whoever looks may know; undefined while its archive is being read. */
 export function useSessionSummary(session: PlaySession): ArchiveSummary | undefined {
-  const viewer = useViewerIdentity(useSeat())
+  const { role, purseIds } = useSeat()
   const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
-  const ledger = useLedgerValue((table) => table.ledger)
-  return useInTurn(
-    useMemo(
-      () => () => summarizeArchivedReport(session, ledger ?? [], report, viewer),
-      [session, ledger, report, viewer],
-    ),
+  const current = useLedgerValue(({ ledger, journal }) =>
+    findById(journal.reports ?? [], session.id)
+      ? undefined
+      : periodTotals(ledger, session, role === 'player' ? purseIds : undefined),
+  )
+  const archived = useSum(report, session)
+  return current ? { available: true, summary: current } : archived
+}
+
+/** Whether an ended session reads, and why not; undefined until that is known. */
+export function useArchiveState(report: CampaignReport): ArchiveSummary | undefined {
+  return useSum(
+    report,
+    useLedgerValue(({ journal }) => findById(journal.sessions, report.id)),
   )
 }

@@ -4,52 +4,34 @@ import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { isDeferredReport } from '../../rules/journal/deferred-report.ts'
-import { type PeriodTotals, periodTotals } from '../../rules/journal/period-totals.ts'
+import { periodTotals } from '../../rules/journal/period-totals.ts'
 import { playerView } from '../player-view.ts'
-import type { Viewer, ViewOptions } from '../viewing.ts'
-
-/** Why an ended session tells nothing: its text is kept online, or doesn't read. */
-export interface UnreadArchive {
-  available: false
-  deferred?: true
-  error: string
-}
-
-/** An ended session: the whole campaign as it stood then. */
-export type ArchiveReading = { available: true; snapshot: CampaignTable } | UnreadArchive
-
-/** What moved in a play session. */
-export type ArchiveSummary = { available: true; summary: PeriodTotals } | UnreadArchive
-
-/** Who reads an ended session. */
-export type ArchiveViewer = Omit<Viewer, 'id'> &
-  Partial<Pick<Viewer, 'id'>> &
-  Pick<ViewOptions, 'ownedDevice' | 'tabletopProjected'>
-
-export const deferredArchive: UnreadArchive = Object.freeze({
-  available: false,
-  deferred: true,
-  error: 'This archived session is kept online. Load it to read it.',
-})
-
-export const unreadableArchive: UnreadArchive = Object.freeze({
-  available: false,
-  error: 'This archived report cannot be read. Totals are unavailable. Keep its original backup for recovery.',
-})
+import {
+  type ArchiveReading,
+  type ArchiveSummary,
+  type ArchiveViewer,
+  deferredArchive,
+  unreadableArchive,
+} from './archive-reading.ts'
+import { archiveContent } from './shown-reports.ts'
 
 /** Reads an ended session, as one seat may know it or whole. It takes up to half a second: pages leave it to a worker. */
 export function readArchivedReport(report: CampaignReport, viewer?: ArchiveViewer): ArchiveReading {
+  const shown = archiveContent(report)
+  if (shown) return shown.table && shown.error === undefined ? readable(shown.table) : unreadableArchive
   if (report.deferred || isDeferredReport(report)) return deferredArchive
   if (report.error !== undefined) return unreadableArchive
   try {
     const whole = parseArchivedSnapshot(report.snapshot)
-    if (!viewer) return { available: true, snapshot: whole }
+    if (!viewer) return readable(whole)
     const { id = '', role, purseIds, ownedDevice, tabletopProjected } = viewer
-    return { available: true, snapshot: playerView(whole, { id, role, purseIds }, { ownedDevice, tabletopProjected }) }
+    return readable(playerView(whole, { id, role, purseIds }, { ownedDevice, tabletopProjected }))
   } catch {
     return unreadableArchive
   }
 }
+
+const readable = (snapshot: CampaignTable): ArchiveReading => ({ available: true, snapshot })
 
 type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
 

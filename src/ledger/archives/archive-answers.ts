@@ -1,0 +1,35 @@
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
+import type { ArchiveViewer } from '#model/view/history/archive-reading.ts'
+import { readArchivedReport, summarizeArchivedReport } from '#model/view/history/read-archive.ts'
+import type { ArchiveSource } from '#model/view/history/shown-reports.ts'
+import { reportFromSource } from '#model/view/player-view.ts'
+
+/*
+ * What is asked of an ended session. Each takes up to half a second, since the session is a whole campaign as text: a
+ * worker answers, or the page itself where there is none.
+ */
+
+/** A report as it is stored, or what a player's is made from. */
+export type SentReport = CampaignReport | ArchiveSource
+
+const received = (sent: SentReport) => ('reader' in sent ? reportFromSource(sent) : sent)
+
+export const archiveAnswers = {
+  tally: (report: SentReport) => archivedTally(received(report)),
+  sum: (report: SentReport, session: PlaySession | undefined, viewer: ArchiveViewer) =>
+    summarizeArchivedReport(session ?? { startedAt: 0 }, [], received(report), viewer),
+  whole: (report: SentReport, viewer: ArchiveViewer) => readArchivedReport(received(report), viewer),
+}
+
+export type ArchiveAnswers = typeof archiveAnswers
+
+export interface ArchiveQuestion {
+  name: keyof ArchiveAnswers
+  given: readonly unknown[]
+}
+
+export function answerArchive({ name, given }: ArchiveQuestion): unknown {
+  return (archiveAnswers[name] as (...all: readonly unknown[]) => unknown)(...given)
+}

@@ -1,0 +1,86 @@
+import type { ArchiveAnswers, ArchiveQuestion } from './archive-answers.ts'
+import type { ArchiveMessage } from './archive-worker.ts'
+// oxlint-disable-next-line import/default -- the build answers with the file's address
+import workerUrl from './archive-worker.ts?worker&url'
+import { partCollector } from './parts.ts'
+
+interface Job {
+  /** Made when its turn comes: it may hold megabytes of text. */
+  question: () => ArchiveQuestion
+  isWanted: () => boolean
+  done: (answer: unknown) => void
+  fail: (error: unknown) => void
+}
+
+const waiting: Job[] = []
+let isBusy = false
+
+interface Asking<Name extends keyof ArchiveAnswers> {
+  given: () => Parameters<ArchiveAnswers[Name]>
+  /** Nobody may want it any more when its turn comes: it is never answered then. */
+  isWanted?: () => boolean
+  /** Somebody waits for this very answer: it comes before everything that only fills a list. */
+  isUrgent?: boolean
+}
+
+/** Asks something of an ended session. They are read one at a time, in the order of asking. */
+export function askArchive<Name extends keyof ArchiveAnswers>(
+  name: Name,
+  { given, isWanted = () => true, isUrgent = false }: Asking<Name>,
+): Promise<ReturnType<ArchiveAnswers[Name]>> {
+  return new Promise((done, fail) => {
+    const job: Job = { question: () => ({ name, given: given() }), isWanted, done: done as Job['done'], fail }
+    if (isUrgent) waiting.unshift(job)
+    else waiting.push(job)
+    if (!isBusy) void work()
+  })
+}
+
+async function work(): Promise<void> {
+  isBusy = true
+  clearTimeout(rest)
+  for (let job = waiting.shift(); job; job = waiting.shift()) {
+    // Lets the page draw, and answer whoever uses it.
+    await new Promise((done) => setTimeout(done))
+    if (job.isWanted()) await answer(job.question()).then(job.done, job.fail)
+  }
+  isBusy = false
+  rest = setTimeout(dismissReader, restMs)
+}
+
+/** A worker keeps the memory that the last session took. */
+const restMs = 30_000
+let rest: ReturnType<typeof setTimeout> | undefined
+let reader: Worker | undefined
+/** Without a connection, a device may lack the worker's file; the page has the same in its own. */
+let hasWorker = typeof Worker !== 'undefined'
+
+function dismissReader(): void {
+  reader?.terminate()
+  reader = undefined
+}
+
+async function answer(question: ArchiveQuestion): Promise<unknown> {
+  if (hasWorker) {
+    const answered = await answerBeside(question)
+    if (answered) return answered.answer
+    dismissReader()
+    hasWorker = false
+  }
+  return (await import('./archive-answers.ts')).answerArchive(question)
+}
+
+/** Undefined where there is no worker to answer. */
+function answerBeside(question: ArchiveQuestion): Promise<{ answer: unknown } | undefined> {
+  const worker = (reader ??= new Worker(workerUrl, { type: 'module' }))
+  const parts = partCollector()
+  return new Promise((done, fail) => {
+    worker.onerror = () => done(undefined)
+    worker.onmessage = ({ data }: MessageEvent<ArchiveMessage>) => {
+      if (!('end' in data)) parts.add(data)
+      else if (data.end === 'answered') done({ answer: parts.whole() })
+      else fail(new Error(data.fault))
+    }
+    worker.postMessage(question)
+  })
+}
