@@ -7,4 +7,7 @@ export const featureContents: FeatureContents = {
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
+  time: lazy(async () => ({
+    default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
+  })),
 }
