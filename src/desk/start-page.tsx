@@ -28,6 +28,8 @@ const PlayerGroupPanel = lazy(async () => ({
 /** Pins are arranged seldom. */
 const MyShortcuts = lazy(async () => ({ default: (await import('./pins/my-shortcuts.tsx')).MyShortcuts }))
 
+const PlayerHome = lazy(async () => ({ default: (await import('./home/player-home.tsx')).PlayerHome }))
+
 /** Where everybody begins: the way to the shops, and for the DM the pins and what happened lately. */
 export function StartPage() {
   const { ready, fault } = useLedgerState()
@@ -39,6 +41,14 @@ export function StartPage() {
   const [isCustomizing, setCustomizing] = useState(isAsked)
   if (isAsked && !isCustomizing) setCustomizing(true)
 
+  if (!isDm)
+    return (
+      <AppShell>
+        <Suspense>
+          <PlayerHome />
+        </Suspense>
+      </AppShell>
+    )
   return (
     <AppShell>
       <FeatureHeader

@@ -1,6 +1,6 @@
 import { createFileRoute, Navigate } from '@tanstack/react-router'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { StartPage } from '../../desk/start-page.tsx'
+import { HomePage } from '../../desk/home-page.tsx'
 import { homeSearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/')({ validateSearch: homeSearch, component: Home })
@@ -9,5 +9,5 @@ export const Route = createFileRoute('/')({ validateSearch: homeSearch, componen
 function Home() {
   const { view } = Route.useSearch()
   const { role } = useSeat()
-  return view === 'sheet' && role === 'player' ? <Navigate to="/characters" replace /> : <StartPage />
+  return view === 'sheet' && role === 'player' ? <Navigate to="/characters" replace /> : <HomePage />
 }

@@ -20,7 +20,7 @@ export const archiveAnswers = {
   tally: (report: SentReport) => archivedTally(received(report)),
   sum: (report: SentReport, session: PlaySession | undefined, viewer: ArchiveViewer) =>
     summarizeArchivedReport(session ?? { startedAt: 0 }, [], received(report), viewer),
-  whole: (report: SentReport, viewer: ArchiveViewer) => readArchivedReport(received(report), viewer),
+  whole: (report: SentReport, viewer?: ArchiveViewer) => readArchivedReport(received(report), viewer),
 }
 
 export type ArchiveAnswers = typeof archiveAnswers

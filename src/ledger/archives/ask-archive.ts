@@ -1,3 +1,4 @@
+import { breathe } from '#contract/breathe.ts'
 import type { ArchiveAnswers, ArchiveQuestion } from './archive-answers.ts'
 import type { ArchiveMessage } from './archive-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
@@ -40,8 +41,7 @@ async function work(): Promise<void> {
   isBusy = true
   clearTimeout(rest)
   for (let job = waiting.shift(); job; job = waiting.shift()) {
-    // Lets the page draw, and answer whoever uses it.
-    await new Promise((done) => setTimeout(done))
+    await breathe()
     if (job.isWanted()) await answer(job.question()).then(job.done, job.fail)
   }
   isBusy = false

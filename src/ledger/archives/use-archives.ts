@@ -9,6 +9,7 @@ import { isTallyRead, rememberTally } from '#model/rules/treasure/fairness/archi
 import {
   type ArchiveReading,
   type ArchiveSummary,
+  type ArchiveViewer,
   deferredArchive,
   type UnreadArchive,
 } from '#model/view/history/archive-reading.ts'
@@ -59,9 +60,13 @@ export function useArchivesRead(): boolean {
   return isRead
 }
 
-/** An ended session as whoever looks may read it; undefined while it is being read. It is kept for as long as it shows. */
+/** An ended session as whoever looks may read it; undefined while it is being read. */
 export function useArchivedReport(report: CampaignReport): ArchiveReading | undefined {
-  const viewer = useViewerIdentity(useSeat())
+  return useArchiveReadBy(report, useViewerIdentity(useSeat()))
+}
+
+/** An ended session as this viewer may read it, or whole. It is kept for as long as it shows: it is a whole campaign. */
+export function useArchiveReadBy(report: CampaignReport, viewer?: ArchiveViewer): ArchiveReading | undefined {
   const [last, setLast] = useState<{ id: string; viewer: typeof viewer; reading: ArchiveReading }>()
   const isHere = !isOnline(report)
   useEffect(() => {

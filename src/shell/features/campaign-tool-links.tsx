@@ -15,7 +15,9 @@ interface CampaignToolLinksProps {
 export function CampaignToolLinks({ grouped = false }: CampaignToolLinksProps) {
   const { role } = useSeat()
   return (
-    <section aria-label="Campaign features">{grouped && role === 'dm' ? <ToolGroups /> : <FeatureCards />}</section>
+    <section aria-label="Campaign features" className="tool-groups">
+      {grouped && role === 'dm' ? <ToolGroups /> : <FeatureCards />}
+    </section>
   )
 }
 

@@ -3,9 +3,10 @@ import { countOf } from '#model/base/text.ts'
 import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Quest } from '#model/records/quests/quest.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
-import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
-import { waitingReviews } from '#model/rules/review/review-queue.ts'
+import { campaignQuests, isQuestShared } from '#model/rules/quests/quest-lists.ts'
+import { financialRequests } from '#model/rules/review/review-queue.ts'
 import type { FeatureId } from '../links/feature-registry.ts'
 
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
@@ -16,20 +17,18 @@ const figures: Partial<Record<FeatureId, (table: CampaignTable, viewer: Viewer) 
     const count = visibleJournalEntries(journal.entries ?? [], viewer).length
     return `${count} visible ${count === 1 ? 'entry' : 'entries'}`
   },
-  quests: (table) =>
-    countOf(
-      campaignQuests(table).filter(({ status, archived }) => status === 'active' && !archived).length,
-      'active quest',
-    ),
+  // The DM's drafts aren't in play; players have none.
+  quests: (table, { role }) => {
+    const isInPlay = (quest: Quest) => role === 'player' || isQuestShared(quest)
+    const active = campaignQuests(table).filter((quest) => quest.status === 'active' && !quest.archived)
+    return countOf(active.filter(isInPlay).length, 'active quest')
+  },
   downtime: ({ journal }) => {
     const { day, downtime } = parseFinance(journal.finance)
     const isPending = downtime.some(({ status }) => status === 'pending')
     return `Campaign day ${day} · ${isPending ? 'Approval pending' : 'No pending settlement'}`
   },
-  bank: (table) => {
-    const waiting = waitingReviews(table).filter(({ kind }) => kind === 'payment' || kind === 'loan')
-    return countOf(waiting.length, 'pending financial request')
-  },
+  bank: (table) => countOf(financialRequests(table).length, 'pending financial request'),
   properties: ({ holdings }, { role, purseIds }) => {
     const owned = holdings.filter(
       ({ kind, quantity, purseId }) =>

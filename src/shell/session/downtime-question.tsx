@@ -11,12 +11,14 @@ interface DowntimeQuestionProps {
   usual: number
   isBusy: boolean
   error: string
+  returnFocus: string
   onAnswer: (days: number) => void
   onClose: () => void
 }
 
 /** Asks how long the party rested, before an evening begins. */
-export function DowntimeQuestion({ usual, isBusy, error, onAnswer, onClose }: DowntimeQuestionProps) {
+export function DowntimeQuestion(props: DowntimeQuestionProps) {
+  const { usual, isBusy, error, returnFocus, onAnswer, onClose } = props
   const [text, setText] = useState(`${usual}`)
   const days = wholeNumberIn(text, 0, 3650)
   const answer = (event: SubmitEvent) => {
@@ -26,7 +28,13 @@ export function DowntimeQuestion({ usual, isBusy, error, onAnswer, onClose }: Do
     if (days !== undefined) onAnswer(days)
   }
   return (
-    <ThemedDialog open onOpenChange={onClose} title="Set downtime before this session" data-themed-dialog="downtime">
+    <ThemedDialog
+      open
+      onOpenChange={onClose}
+      title="Set downtime before this session"
+      returnFocus={returnFocus}
+      data-themed-dialog="downtime"
+    >
       <form className="grid gap-4" noValidate onSubmit={answer}>
         <p>
           How many in-game days passed? Choose 0 to continue without downtime and turn off future reminders. You can

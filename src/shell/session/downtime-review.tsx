@@ -41,7 +41,7 @@ export function DowntimeReview({ table, receipt, children }: DowntimeReviewProps
   const balances = quote.balances.filter(({ before, after }) => before !== after)
   const isQuiet = quote.lines.length === 0 && journeyLines.length === 0 && notes.length === 0
   return (
-    <section className="slip downtime-review" data-tone="paper" aria-label="Downtime before this session">
+    <section tabIndex={-1} className="slip downtime-review" data-tone="paper" aria-label="Downtime before this session">
       <header>
         <p className="caps">{name}</p>
         <p className="title">{countOf(days, 'day')}</p>

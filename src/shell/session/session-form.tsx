@@ -1,4 +1,4 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { type SubmitEvent, useId, useRef, useState } from 'react'
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
@@ -41,6 +41,7 @@ function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTab
   const { name, setName } = useSessionName(`Session ${running ? number + 1 : number}`)
   const { command, commandBatch } = useLedgerActions()
   const { isBusy, error, run, hush } = useCommandForm({ done: '', failed: 'Could not save' })
+  const formId = useId()
   const recordedAt = useRef(0)
   const [isAsking, setAsking] = useState(false)
   const [approvedId, setApprovedId] = useState('')
@@ -109,7 +110,7 @@ function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTab
   }
 
   return (
-    <form className="grid gap-4" onSubmit={submit}>
+    <form id={formId} className="grid gap-4" onSubmit={submit}>
       <FormField label="Name of the next session">
         <TextInput
           required
@@ -174,6 +175,8 @@ function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTab
           usual={usualDays}
           isBusy={isBusy}
           error={error}
+          // What was worked out comes first in the form.
+          returnFocus={['.downtime-review', '[type=submit]'].map((part) => `#${CSS.escape(formId)} ${part}`).join()}
           onAnswer={answerDays}
           onClose={() => {
             hush()

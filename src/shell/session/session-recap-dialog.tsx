@@ -88,7 +88,9 @@ function LiveRecap(props: RecapProps) {
   const { joined } = useRoomLink()
   const built = useMemo(() => {
     const { id = '', role, purseIds, ...options } = viewer
-    return table && buildRecapSafely(table, role === 'dm', (whole) => playerView(whole, { id, role, purseIds }, options))
+    return (
+      table && buildRecapSafely(table, role === 'dm', (whole) => playerView(whole, { id, role, purseIds }, options))
+    )
   }, [table, viewer])
   if (!table || !built) return null
   if ('error' in built) return <ErrorLine>{built.error}</ErrorLine>
@@ -128,7 +130,7 @@ function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: Ca
         </p>
       )}
       {isDm ? (
-        <Disclosure key={shared?.id} summary="Your full records (DM only)" open={shared !== undefined}>
+        <Disclosure key={shared?.id} variant="inline" summary="Your full records (DM only)" open={shared !== undefined}>
           <RecapSections recap={own} label="DM recap" />
         </Disclosure>
       ) : (

@@ -222,7 +222,10 @@ function finishDeletion({ target, next }: Deletion): void {
   const campaigns = [...known, ...added]
   keepList(campaigns)
   adopt({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
-  for (const key of valueKeys(`velto.quests.v1.${target.id}.`)) keepValue(key, null)
+  for (const key of [`velto.quests.v1.${target.id}.`, `coinreckon.away.v1.${target.id}.`].flatMap((start) =>
+    valueKeys(start),
+  ))
+    keepValue(key, null)
   keepValue(deletionKey, null)
   deleting = false
   switchOver()
