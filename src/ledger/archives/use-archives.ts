@@ -3,7 +3,6 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
-import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
 import { periodTotals } from '#model/rules/journal/period-totals.ts'
 import { isTallyRead, rememberTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import {
@@ -13,20 +12,14 @@ import {
   deferredArchive,
   type UnreadArchive,
 } from '#model/view/history/archive-reading.ts'
-import { archiveSource, isMadeLate } from '#model/view/history/shown-reports.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
-import type { SentReport } from './archive-answers.ts'
 import { askArchive } from './ask-archive.ts'
+import { isOnline, sentReport } from './sent-report.ts'
 
 /** Several screens may wait for the same session: all are told of it. */
 const { subscribe, notify } = createListeners()
-
-/** A report in a form that a worker can take. Touching a player's text would make it here. */
-export const sentReport = (report: CampaignReport): SentReport => archiveSource(report) ?? report
-
-const isOnline = (report: CampaignReport) => !isMadeLate(report) && isDeferredReport(report)
 
 /** Reading failed before it began, such as without a connection on a device that never did it. */
 const notRead = (error: unknown): UnreadArchive => ({
