@@ -6,6 +6,9 @@ export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
   downtime: lazy(async () => ({ default: (await import('../encounters/journal/downtime-screen.tsx')).DowntimeScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
+  journal: lazy(async () => ({
+    default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
+  })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
   time: lazy(async () => ({

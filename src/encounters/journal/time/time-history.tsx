@@ -6,8 +6,10 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 /** The hours that passed before, the latest first. */
 export function TimeHistory({ history }: { history: readonly SessionTimeReceipt[] }) {
   return (
-    <FoldSection title="Session time history" hint={`${countOf(history.length, 'advance')} of the clock`}>
-      {history.length === 0 && <p className="hint">No session time has passed yet.</p>}
+    <FoldSection
+      title="Session time history"
+      hint={history.length === 0 ? 'No session time has passed yet.' : countOf(history.length, 'advance')}
+    >
       <ol className="session-time-history">
         {history.toReversed().map(({ id, fromDay, fromMinute, hours, rest, allowDowntime, note }) => (
           <li key={id}>

@@ -21,13 +21,17 @@ interface TimePreviewProps {
 /** What some hours would bring, on paper. */
 export function TimePreview({ table, quote, children }: TimePreviewProps) {
   return (
-    <section className="session-time-preview sheet" data-tone="paper" aria-labelledby="time-preview">
-      <h2 id="time-preview" className="caps">
-        Time &amp; settlement preview
-      </h2>
-      {typeof quote === 'string' ? <ErrorLine>{quote}</ErrorLine> : <Settlement table={table} quote={quote} />}
-      <div className="session-time-foot">{children}</div>
-    </section>
+    <div className="session-time-preview">
+      <section className="sheet" data-tone="paper" aria-labelledby="time-preview">
+        <h2 id="time-preview" className="caps">
+          Time &amp; settlement preview
+        </h2>
+        {typeof quote === 'string' ? <ErrorLine>{quote}</ErrorLine> : <Settlement table={table} quote={quote} />}
+      </section>
+      <div className="session-time-foot" data-tone="paper">
+        {children}
+      </div>
+    </div>
   )
 }
 
