@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -14,12 +14,14 @@ interface BookContentsProps {
   onFilter: (filter: EntryFilter) => void
   openId: string | undefined
   onOpen: (id: string) => void
+  isUnfolded: boolean
+  onUnfold: (isUnfolded: boolean) => void
 }
 
 /** The book's pages by name. On a phone they fold away, so that the page in hand comes first. */
-export function BookContents({ entries, found, filter, onFilter, openId, onOpen }: BookContentsProps) {
+export function BookContents(props: BookContentsProps) {
+  const { entries, found, filter, onFilter, openId, onOpen, isUnfolded, onUnfold } = props
   const dm = useSeat().role === 'dm'
-  const [isUnfolded, setUnfolded] = useState(false)
   const list = useRef<HTMLOListElement>(null)
   useEffect(() => {
     if (list.current) showChapter(list.current)
@@ -28,7 +30,7 @@ export function BookContents({ entries, found, filter, onFilter, openId, onOpen 
   const count = `${found.length} of ${entries.length} ${entries.length === 1 ? 'entry' : 'entries'}`
   return (
     <section className="book-contents" aria-label="Contents">
-      <button type="button" className="book-unfold" aria-expanded={isUnfolded} onClick={() => setUnfolded(!isUnfolded)}>
+      <button type="button" className="book-unfold" aria-expanded={isUnfolded} onClick={() => onUnfold(!isUnfolded)}>
         <span className="caps">Contents</span>
         <span className="small hint">{count}</span>
         <ChevronDown className="ico disclosure-chevron" aria-hidden />
@@ -68,10 +70,7 @@ export function BookContents({ entries, found, filter, onFilter, openId, onOpen 
                 type="button"
                 className="chapter"
                 aria-current={id === openId || undefined}
-                onClick={() => {
-                  setUnfolded(false)
-                  onOpen(id)
-                }}
+                onClick={() => onOpen(id)}
               >
                 <span className="figure">{`${pages.get(id)}`.padStart(2, '0')}</span>
                 <span className="name">{title}</span>

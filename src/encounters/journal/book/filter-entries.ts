@@ -6,7 +6,15 @@ export interface EntryFilter {
   visibility: 'all' | JournalEntry['visibility']
 }
 
-export const entryTime = (at: number) => new Date(at).toLocaleString()
+const moment = new Intl.DateTimeFormat(undefined, {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
+
+export const entryTime = (at: number) => moment.format(at)
 
 const searchText = remembered(({ title, text, at }: JournalEntry) =>
   [title, text, entryTime(at)].join(' ').toLowerCase(),

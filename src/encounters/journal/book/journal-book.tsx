@@ -1,8 +1,10 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { Feather } from 'lucide-react'
-import { useDeferredValue, useState } from 'react'
+import { useDeferredValue, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { playSound } from '#platform/sound.ts'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
@@ -19,12 +21,13 @@ import { RecordedSession } from './recorded-session.tsx'
 import './book.css'
 
 export function JournalScreen({ dm }: FeatureProps) {
+  const entries = useLedgerValue(({ journal }) => journal.entries ?? noEntries)
   return (
     <>
       <p className="book-beside">
         <FeatureLink feature="quests">{dm ? 'Quests' : 'Quest log'}</FeatureLink>
       </p>
-      <JournalBook />
+      {entries ? <JournalBook written={entries} /> : <p role="status">Loading…</p>}
     </>
   )
 }
@@ -32,12 +35,13 @@ export function JournalScreen({ dm }: FeatureProps) {
 const everything: EntryFilter = { query: '', visibility: 'all' }
 
 /** The campaign's chronicle: its contents, and one page at a time, to read or to write. */
-function JournalBook() {
-  const seat = useSeat()
-  const stored = useLedgerValue(({ journal }) => journal.entries ?? noEntries) ?? noEntries
+function JournalBook({ written }: { written: readonly JournalEntry[] }) {
+  const entries = visibleJournalEntries(written, useSeat())
   const [filter, setFilter] = useState(everything)
   const [selected, setSelected] = useState<string>()
   const [isWriting, setWriting] = useState(false)
+  const [isUnfolded, setUnfolded] = useState(false)
+  const page = useRef<HTMLDivElement>(null)
 
   const { hash, turnTo } = useHash()
   const anchor = parseJournalAnchor(hash)
@@ -53,21 +57,34 @@ function JournalBook() {
     }
   }
 
-  const entries = visibleJournalEntries(stored, seat)
+  // An empty book opens at a page to write on, which stays when somebody else is the first.
+  if (entries.length === 0 && addressed === undefined && !isWriting) setWriting(true)
+
   const found = filterEntries(entries, useDeferredValue(filter))
   const isMissing = addressed !== undefined && !findById(entries, addressed)
-  const isNewPage = isWriting || entries.length === 0
   const open =
-    isMissing || isNewPage
+    isMissing || isWriting
       ? undefined
       : (findById(found, selected ?? '') ?? findById(entries, addressed ?? '') ?? found.at(-1))
   const openAnchor = open && onThisPage(journalEntryHref(open.id))
 
   const read = (id: string) => {
     void playSound('page')
-    setSelected(id)
-    setWriting(false)
+    flushSync(() => {
+      setSelected(id)
+      setWriting(false)
+      setUnfolded(false)
+    })
     if (addressed !== undefined) turnTo(onThisPage(journalEntryHref(id)))
+    if (page.current) showTop(page.current)
+  }
+  const write = () => {
+    flushSync(() => {
+      setWriting(true)
+      setUnfolded(false)
+    })
+    if (hash) turnTo('')
+    page.current?.querySelector('input')?.focus()
   }
 
   return (
@@ -79,13 +96,7 @@ function JournalBook() {
             Session journal
           </h2>
         </div>
-        <Button
-          variant={isNewPage ? 'secondary' : 'primary'}
-          onClick={() => {
-            setWriting(true)
-            if (hash) turnTo('')
-          }}
-        >
+        <Button variant={isWriting ? 'secondary' : 'primary'} onClick={write}>
           <Feather className="ico" aria-hidden />
           Write an entry
         </Button>
@@ -97,17 +108,21 @@ function JournalBook() {
         onFilter={setFilter}
         openId={open?.id}
         onOpen={read}
+        isUnfolded={isUnfolded}
+        onUnfold={setUnfolded}
       />
-      {isMissing && <ErrorLine>This journal entry is unavailable in your current campaign access.</ErrorLine>}
-      {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
-      <NewPage
-        isOpen={isNewPage && !isMissing}
-        onSaved={() => {
-          setWriting(false)
-          setSelected(undefined)
-          setFilter(everything)
-        }}
-      />
+      <div ref={page} className="book-page">
+        {isMissing && <ErrorLine>This journal entry is unavailable in your current campaign access.</ErrorLine>}
+        {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
+        <NewPage
+          isOpen={isWriting && !isMissing}
+          onSaved={() => {
+            setWriting(false)
+            setSelected(undefined)
+            setFilter(everything)
+          }}
+        />
+      </div>
       {anchor?.kind === 'session' && (
         <RecordedSession id={anchor.id} backTo={openAnchor} onClose={() => turnTo(openAnchor ?? '')} />
       )}
@@ -115,7 +130,13 @@ function JournalBook() {
   )
 }
 
-const noEntries = Object.freeze([])
+/** A page begins at its top, wherever the one before was left. */
+function showTop(page: HTMLElement): void {
+  const { top } = page.getBoundingClientRect()
+  if (top < 0 || top > innerHeight / 2) page.scrollIntoView({ block: 'start' })
+}
+
+const noEntries: readonly JournalEntry[] = Object.freeze([])
 
 /** What the address points to on this screen. Turning a page there leaves no trail. */
 function useHash() {

@@ -31,11 +31,10 @@ export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
       ) : (
         <p>This recorded session is unavailable in your current campaign access.</p>
       )}
-      <p>
-        <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
-          Return to journal entry
-        </AppLink>
-      </p>
+      <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
+        Return to journal entry
+      </AppLink>
+      {session && <EveningActions session={session} />}
     </ThemedDialog>
   )
 }
@@ -44,7 +43,6 @@ function Evening({ session }: { session: PlaySession }) {
   const { id, name, startedAt, endedAt } = session
   const seat = useSeat()
   const entries = useLedgerValue(({ journal }) => sessionEncounterLootEntries(journal.entries ?? [], seat, id)) ?? []
-  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], id))
   return (
     <>
       <h3 className="subheading">{name}</h3>
@@ -62,11 +60,17 @@ function Evening({ session }: { session: PlaySession }) {
           </li>
         ))}
       </ul>
-      <DialogFoot>
-        {report && <ReadReport report={report} label="Read session report" />}
-        <RecapButton session={session} archived={report} />
-      </DialogFoot>
     </>
+  )
+}
+
+function EveningActions({ session }: { session: PlaySession }) {
+  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
+  return (
+    <DialogFoot>
+      {report && <ReadReport report={report} label="Read session report" />}
+      <RecapButton session={session} archived={report} />
+    </DialogFoot>
   )
 }
 

@@ -21,56 +21,55 @@ interface TimePreviewProps {
 /** What some hours would bring, on paper. */
 export function TimePreview({ table, quote, children }: TimePreviewProps) {
   return (
-    <div className="session-time-preview">
-      <section className="sheet" data-tone="paper" aria-labelledby="time-preview">
-        <h2 id="time-preview" className="caps">
-          Time &amp; settlement preview
-        </h2>
-        {typeof quote === 'string' ? <ErrorLine>{quote}</ErrorLine> : <Settlement table={table} quote={quote} />}
-      </section>
-      <div className="session-time-foot" data-tone="paper">
-        {children}
+    <section className="session-time-preview sheet" data-tone="paper" aria-labelledby="time-preview">
+      <h2 id="time-preview" className="caps">
+        Time &amp; settlement preview
+      </h2>
+      {typeof quote === 'string' ? <ErrorLine>{quote}</ErrorLine> : <Span time={quote} />}
+      <div className="session-time-settled">
+        {typeof quote !== 'string' && <Settlement table={table} time={quote} />}
+        <div className="session-time-foot">{children}</div>
       </div>
-    </div>
+    </section>
   )
 }
 
-function Settlement({ table, quote: time }: { table: CampaignTable; quote: SessionTimeQuote }) {
-  const { fromDay, fromMinute, toDay, toMinute, quote } = time
+function Span({ time: { fromDay, fromMinute, toDay, toMinute } }: { time: SessionTimeQuote }) {
+  return (
+    <p className="session-time-span">
+      <span className="hint">
+        Day {fromDay}, {timeOfDay(fromMinute)} <span className="arrow">→</span>
+      </span>{' '}
+      <span className="title">
+        Day {toDay}, {timeOfDay(toMinute)}
+      </span>
+    </p>
+  )
+}
+
+function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQuote }) {
+  const { toDay, toMinute, quote } = time
   const back = dueCharacterDowntimes(table, campaignMinute({ day: toDay, minuteOfDay: toMinute }))
   const { lines, market = [] } = quote
-  const isQuiet = back.length + lines.length + market.length === 0
+  if (back.length + lines.length + market.length === 0)
+    return <p className="small hint py-2">Nothing falls due in these hours.</p>
   return (
-    <>
-      <p className="session-time-span">
-        <span className="hint">
-          Day {fromDay}, {timeOfDay(fromMinute)} <span className="arrow">→</span>
-        </span>{' '}
-        <span className="title">
-          Day {toDay}, {timeOfDay(toMinute)}
-        </span>
-      </p>
-      {isQuiet ? (
-        <p className="small hint py-2">Nothing falls due in these hours.</p>
-      ) : (
-        <ul className="session-time-lines">
-          {back.map(({ purseId, downtime }) => (
-            <li key={purseId}>
-              {findById(table.purses, purseId)?.name}: completes {downtime.name}; restores previous placement.
-            </li>
-          ))}
-          {lines.map((line) => (
-            <SettledLine key={line.id} line={line} />
-          ))}
-          {market.map(({ shopId, closed, stock }) => (
-            <li key={shopId}>
-              Shop schedule: {findById(table.shops, shopId)?.name} · {closed ? 'Closed' : 'Open'} ·{' '}
-              {countOf(stock.length, 'stock change')}
-            </li>
-          ))}
-        </ul>
-      )}
-    </>
+    <ul className="session-time-lines">
+      {back.map(({ purseId, downtime }) => (
+        <li key={purseId}>
+          {findById(table.purses, purseId)?.name}: completes {downtime.name}; restores previous placement.
+        </li>
+      ))}
+      {lines.map((line) => (
+        <SettledLine key={line.id} line={line} />
+      ))}
+      {market.map(({ shopId, closed, stock }) => (
+        <li key={shopId}>
+          Shop schedule: {findById(table.shops, shopId)?.name} · {closed ? 'Closed' : 'Open'} ·{' '}
+          {countOf(stock.length, 'stock change')}
+        </li>
+      ))}
+    </ul>
   )
 }
 
