@@ -1,5 +1,5 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
@@ -7,18 +7,31 @@ import type { FeatureId } from '#shell/links/feature-registry.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { DmDesk } from './dm/dm-desk.tsx'
-import { StartPage } from './start-page.tsx'
+
+const PlayerHome = lazy(async () => ({ default: (await import('./home/player-home.tsx')).PlayerHome }))
+const CampaignOverview = lazy(async () => ({
+  default: (await import('./overview/campaign-overview.tsx')).CampaignOverview,
+}))
+
+const CharacterView = lazy(async () => ({ default: (await import('./home/character-view.tsx')).CharacterView }))
 
 /** The first screen of an open campaign. */
 export function HomePage() {
   const { role } = useSeat()
   const { joined, code } = useRoomLink()
+  const view = useLocation({ select: ({ search }) => (search as { view?: string }).view })
+  const Page = view === 'overview' ? CampaignOverview : view === 'sheet' ? CharacterView : PlayerHome
   useMovedAnchors(role === 'dm')
-  if (role === 'player') return <StartPage />
   const scope = `${getActiveCampaignId()}:${joined ? code : 'device'}`
   return (
     <AppShell>
-      <DmDesk key={scope} scope={scope} />
+      {role === 'dm' ? (
+        <DmDesk key={scope} scope={scope} />
+      ) : (
+        <Suspense>
+          <Page />
+        </Suspense>
+      )}
     </AppShell>
   )
 }

@@ -23,6 +23,9 @@ const Information = lazy(async () => ({ default: (await import('./information.ts
 const CampaignToolLinks = lazy(async () => ({
   default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
 }))
+const CampaignOverview = lazy(async () => ({
+  default: (await import('../overview/campaign-overview.tsx')).CampaignOverview,
+}))
 
 /** Few parties are split. */
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
@@ -90,6 +93,11 @@ function OpenDesk({ scope }: { scope: string }) {
         <Suspense>
           <CampaignToolLinks grouped />
         </Suspense>
+        <section aria-label="Detailed campaign controls">
+          <Suspense>
+            <CampaignOverview embedded />
+          </Suspense>
+        </section>
       </div>
     </div>
   )

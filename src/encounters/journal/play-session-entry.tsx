@@ -1,18 +1,24 @@
-import { lazy, Suspense, useMemo } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
 import { inPlaySession, type PeriodTotals } from '#model/rules/journal/period-totals.ts'
-import { splitGroups } from '#model/view/recap/split-groups.ts'
+import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
+import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts'
+import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { formatMoment } from '#shell/history/activity-line.tsx'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 
@@ -21,7 +27,10 @@ const LedgerCoverageNote = lazy(async () => ({
   default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
 }))
 
-export const sessionTime = (at: number) => new Date(at).toLocaleString()
+/** Few read a whole report. */
+const SessionReportReader = lazy(async () => ({
+  default: (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
+}))
 
 interface EntryProps {
   session: PlaySession
@@ -32,26 +41,45 @@ interface EntryProps {
 export function PlaySessionEntry({ session, table }: EntryProps) {
   const { id, name, startedAt, endedAt } = session
   const archived = findById(table.journal.reports ?? [], id)
+  const moved = useSessionSummary(session)
+  const isOnline = moved?.available === false && moved.deferred
   return (
     <article className="evening" aria-label={name}>
       <div>
         <h3 className="name">{name}</h3>
         <p className="small hint">
-          {sessionTime(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
+          {formatMoment(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
         </p>
       </div>
-      <Movement session={session} table={table} />
+      <Movement session={session} table={table} reading={moved} />
       <div className="evening-acts">
         <RecapButton session={session} archived={archived} />
+        {archived && !isOnline && <ReportButton report={archived} />}
       </div>
       <Linked session={session} table={table} isArchived={archived !== undefined} />
     </article>
   )
 }
 
-function Movement({ session, table }: EntryProps) {
+function ReportButton({ report }: { report: CampaignReport }) {
+  const viewer = useViewerIdentity(useSeat())
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="outline" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+        Read session report
+      </Button>
+      {isOpen && (
+        <Suspense>
+          <SessionReportReader report={report} open onOpenChange={setOpen} seat={viewer} />
+        </Suspense>
+      )}
+    </>
+  )
+}
+
+function Movement({ session, table, reading }: EntryProps & { reading: ArchiveSummary | undefined }) {
   const { joined } = useRoomLink()
-  const reading = useSessionSummary(session)
   if (!reading) return <p className="small hint">Reading the session’s records…</p>
   if (!reading.available)
     return reading.deferred ? (
@@ -90,44 +118,68 @@ function Totals({ received, spent, net }: PeriodTotals) {
 function Linked({ session, table, isArchived }: EntryProps & { isArchived: boolean }) {
   const { role, purseIds } = useSeat()
   const { hasScreen } = useShellSlots()
-  const { ledger, purses, journal } = table
   const dm = role === 'dm'
-  const splits = useMemo(() => {
-    // The ledger began anew since.
-    if (isArchived) return []
-    const lines = ledger.filter((line) => inPlaySession(session, line))
-    return lines.some(({ split }) => split)
-      ? splitGroups(lines, journal.events, purses, { dm, ownPurseIds: dm ? [] : purseIds })
-      : []
-  }, [ledger, purses, journal.events, session, isArchived, dm, purseIds])
-  const entries = sessionEncounterLootEntries(journal.entries ?? [], { role, purseIds }, session.id)
-  const hasJournal = hasScreen('/features/journal')
-  if (splits.length === 0 && (entries.length === 0 || !hasJournal)) return null
+  const { entries = [] } = table.journal
+  const written = hasScreen('/features/journal')
+    ? sessionEncounterLootEntries(entries, { role, purseIds }, session.id)
+    : []
+  const hasActivity = dm && hasScreen('/features/reports')
+  // The ledger and the activity began anew since an evening that is archived.
+  const shared = isArchived ? [] : sharedOut(session, table, { dm, ownPurseIds: dm ? [] : purseIds })
+  if (shared.length + written.length === 0) return null
   return (
     <ul className="evening-linked">
-      {splits.map(({ id, title, copper, event }) => (
-        <li key={id}>
-          <strong>{title}</strong> ·{' '}
-          {event?.split
-            ? dm
-              ? `${event.split.n} shares of ${formatCopper(event.split.share)}`
-              : `${formatCopper(event.split.share)} each`
-            : formatCopper(copper)}
-          {dm && hasScreen('/features/reports') && (
-            <AppLink href={`/features/reports#split-${encodeURIComponent(id)}`} className="link">
+      {shared.map(({ anchor, title, text }) => (
+        <li key={anchor}>
+          <strong>{title}</strong> · {text}
+          {hasActivity && (
+            <AppLink href={`/features/reports#${encodeURIComponent(anchor)}`} className="link">
               Open in Activity
             </AppLink>
           )}
         </li>
       ))}
-      {hasJournal &&
-        entries.map(({ id, title }) => (
-          <li key={id}>
-            <AppLink href={journalEntryHref(id)} className="link">
-              Read linked journal entry · {title}
-            </AppLink>
-          </li>
-        ))}
+      {written.map(({ id, title }) => (
+        <li key={id}>
+          <AppLink href={journalEntryHref(id)} className="link">
+            Read linked journal entry · {title}
+          </AppLink>
+        </li>
+      ))}
     </ul>
   )
+}
+
+interface Shared {
+  /** Where the activity tells all of it. */
+  anchor: string
+  title: string
+  text: string
+}
+
+/** Treasure that found its owners, then coins that were split. */
+function sharedOut(session: PlaySession, { ledger, purses, journal }: CampaignTable, viewer: SplitViewer): Shared[] {
+  const { startedAt, endedAt = Infinity } = session
+  const treasure = journal.events.flatMap((event) => {
+    const { at, lootResolution } = event
+    const [row] = lootResolution && at >= startedAt && at < endedAt ? treasurePoolRows([event], purses) : []
+    if (!row || !lootResolution) return []
+    const awards = lootResolution.lots.flatMap(({ name, awards: given }) =>
+      given.map(
+        ({ purseId, quantity }) => `${findById(purses, purseId)?.name ?? 'A character'}: ${name} × ${quantity}`,
+      ),
+    )
+    return { anchor: `loot-${row.id}`, title: row.title, text: awards.join('. ') }
+  })
+  const lines = ledger.filter((line) => inPlaySession(session, line))
+  const splits = splitGroups(lines, journal.events, purses, viewer).map(({ id, title, copper, event }) => ({
+    anchor: `split-${id}`,
+    title,
+    text: event?.split ? sharesText(event.split, viewer) : formatCopper(copper),
+  }))
+  return [...treasure, ...splits]
+}
+
+function sharesText({ n, share }: { n: number; share: number }, { dm }: SplitViewer): string {
+  return dm ? `${n} shares of ${formatCopper(share)}` : `${formatCopper(share)} each`
 }

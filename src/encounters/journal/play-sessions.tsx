@@ -2,13 +2,14 @@ import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { countOf } from '#model/base/text.ts'
+import { formatMoment } from '#shell/history/activity-line.tsx'
 import { SessionForm } from '#shell/session/session-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { PlaySessionEntry, sessionTime } from './play-session-entry.tsx'
+import { PlaySessionEntry } from './play-session-entry.tsx'
 import './play-sessions.css'
 
 /** The evenings of play: the DM begins and ends them, everybody finds what they moved. */
@@ -49,7 +50,7 @@ function RecordedSessions({ table }: { table: CampaignTable }) {
     .filter(
       ({ name, startedAt, endedAt }) =>
         (state === 'all' || (state === 'ended') === (endedAt !== undefined)) &&
-        `${name} ${sessionTime(startedAt)}`.toLowerCase().includes(wanted),
+        `${name} ${formatMoment(startedAt)}`.toLowerCase().includes(wanted),
     )
     .toSorted((a, b) => b.startedAt - a.startedAt)
   return (

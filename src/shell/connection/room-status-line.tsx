@@ -11,6 +11,6 @@ export function RoomStatusLine() {
   if (!joined || (live && !viewOnly)) return null
   const { room: place, play, turn } = roomStatusLines(room, { online: isOnline })
   const isSure = isOnline && lastSync > 0
-  const pause = `${play}.${isSure ? ' The DM can prepare and resume play in Multiplayer.' : ''}`
+  const pause = isSure ? `${play}. The DM can prepare and resume play in Multiplayer.` : play
   return <p className="small hint">{viewOnly ? pause : turn || `${place} · ${play}`}</p>
 }

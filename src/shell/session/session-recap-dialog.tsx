@@ -17,6 +17,7 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraftGuard } from '../drafts/use-draft-guard.ts'
 import { useShellSlots } from '../frame/shell-slots.ts'
+import { formatMoment } from '../history/activity-line.tsx'
 import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { journalEntryHref } from '../links/journal-anchors.ts'
@@ -121,7 +122,7 @@ function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: Ca
     <>
       {href && (
         <p className="banner mt-3">
-          Shared with the party on {new Date(shared.at).toLocaleString()}.{' '}
+          Shared with the party on {formatMoment(shared.at)}.{' '}
           {hasScreen(href) && (
             <AppLink href={href} className="link" onClick={onLeave}>
               Read the shared recap
