@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { formatMoment } from './format-moment.ts'
 import './activity-line.css'
 
 interface ActivityLineProps {
@@ -27,6 +28,3 @@ export function ActivityLine({ summary, at, copper, kind, children }: ActivityLi
     </div>
   )
 }
-
-/** The device's own date and time, as searches find it. */
-export const formatMoment = (at: number) => new Date(at).toLocaleString()

@@ -11,8 +11,9 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { ActivityLine, formatMoment } from './activity-line.tsx'
+import { ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
+import { formatMoment } from './format-moment.ts'
 
 interface SessionReportReaderProps {
   report: CampaignReport
