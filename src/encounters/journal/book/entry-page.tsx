@@ -4,11 +4,11 @@ import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { EncounterLootProvenance, JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { EncounterReceiptLink } from './encounter-receipt-link.tsx'
-import { entryTime } from './filter-entries.ts'
 import { onThisPage } from './on-this-page.ts'
 
 /** It can show a whole campaign. */
@@ -32,7 +32,7 @@ export function EntryPage({ entry, page }: EntryPageProps) {
         {title}
       </h3>
       <p className="small hint">
-        {readers[visibility]} · {entryTime(at)}
+        {readers[visibility]} · {formatMoment(at)}
       </p>
       <div className="leaf-text">
         {linesOf(text).map(({ line, className }, index) => (

@@ -4,6 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { formatMoment } from '#shell/history/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
@@ -11,7 +12,6 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { ReadReport } from './entry-page.tsx'
-import { entryTime } from './filter-entries.ts'
 import { onThisPage } from './on-this-page.ts'
 
 interface RecordedSessionProps {
@@ -47,7 +47,7 @@ function Evening({ session }: { session: PlaySession }) {
     <>
       <h3 className="subheading">{name}</h3>
       <p className="small hint">
-        {entryTime(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
+        {formatMoment(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
       </p>
       <Movement session={session} />
       <p className="small hint">Received/spent excludes internal coin transfers. Net is balance movement.</p>
