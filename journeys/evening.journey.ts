@@ -77,6 +77,17 @@ describe.each([
     await dm.keyboard.press('Escape')
     await expect.poll(() => chip(dm).evaluate((button) => button === document.activeElement)).toBe(true)
 
+    await player.goto('/?view=overview#sessions')
+    const evening = player.getByRole('article', { name: 'Session 7: the toll road' })
+    await evening.getByText('Ended').waitFor()
+    await evening.getByRole('button', { name: 'Recap' }).click()
+    const own = dialog(player).getByRole('region', { name: 'Your recap' })
+    await own.getByText('Hearth & Nail: bought 1 time for 2 sp.').waitFor()
+    await own.getByText('Coin split from Party fund: your share 4 gp.').waitFor()
+    await dialog(player).getByText('Shared with the party on').waitFor()
+    expect(await dialog(player).textContent()).not.toContain('Kaito')
+    expect(await findBarriers(player)).toEqual([])
+
     await player.goto('/features/journal')
     await player.getByRole('article').getByText('Nobody paid the toll.').waitFor()
     await player.getByRole('button', { name: 'Write an entry' }).click()

@@ -1,4 +1,4 @@
-import { lazy, type SubmitEvent, Suspense, useMemo, useState } from 'react'
+import { lazy, type SubmitEvent, Suspense, useEffect, useMemo, useState } from 'react'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -11,6 +11,7 @@ import { useArchivedReport } from '#ledger/archives/use-archives.ts'
 import { reportCommand } from '#ledger/run.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { loadArchivedReport } from '#rooms/history/load-history.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -46,7 +47,8 @@ interface SessionRecapDialogProps {
 export function SessionRecapDialog({ session, archived, onClose, returnFocus }: SessionRecapDialogProps) {
   const { role } = useSeat()
   const [edited, setEdited] = useState<Edited>({})
-  const isEdited = edited.title !== undefined || edited.text !== undefined
+  const shared = useSharedRecap(session)
+  const isEdited = !shared && (edited.title !== undefined || edited.text !== undefined)
   useDraftGuard(isEdited, 'session recap')
   const close = async () => {
     if (!isEdited || (await confirmDiscard(['session recap']))) onClose()
@@ -67,6 +69,9 @@ export function SessionRecapDialog({ session, archived, onClose, returnFocus }: 
   )
 }
 
+const useSharedRecap = ({ id }: PlaySession) =>
+  useLedgerValue(({ journal }) => findById(journal.entries ?? [], recapEntryId(id)))
+
 interface RecapProps {
   session: PlaySession
   edited: Edited
@@ -78,8 +83,14 @@ function ArchivedRecap({ archived, ...props }: RecapProps & { archived: Campaign
   const reading = useArchivedReport(archived)
   if (!reading) return <p role="status">Reading the session’s records…</p>
   if (reading.available) return <Recap {...props} source={reading.snapshot} />
-  if (reading.deferred) return <ArchivedSessionLoader id={archived.id} name={archived.name} />
+  if (reading.deferred) return <OnlineSession {...archived} />
   return <ErrorLine>{reading.error}</ErrorLine>
+}
+
+/** Whoever asks for the recap wants its records: they load at once, and there is a button in case that fails. */
+function OnlineSession({ id, name }: Pick<CampaignReport, 'id' | 'name'>) {
+  useEffect(() => void loadArchivedReport(id).catch(() => undefined), [id])
+  return <ArchivedSessionLoader id={id} name={name} />
 }
 
 /** Of an evening that goes on, or whose records are still in the campaign. */
@@ -111,7 +122,7 @@ function LiveRecap(props: RecapProps) {
 function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: CampaignTable }) {
   const { role, purseIds } = useSeat()
   const { hasScreen } = useShellSlots()
-  const shared = useLedgerValue(({ journal }) => findById(journal.entries ?? [], recapEntryId(session.id)))
+  const shared = useSharedRecap(session)
   const isDm = role === 'dm'
   const own = useMemo(
     () => buildSessionRecap(source, session, isDm ? { kind: 'dm' } : { kind: 'player', purseIds }),
