@@ -19,16 +19,33 @@ export function ActivityFold({ id, defaultOpen, icon, title, at, detail, total, 
   return (
     <details id={id} open={defaultOpen} className="activity-fold">
       <summary className="activity-line">
-        <p className="activity-what">
-          {icon} {title}
-        </p>
-        <span className="figure font-semibold">{total}</span>
-        <p className="activity-when">
+        <span className="activity-what">
+          {icon} {title} <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </span>
+        {total}
+        <span className="activity-when">
           {formatMoment(at)} · {detail}
-        </p>
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </span>
       </summary>
-      <ul className="activity-parts">{children}</ul>
+      <ul>{children}</ul>
     </details>
+  )
+}
+
+interface ActivityPartProps {
+  who: string
+  isOwn: boolean
+  amount: ReactNode
+  children: ReactNode
+}
+
+/** One record of a row. */
+export function ActivityPart({ who, isOwn, amount, children }: ActivityPartProps) {
+  return (
+    <li className="activity-line">
+      <p className="activity-what">{isOwn ? <strong>{who} (you)</strong> : who}</p>
+      {amount}
+      <p className="activity-when">{children}</p>
+    </li>
   )
 }

@@ -1,3 +1,4 @@
+import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import { readArchive, useArchiveStates } from '#ledger/archives/use-archives.ts'
@@ -110,8 +111,14 @@ function ArchivedReportEntry({ report, result, seat, onRead }: EntryProps) {
         <Button variant="secondary" disabled={isOnline} onClick={onRead}>
           Read session report
         </Button>
-        <Button variant="ghost" disabled={result?.available === false} onClick={() => void download()}>
-          Download session report
+        <Button
+          variant="ghost"
+          className="records-download"
+          disabled={result?.available === false}
+          onClick={() => void download()}
+        >
+          <Download className="ico" aria-hidden />
+          <span>Download session report</span>
         </Button>
       </div>
     </div>

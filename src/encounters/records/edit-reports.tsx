@@ -12,7 +12,7 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
     <FoldSection title="Character edit reports" hint="Before and after each DM editing window.">
       {reports.length === 0 && <p className="hint">No character edits recorded.</p>}
       {reports.map((report) => (
-        <Disclosure key={report.id} summary={`${report.name} · ${formatMoment(report.at)}`}>
+        <Disclosure key={report.id} variant="inline" summary={`${report.name} · ${formatMoment(report.at)}`}>
           <Changes report={report} />
           <Button
             variant="secondary"

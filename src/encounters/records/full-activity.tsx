@@ -3,7 +3,7 @@ import { useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { activityKey, type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
-import { ActivityLine } from '#shell/history/activity-line.tsx'
+import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { EarlierEntriesLoader, HistorySearchNote } from '#shell/history/earlier-entries.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -32,6 +32,7 @@ export function FullActivity({ seat }: { seat: ViewerIdentity }) {
   const kinds = useMemo(() => [...new Set(rows.map((row) => row.kind))], [rows])
   const found = useFoundRows(rows, query)
   const shown = useMemo(() => (kind === 'all' ? found : found.filter((row) => row.kind === kind)), [found, kind])
+  const greatest = useMemo(() => rows.reduce((most, row) => Math.max(most, amountOf(row)), 0), [rows])
   const isFiltered = query.trim() !== '' || kind !== 'all'
   return (
     <>
@@ -68,15 +69,19 @@ export function FullActivity({ seat }: { seat: ViewerIdentity }) {
       {rows.length > 0 && shown.length === 0 && (
         <p className="hint py-3">No activity matches. Clear the search or choose All activity.</p>
       )}
-      <LongList
-        items={shown}
-        keyOf={activityKey}
-        rowHeight={61}
-        label="Activity"
-        reveal={addressed && activityKey(addressed)}
-      >
-        {(row) => <Row row={row} anchor={anchorOf(row)} isAddressed={row === addressed} seat={seat} />}
-      </LongList>
+      {shown.length > 0 && (
+        <ActivityBook greatest={greatest}>
+          <LongList
+            items={shown}
+            keyOf={activityKey}
+            rowHeight={58}
+            label="Activity"
+            reveal={addressed && activityKey(addressed)}
+          >
+            {(row) => <Row row={row} anchor={anchorOf(row)} isAddressed={row === addressed} seat={seat} />}
+          </LongList>
+        </ActivityBook>
+      )}
       <EarlierEntriesLoader list="ledger" />
     </>
   )
@@ -98,6 +103,8 @@ function anchorOf({ kind, id }: ActivityRow): string | undefined {
   return kind === 'split' ? `split-${id}` : undefined
 }
 
+const amountOf = (row: ActivityRow) => ('copper' in row ? Math.abs(row.copper ?? 0) : 0)
+
 interface RowProps {
   row: ActivityRow
   anchor: string | undefined
@@ -108,10 +115,10 @@ interface RowProps {
 function Row({ row, anchor, isAddressed, seat }: RowProps) {
   if (row.kind === 'treasure pool') return <TreasurePoolRow row={row} id={anchor} defaultOpen={isAddressed} />
   if (row.kind === 'split') return <SplitRow split={row} id={anchor} defaultOpen={isAddressed} seat={seat} />
-  const { summary, at, copper, kind, change } = row
+  const { summary, at, copper = null, kind, change } = row
   return (
     <ActivityLine summary={summary} at={at} copper={copper} kind={kind}>
-      <RecordedChanges change={change} />
+      {change && <RecordedChanges change={change} />}
     </ActivityLine>
   )
 }

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { ActivityLine } from '#shell/history/activity-line.tsx'
+import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { RecordedChanges } from './recorded-changes.tsx'
 import './records.css'
@@ -14,12 +14,14 @@ export function PriceChanges() {
   )
   if (changes.length === 0) return <p className="hint">No price changes recorded.</p>
   return (
-    <LongList items={changes} keyOf={({ id }) => id} rowHeight={61} label="Price changes">
-      {({ summary, at, change }) => (
-        <ActivityLine summary={summary} at={at}>
-          {dm && <RecordedChanges change={change} />}
-        </ActivityLine>
-      )}
-    </LongList>
+    <ActivityBook>
+      <LongList items={changes} keyOf={({ id }) => id} rowHeight={58} label="Price changes">
+        {({ summary, at, change }) => (
+          <ActivityLine summary={summary} at={at}>
+            {dm && change && <RecordedChanges change={change} />}
+          </ActivityLine>
+        )}
+      </LongList>
+    </ActivityBook>
   )
 }

@@ -2,8 +2,7 @@ import type { ActivityChange } from '#model/records/journal/activity-event.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 
 /** What a change by hand replaced, field by field. */
-export function RecordedChanges({ change }: { change: ActivityChange | undefined }) {
-  if (!change) return null
+export function RecordedChanges({ change }: { change: ActivityChange }) {
   const [before, after] = [change.before ?? {}, change.after ?? {}]
   const fields = Object.keys({ ...before, ...after }).filter((field) => before[field] !== after[field])
   if (fields.length === 0) return null

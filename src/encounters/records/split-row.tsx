@@ -4,8 +4,9 @@ import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { SplitGroup } from '#model/view/recap/split-groups.ts'
-import { SignedAmount } from '#ui/money/signed-amount.tsx'
-import { ActivityFold } from './activity-fold.tsx'
+import { ActivityAmount } from '#shell/history/activity-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { ActivityFold, ActivityPart } from './activity-fold.tsx'
 
 interface SplitRowProps {
   split: SplitGroup
@@ -19,7 +20,8 @@ export function SplitRow({ split, seat, ...anchor }: SplitRowProps) {
   const { source, title, at, detail, copper, lines } = split
   const purses = useLedgerValue((table) => table.purses) ?? []
   const isOwn = (purseId: string) => seat.role === 'player' && seat.purseIds.includes(purseId)
-  const Icon = source === 'encounter' ? Swords : Divide
+  const isFound = source === 'encounter'
+  const Icon = isFound ? Swords : Divide
   return (
     <ActivityFold
       {...anchor}
@@ -27,22 +29,20 @@ export function SplitRow({ split, seat, ...anchor }: SplitRowProps) {
       title={title}
       at={at}
       detail={['split', detail].filter(Boolean).join(' · ')}
-      total={`${source === 'encounter' ? '+' : ''}${formatCopper(copper)}`}
+      total={isFound ? <ActivityAmount copper={copper} /> : <Worth copper={copper} ruled />}
     >
-      {lines.map((line) => {
-        const name = findById(purses, line.purseId)?.name ?? 'An account'
-        const kept = line.split?.keptShare
-        return (
-          <li key={line.id} data-remainder={line.split?.role === 'remainder' || undefined}>
-            <span>{isOwn(line.purseId) ? <strong>{name} (you)</strong> : name}</span>
-            <SignedAmount copper={line.copper} label={formatCopper(Math.abs(line.copper))} />
-            <span className="small hint">
-              {line.summary}
-              {kept ? ` (kept its own ${formatCopper(kept)} share)` : ''}
-            </span>
-          </li>
-        )
-      })}
+      {lines.map((line) => (
+        <ActivityPart
+          key={line.id}
+          who={findById(purses, line.purseId)?.name ?? 'An account'}
+          isOwn={isOwn(line.purseId)}
+          amount={<ActivityAmount copper={line.copper} />}
+        >
+          {line.split?.role === 'remainder' && 'Leftover · '}
+          {line.summary}
+          {line.split?.keptShare ? ` (kept its own ${formatCopper(line.split.keptShare)} share)` : ''}
+        </ActivityPart>
+      ))}
     </ActivityFold>
   )
 }

@@ -1,7 +1,7 @@
 import { PencilLine, Scale } from 'lucide-react'
 import type { TreasurePoolRow as PoolRow } from '#model/view/recap/treasure-pool-rows.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
-import { ActivityFold } from './activity-fold.tsx'
+import { ActivityFold, ActivityPart } from './activity-fold.tsx'
 
 interface TreasurePoolRowProps {
   row: PoolRow
@@ -13,16 +13,22 @@ export function TreasurePoolRow({ row, ...anchor }: TreasurePoolRowProps) {
   const { icon, title, at, detail, total, lines } = row
   const Icon = icon === 'resolve' ? Scale : PencilLine
   return (
-    <ActivityFold {...anchor} {...{ title, at, detail, total }} icon={<Icon className="ico" aria-hidden />}>
+    <ActivityFold
+      {...anchor}
+      {...{ title, at, detail }}
+      icon={<Icon className="ico" aria-hidden />}
+      total={<span className="activity-total">{total}</span>}
+    >
       {lines.map((line) => (
-        <li key={line.id}>
-          <span>{line.own ? <strong>{line.who} (you)</strong> : line.who}</span>
-          <span>{line.item}</span>
-          <span className="small hint">
-            {line.detail}
-            {line.at !== undefined && ` · ${formatMoment(line.at)}`}
-          </span>
-        </li>
+        <ActivityPart
+          key={line.id}
+          who={line.who}
+          isOwn={line.own}
+          amount={<span className="activity-total">{line.item}</span>}
+        >
+          {line.detail}
+          {line.at !== undefined && ` · ${formatMoment(line.at)}`}
+        </ActivityPart>
       ))}
     </ActivityFold>
   )
