@@ -22,6 +22,10 @@ test('the Desk leads through a new campaign, and ticks each step on return', asy
   await campaigns.getByRole('button', { name: 'Close' }).click()
   const setup = page.getByRole('region', { name: 'Set up your campaign' })
   await setup.getByText('0 of 5 done').waitFor()
+  const rolls = page.getByRole('region', { name: 'Rolls information' })
+  await page.getByRole('button', { name: 'Rolls', exact: true }).click()
+  await expect.poll(() => rolls.evaluate((panel) => panel.getBoundingClientRect().right <= innerWidth)).toBe(true)
+  await page.getByRole('button', { name: 'Rolls', exact: true, pressed: true }).waitFor()
 
   await setup.getByRole('link', { name: 'Add characters' }).click()
   await page.getByRole('main').getByRole('button', { name: 'Add character' }).click()
