@@ -87,17 +87,14 @@ function OpenDesk({ scope }: { scope: string }) {
         <SinceLastSession />
       </div>
       <div className="desk-below">
-        <Suspense fallback={<div className="information-room" />}>
-          <Information scope={scope} encounter={known?.current} />
-        </Suspense>
+        {/* Together: what came first would be pushed down by the others. */}
         <Suspense>
+          <Information scope={scope} encounter={known?.current} />
           <CampaignToolLinks grouped />
-        </Suspense>
-        <section aria-label="Detailed campaign controls">
-          <Suspense>
+          <section aria-label="Detailed campaign controls">
             <CampaignOverview embedded />
-          </Suspense>
-        </section>
+          </section>
+        </Suspense>
       </div>
     </div>
   )

@@ -6,19 +6,20 @@ import { campaign, holding, purse, quest } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type AwayMark, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
 
-const scope = { campaign: 'main', seatId: 'seat-1', guest: false }
+const scope = { campaign: 'main', seatId: 'seat-1' }
 const mine = ['ana', 'ben']
 
 type Statuses = Record<string, string>
 
-/** A campaign in which Ana, Ben and Cleo asked for money, and Ana for a journey. */
+/** A campaign in which characters asked for money, the first of them for a loan, and Ana for a journey. */
 function table(requests: Statuses, journey?: string): CampaignTable {
   const asked = Object.entries(requests).map(([id, status]) => {
     const [purseId = ''] = id.split('-')
     return { id, purseId, note: `for ${id}`, copper: 100, at: 1, status: status as 'pending' }
   })
   const journeys = [{ id: 'north', requestedBy: 'ana', status: journey } as Journey]
-  const { journal, ...rest } = campaign({ journal: { requests: asked } })
+  const [payments, loans] = [asked.slice(1), asked.slice(0, 1).map((loan) => ({ ...loan, purseName: loan.purseId }))]
+  const { journal, ...rest } = campaign({ loans, journal: { requests: payments } })
   return { ...rest, journal: { ...journal, ...(journey && { world: { ...readWorld(undefined), journeys } }) } }
 }
 
@@ -30,7 +31,7 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
     'what waited when the player left',
     table({ 'ana-ferry': 'pending', 'ben-mule': 'pending', 'ana-inn': 'approved' }),
     table({ 'ana-ferry': 'approved', 'ben-mule': 'denied', 'ana-inn': 'approved' }),
-    ['The DM approved your request: for ana-ferry', 'The DM declined your request: for ben-mule'],
+    ['The DM declined your request: for ben-mule', 'The DM approved your request: for ana-ferry'],
   ],
   [
     'what was asked after that',
@@ -92,11 +93,8 @@ test.each(['{', '[]', '{"at":"1","requests":{},"journeys":{}}', '{"at":1,"reques
   },
 )
 
-test('each seat has its mark, and a guest’s is never kept', () => {
+test('each seat has its own mark', () => {
   const mark = buildAwayMark(table({ 'ana-ferry': 'pending' }), mine, 50)
   writeAwayMark(scope, mark)
   expect([readAwayMark(scope), readAwayMark({ ...scope, seatId: '' })]).toEqual([mark, undefined])
-  const guest = { ...scope, seatId: 'guest', guest: true }
-  writeAwayMark(guest, mark)
-  expect([readAwayMark(guest), readAwayMark({ ...guest, guest: false })]).toEqual([mark, undefined])
 })

@@ -14,7 +14,7 @@ export interface AwayMark {
   at: number
   /** The characters it speaks of: one that the player takes over later brings no old news. */
   mine: readonly string[]
-  /** Of payment requests and journeys, by id. */
+  /** Of payments, loans and journeys, by id. */
   requests: Statuses
   journeys: Statuses
 }
@@ -37,8 +37,9 @@ function decisionText(thing: string, status: string): string {
   return phrases[status]?.(thing) ?? `Your ${thing} was updated`
 }
 
-const requestsOf = ({ journal }: CampaignTable, mine: readonly string[]) =>
-  journal.requests.filter(({ purseId }) => mine.includes(purseId))
+/** All that the characters asked money for: payments, then loans. */
+const requestsOf = ({ journal, loans }: CampaignTable, mine: readonly string[]) =>
+  [...journal.requests, ...loans].filter(({ purseId }) => mine.includes(purseId))
 
 const journeysOf = ({ journal }: CampaignTable, mine: readonly string[]) =>
   (journal.world?.journeys ?? []).filter(({ requestedBy }) => mine.includes(requestedBy))
@@ -91,27 +92,24 @@ export function buildAwayMark(table: CampaignTable, mine: readonly string[], at:
   }
 }
 
-/** Whose mark it is. A guest's lasts no longer than the page. */
+/** Whose mark it is: a campaign of this device, or a seat in a room. */
 export interface AwayScope {
+  /** A campaign's id, or a room's code. */
   campaign: string
   seatId: string
-  guest: boolean
 }
 
-const guestMarks = new Map<string, AwayMark>()
 const keyOf = ({ campaign, seatId }: AwayScope) => `coinreckon.away.v1.${campaign}.${seatId || 'device'}`
 
 export function readAwayMark(scope: AwayScope): AwayMark | undefined {
-  const key = keyOf(scope)
-  if (scope.guest) return guestMarks.get(key)
-  const stored = parseValue(readValue(key))
+  const stored = parseValue(readValue(keyOf(scope)))
   if (!isRecord(stored)) return undefined
   const { at, mine, requests, journeys } = stored
   if (typeof at !== 'number' || !isRecord(requests) || !isRecord(journeys)) return undefined
   return { at, mine: Array.isArray(mine) ? mine : [], requests: requests as Statuses, journeys: journeys as Statuses }
 }
 
+/** It stays when a player's window closes with the campaign in it: who comes back wants to know what was decided. */
 export function writeAwayMark(scope: AwayScope, mark: AwayMark): void {
-  if (scope.guest) guestMarks.set(keyOf(scope), mark)
-  else keepValue(keyOf(scope), JSON.stringify(mark))
+  keepValue(keyOf(scope), JSON.stringify(mark))
 }

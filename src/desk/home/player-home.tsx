@@ -11,7 +11,6 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { isGuestSession } from '#storage/state/guest-session.ts'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -34,13 +33,13 @@ export function PlayerHome() {
   const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const { purseIds } = useSeat()
-  const { seatId } = useRoomState()
+  const { seatId, code } = useRoomState()
   const characters = useMemo(
     () => (table?.purses ?? []).filter(({ id, kind }) => kind === 'character' && purseIds.includes(id)),
     [table?.purses, purseIds],
   )
   const [first] = characters
-  const campaign = getActiveCampaignId()
+  const campaign = code || getActiveCampaignId()
   return (
     <>
       <FeatureHeader title="Home" subtitle={<RoomStatusLine />} className="home-place" />
@@ -56,7 +55,7 @@ export function PlayerHome() {
             key={`${campaign}.${seatId}`}
             table={table}
             mine={characters.map(({ id }) => id)}
-            scope={{ campaign, seatId, guest: isGuestSession() }}
+            scope={{ campaign, seatId }}
           />
         )}
         <div className="home-more">
