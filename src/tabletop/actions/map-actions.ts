@@ -23,7 +23,7 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
-import { type ActionScene, mySheet, without } from './action-scene.ts'
+import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
 import { tokensForDm, tokensForPlayers } from './token-menu.ts'
 import type { ActionEntry, ActionGroup, ActionMenu } from './action-menu.ts'
 
@@ -117,6 +117,7 @@ function groundForDm(scene: ActionScene): ActionMenu {
     {
       label: 'Table',
       entries: [
+        ping(scene, 'Ping here'),
         measure(scene),
         {
           id: 'share-view',
@@ -154,7 +155,7 @@ function groundForDm(scene: ActionScene): ActionMenu {
     ['place-record'],
     ['place-party'],
     ['move-party'],
-    ['measure'],
+    ['ping'],
     ['reveal'],
     ['share-view'],
   ])
@@ -238,6 +239,7 @@ function groundForPlayers(scene: ActionScene): ActionMenu {
       ]
     : []
   const sheet: ActionEntry[] = purseId ? [mySheet(() => openSheet(purseId))] : []
-  const groups = [{ entries: [...placeMine, measure(scene), ...sheet] }]
-  return groundMenu(scene, groups, [['place-mine'], ['measure'], ['my-sheet']])
+  const pingHere = scene.actions.isSilent ? [] : [ping(scene, 'Ping here')]
+  const groups = [{ entries: [...placeMine, ...pingHere, measure(scene), ...sheet] }]
+  return groundMenu(scene, groups, [['place-mine'], ['ping'], ['measure'], ['my-sheet']])
 }

@@ -9,9 +9,13 @@ import { ToolOptions } from '../frame/tool-options.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import { MapInspector } from '../inspector/map-inspector.tsx'
+import type { MapPings } from '../pings/map-pings.ts'
+import { PingColorField } from '../pings/ping-layer.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { PlaceCard } from '../place/place-card.tsx'
+import { InitiativePanel } from '../turns/initiative-panel.tsx'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import { TravelPanels } from './travel-parts.tsx'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
@@ -28,6 +32,8 @@ interface SidePanelsProps {
   panels: Panels
   partyPlacement: PartyPlacement
   travel: Travel
+  pings: MapPings
+  fight: MapFight
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -46,6 +52,8 @@ export function SidePanels(all: SidePanelsProps) {
     sketches,
     panels,
     travel,
+    pings,
+    fight,
     actions,
     shown,
     setShown,
@@ -71,6 +79,7 @@ export function SidePanels(all: SidePanelsProps) {
           isDm,
           tools,
           currentView: camera.currentView,
+          pings,
           shown,
           setShown,
         })}
@@ -107,6 +116,9 @@ export function SidePanels(all: SidePanelsProps) {
           onClose={close}
         />
       )}
+      {panels.open === 'initiative' && (
+        <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
+      )}
       {panels.hasOptions && isClear && (
         <ToolOptions
           title={sketches.active ? 'Draw & notes' : tools.toolLabel}
@@ -114,6 +126,7 @@ export function SidePanels(all: SidePanelsProps) {
           onClose={() => panels.showOptions(false)}
         >
           {sketches.active ? sketches.controls : tools.contextControls}
+          {tools.tool === 'ping' && <PingColorField pings={pings} name="Ping color for this tool" />}
         </ToolOptions>
       )}
       <TravelPanels {...{ props, seat, travel, panels }} isClear={isClear && panels.records.length === 0} />
