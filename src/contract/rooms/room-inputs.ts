@@ -1,5 +1,6 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { id } from '#model/records/fields.ts'
+import { tradeSideSchema } from '#model/records/npcs/barter-trade.ts'
 import { z } from '#model/base/schema.ts'
 import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
 import { mapAssetManifestSchema, mapAssetPartSchema, partsAtOnce } from '../maps/map-asset.ts'
@@ -101,5 +102,9 @@ export const roomInputs = {
   mapCombat: seat.extend({ mapId: id }),
   /** Asks for the pings on a map, and adds one. */
   mapSignals: seat.extend({ mapId: id, ping: sentPingSchema.optional() }),
+  /** An offer to an NPC, as it lies on the table. */
+  npcOffer: seat.extend({
+    offer: z.object({ npcId: id, purseId: id, give: tradeSideSchema, ask: tradeSideSchema }),
+  }),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
 }

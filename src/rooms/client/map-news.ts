@@ -2,11 +2,13 @@ import type { MapSignals, SentPing } from '#contract/maps/map-ping.ts'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { type MapCombatOrder, mapCombatOrderSchema } from '#model/records/world/map-combat.ts'
+import type { BarterOffer, PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { expectRoomSeat, readRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
-import { guardedCombatRead, guardedSignalsRead } from './ask-room.ts'
+import { guardedCombatRead, guardedOfferQuote, guardedSignalsRead } from './ask-room.ts'
 
 /*
- * What changes too often for the campaign, or is no part of it: the pings on a map, and whose turn it is there.
+ * What changes too often for the campaign, or is no part of it: the pings on a map, whose turn it is there, and what an NPC
+ * would make of an offer.
  */
 
 /** An answer that comes after the window went to another campaign is none. */
@@ -29,4 +31,9 @@ export async function requestMapSignals(mapId: string, ping?: SentPing): Promise
 export async function readCombatOrder(mapId: string): Promise<MapCombatOrder | null> {
   const order = await askAsSeat((seat) => guardedCombatRead({ ...seat, mapId }))
   return order && mapCombatOrderSchema.parse(order)
+}
+
+/** What an NPC makes of an offer: a player's copy doesn't know its rules. */
+export function requestNpcBarterQuote(offer: BarterOffer): Promise<PlayerBarterQuote> {
+  return askAsSeat((seat) => guardedOfferQuote({ ...seat, offer }))
 }
