@@ -48,6 +48,12 @@ const someLeave = forPlayers((table, chance) => {
   }
 })
 
+const someVote = forPlayers((table, chance) => ({
+  kind: 'zone-vote',
+  requestId: openZoneRequest(table),
+  vote: chance.below(3) ? 'yes' : 'no',
+}))
+
 /** The party splits, changes its groups and meets again. */
 export const randomGroupCommands: readonly CommandMaker[] = [
   (table, chance) => ({
@@ -107,12 +113,9 @@ export const randomGroupCommands: readonly CommandMaker[] = [
     reason: { text: 'Not yet', showToPlayer: true },
   }),
   someLeave,
-  forPlayers((table, chance) => ({
-    kind: 'zone-vote',
-    requestId: openZoneRequest(table),
-    vote: chance.below(3) ? 'yes' : 'no',
-  })),
+  someVote,
   someLeave,
+  someVote,
   (table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) }),
   someLeave,
   (table, chance) => ({

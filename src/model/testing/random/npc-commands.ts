@@ -99,7 +99,7 @@ export const randomNpcCommands: readonly CommandMaker[] = [
   },
   (table, chance) => {
     const { revision, rules } = readNpcBarter(worldOf(table))
-    const mode = chance.pick(['dm', 'confirm', 'auto', 'auto'] as const)
+    const mode = chance.pick(['dm', 'confirm', 'auto'] as const)
     const larger = {
       offerCapCopper: 1_000_000,
       dailyCapCopper: 10_000_000,
