@@ -1,7 +1,9 @@
+import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import type { ArchiveViewer } from '#model/view/history/archive-reading.ts'
+import { type CsvReader, type CsvSource, LedgerCsv } from '#model/view/history/ledger-csv.ts'
 import { readArchivedReport, summarizeArchivedReport } from '#model/view/history/read-archive.ts'
 import type { ArchiveSource } from '#model/view/history/shown-reports.ts'
 import { reportFromSource } from '#model/view/player-view.ts'
@@ -21,7 +23,24 @@ export const archiveAnswers = {
   sum: (report: SentReport, session: PlaySession | undefined, viewer: ArchiveViewer) =>
     summarizeArchivedReport(session ?? { startedAt: 0 }, [], received(report), viewer),
   whole: (report: SentReport, viewer?: ArchiveViewer) => readArchivedReport(received(report), viewer),
+  csvStart: (reader: CsvReader) => {
+    csv = new LedgerCsv(reader)
+  },
+  csvArchive: (report: SentReport, viewer: ArchiveViewer) => {
+    const archived = received(report)
+    begunCsv().addArchive(archived, readArchivedReport(archived, viewer))
+  },
+  csvAdd: (source: CsvSource) => begunCsv().add(source),
+  csvFinish: () => {
+    const file = begunCsv().finish()
+    csv = undefined
+    return file
+  },
 }
+
+/** It grows here, one session at a time: the page never has more of it than the finished file. */
+let csv: LedgerCsv | undefined
+const begunCsv = () => csv ?? refuse('The CSV could not be built. Nothing was downloaded.')
 
 export type ArchiveAnswers = typeof archiveAnswers
 

@@ -19,7 +19,7 @@ let isBusy = false
 interface Asking<Name extends keyof ArchiveAnswers> {
   given: () => Parameters<ArchiveAnswers[Name]>
   /** Nobody may want it any more when its turn comes: it is never answered then. */
-  isWanted?: () => boolean
+  isWanted?: (() => boolean) | undefined
   /** Somebody waits for this very answer: it comes before everything that only fills a list. */
   isUrgent?: boolean
 }

@@ -1,9 +1,8 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
-import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
 import { periodTotals } from '#model/rules/journal/period-totals.ts'
 import { isTallyRead, rememberTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import {
@@ -13,20 +12,15 @@ import {
   deferredArchive,
   type UnreadArchive,
 } from '#model/view/history/archive-reading.ts'
-import { archiveSource, isMadeLate } from '#model/view/history/shown-reports.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
 import type { SentReport } from './archive-answers.ts'
 import { askArchive } from './ask-archive.ts'
+import { isOnline, sentReport } from './sent-report.ts'
 
 /** Several screens may wait for the same session: all are told of it. */
 const { subscribe, notify } = createListeners()
-
-/** A report in a form that a worker can take. Touching a player's text would make it here. */
-export const sentReport = (report: CampaignReport): SentReport => archiveSource(report) ?? report
-
-const isOnline = (report: CampaignReport) => !isMadeLate(report) && isDeferredReport(report)
 
 /** Reading failed before it began, such as without a connection on a device that never did it. */
 const notRead = (error: unknown): UnreadArchive => ({
@@ -72,19 +66,26 @@ export function useArchiveReadBy(report: CampaignReport, viewer?: ArchiveViewer)
   useEffect(() => {
     if (!isHere) return undefined
     let isWanted = true
-    void askArchive('whole', {
-      isUrgent: true,
-      isWanted: () => isWanted,
-      given: () => [sentReport(report), viewer],
-    })
-      .catch(notRead)
-      .then((reading) => isWanted && setLast({ id: report.id, viewer, reading }))
+    void readArchive(report, viewer, () => isWanted).then(
+      (reading) => isWanted && setLast({ id: report.id, viewer, reading }),
+    )
     return () => {
       isWanted = false
     }
   }, [report, viewer, isHere])
   if (!isHere) return deferredArchive
   return last?.id === report.id && last.viewer === viewer ? last.reading : undefined
+}
+
+/** The same for whoever needs it once, such as to download it. */
+export function readArchive(
+  report: CampaignReport,
+  viewer?: ArchiveViewer,
+  isWanted?: () => boolean,
+): Promise<ArchiveReading> {
+  if (isOnline(report)) return Promise.resolve(deferredArchive)
+  const given = () => [sentReport(report), viewer] as [SentReport, ArchiveViewer?]
+  return askArchive('whole', { isUrgent: true, given, isWanted }).catch(notRead)
 }
 
 type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
@@ -98,44 +99,56 @@ function knownSum(report: CampaignReport | undefined, period: Period | undefined
   return known && bounds.every((bound) => known.period?.[bound] === period?.[bound]) ? known.sum : undefined
 }
 
-function useSum(report: CampaignReport | undefined, session: PlaySession | undefined): ArchiveSummary | undefined {
-  const viewer = useViewerIdentity(useSeat())
-  const sum = useSyncExternalStore(subscribe, () => knownSum(report, session))
-  const isKnown = sum !== undefined
-  useEffect(() => {
-    if (!report || isKnown || isOnline(report)) return undefined
-    let isMounted = true
+/** Counts what was learned, since each of it may be of use to whoever shows a list. */
+let learned = 0
+
+type Archived = readonly [report: CampaignReport, session: PlaySession | undefined]
+
+/** Reads what isn't known yet, in this order; gives the way to stop. */
+function learnSums(archived: readonly Archived[], viewer: ArchiveViewer): () => void {
+  let isMounted = true
+  for (const [report, session] of archived) {
     const isWanted = () => isMounted && !knownSum(report, session)
+    if (isOnline(report) || !isWanted()) continue
     void askArchive('sum', { isWanted, given: () => [sentReport(report), session, viewer] })
       .catch(notRead)
-      .then((read) => {
-        sums.set(report, { period: session, sum: read })
+      .then((sum) => {
+        sums.set(report, { period: session, sum })
+        learned += 1
         notify()
       })
-    return () => {
-      isMounted = false
-    }
-  }, [report, session, viewer, isKnown])
-  return report && isOnline(report) ? deferredArchive : sum
+  }
+  return () => {
+    isMounted = false
+  }
 }
+
+const archivedSum = ([report, session]: Archived) => (isOnline(report) ? deferredArchive : knownSum(report, session))
 
 /** What moved in a play session, as far as whoever looks may know; undefined while its archive is being read. */
 export function useSessionSummary(session: PlaySession): ArchiveSummary | undefined {
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
+  const viewer = useViewerIdentity(seat)
   const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
   const current = useLedgerValue(({ ledger, journal }) =>
     findById(journal.reports ?? [], session.id)
       ? undefined
-      : periodTotals(ledger, session, role === 'player' ? purseIds : undefined),
+      : periodTotals(ledger, session, seat.role === 'player' ? seat.purseIds : undefined),
   )
-  const archived = useSum(report, session)
+  const archived = useSyncExternalStore(subscribe, () => report && archivedSum([report, session]))
+  useEffect(() => (report ? learnSums([[report, session]], viewer) : undefined), [report, session, viewer])
   return current ? { available: true, summary: current } : archived
 }
 
-/** Whether an ended session reads, and why not; undefined until that is known. */
-export function useArchiveState(report: CampaignReport): ArchiveSummary | undefined {
-  return useSum(
-    report,
-    useLedgerValue(({ journal }) => findById(journal.sessions, report.id)),
+/** Whether each of these ended sessions reads, and why not; undefined where that isn't known yet. */
+export function useArchiveStates(reports: readonly CampaignReport[]): readonly (ArchiveSummary | undefined)[] {
+  const viewer = useViewerIdentity(useSeat())
+  const sessions = useLedgerValue(({ journal }) => journal.sessions)
+  useSyncExternalStore(subscribe, () => learned)
+  const archived = useMemo(
+    () => reports.map((report): Archived => [report, findById(sessions ?? [], report.id)]),
+    [reports, sessions],
   )
+  useEffect(() => learnSums(archived, viewer), [archived, viewer])
+  return archived.map(archivedSum)
 }

@@ -1,13 +1,35 @@
+import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
-import { formatCopper } from '#model/base/money/money-text.ts'
-import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
+import { formatMoment } from './format-moment.ts'
 import './activity-line.css'
+
+interface ActivityBookProps {
+  /** The greatest amount of money in it: all columns get room for that. */
+  greatest?: number
+  children: ReactNode
+}
+
+/** Around a list of activity lines: a page of the cash book. */
+export function ActivityBook({ greatest = 0, children }: ActivityBookProps) {
+  return (
+    <div className="activity" style={columnsFor(greatest)}>
+      {children}
+    </div>
+  )
+}
+
+/** Money that came or went, in the columns of the book; null leaves them empty. */
+export function ActivityAmount({ copper }: { copper: number | null }) {
+  if (copper === null) return <span className="cash cash--ruled is-empty" aria-hidden />
+  return <Worth copper={copper} ruled className={clsx(copper > 0 && 'gain')} {...(copper > 0 && { sign: '+' })} />
+}
 
 interface ActivityLineProps {
   summary: ReactNode
   at: number
-  /** Coins that came or went. */
-  copper?: number | undefined
+  /** Money that came or went; absent in books without money. */
+  copper?: number | null
   /** Follows the time. */
   kind?: ReactNode
   children?: ReactNode
@@ -18,15 +40,12 @@ export function ActivityLine({ summary, at, copper, kind, children }: ActivityLi
   return (
     <div className="activity-line">
       <p className="activity-what">{summary}</p>
-      {copper !== undefined && <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />}
+      {copper !== undefined && <ActivityAmount copper={copper} />}
       <p className="activity-when">
         {formatMoment(at)}
         {kind && <> · {kind}</>}
       </p>
-      {children}
+      {children && <div className="activity-more">{children}</div>}
     </div>
   )
 }
-
-/** The device's own date and time, as searches find it. */
-export const formatMoment = (at: number) => new Date(at).toLocaleString()

@@ -11,8 +11,9 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { ActivityLine, formatMoment } from './activity-line.tsx'
+import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
+import { formatMoment } from './format-moment.ts'
 
 interface SessionReportReaderProps {
   report: CampaignReport
@@ -79,6 +80,7 @@ function Content({ report, reading }: { report: CampaignReport; reading: Archive
 
 function Records({ table }: { table: CampaignTable }) {
   const { ledger, notes } = table
+  const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
   const sections = useMemo(() => recordSections(table), [table])
   return (
     <>
@@ -88,9 +90,13 @@ function Records({ table }: { table: CampaignTable }) {
           Original transactions and transfers are preserved. A transfer is not newly earned wealth.
         </p>
         {ledger.length === 0 && <p className="py-2">No financial activity recorded.</p>}
-        <LongList items={ledger} keyOf={({ id }) => id} rowHeight={61} label="Financial activity">
-          {({ summary, copper, at }) => <ActivityLine summary={summary} copper={copper} at={at} />}
-        </LongList>
+        {ledger.length > 0 && (
+          <ActivityBook greatest={greatest}>
+            <LongList items={ledger} keyOf={({ id }) => id} rowHeight={58} label="Financial activity">
+              {({ summary, copper, at }) => <ActivityLine summary={summary} copper={copper} at={at} />}
+            </LongList>
+          </ActivityBook>
+        )}
       </section>
       <section>
         <h3 className="subheading">Authorized messages · {notes.length}</h3>

@@ -7,9 +7,9 @@ import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
+import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import './session.css'
@@ -125,12 +125,10 @@ function lineText({ kind, periods, paid, interest, balance }: DowntimeQuoteLine)
 }
 
 /** Who is back by the end of these days. */
-function returnsDuring(table: CampaignTable, { fromDay, days }: DowntimeReceipt): string[] {
-  const { minuteOfDay = 0 } = parseFinance(table.journal.finance)
-  const end = campaignMinute({ day: fromDay + days, minuteOfDay })
-  return readWorld(table.journal.world).characterPositions.flatMap(({ purseId, downtime }) => {
-    const name = findById(table.purses, purseId)?.name
-    if (!downtime || !name || downtime.finishMinute > end) return []
+function returnsDuring(table: CampaignTable, { days }: DowntimeReceipt): string[] {
+  const end = campaignMinute(parseFinance(table.journal.finance)) + days * minutesOfDay
+  return dueCharacterDowntimes(table, end).map(({ purseId, downtime }) => {
+    const name = findById(table.purses, purseId)?.name ?? 'Missing account'
     return `${name}: completes ${downtime.name}; restores previous placement.`
   })
 }

@@ -3,6 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -13,6 +14,19 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { SessionForm } from './session-form.tsx'
 
 beforeEach(emptyDevice)
+
+const rent: FinanceRule = {
+  id: 'room',
+  name: 'A room',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 4000,
+  periodDays: 1,
+  holdingId: '',
+  active: true,
+  carryDays: 0,
+  arrears: 0,
+}
 
 async function open(journal: Partial<Journal> = {}) {
   await ensureDeviceCampaignReady()
@@ -48,12 +62,7 @@ test('days before an evening pass as they were reviewed, or are worked out again
       day: 0,
       loans: [],
       downtime: [],
-      rules: [
-        {
-          ...{ id: 'room', name: 'A room', purseId: 'ana', kind: 'expense', copper: 4000, periodDays: 1 },
-          ...{ holdingId: '', active: true, carryDays: 0, arrears: 0 },
-        },
-      ],
+      rules: [rent],
     },
   })
   const name = await screen.findByLabelText('Name of the next session')
@@ -84,8 +93,17 @@ test('days before an evening pass as they were reviewed, or are worked out again
 
 test('the end of an evening decides who leaves the party', async () => {
   const request = (id: string, fields: Partial<ZoneRequest>): ZoneRequest => ({
-    ...{ id, seatId: id, fromMapId: null, toMapId: 'gone', at: { column: 0, row: 0 }, createdAt: 1 },
-    ...{ purseId: id, fromZone: 'loc:a', toZone: 'loc:b', mode: 'session-end', status: 'open' },
+    id,
+    seatId: id,
+    purseId: id,
+    fromMapId: null,
+    toMapId: 'gone',
+    at: { column: 0, row: 0 },
+    fromZone: 'loc:a',
+    toZone: 'loc:b',
+    mode: 'session-end',
+    status: 'open',
+    createdAt: 1,
     ...fields,
   })
   await open({
