@@ -48,13 +48,15 @@ async function reportStep(what: string, step: Step, most = Infinity): Promise<vo
   report('  its longest task', ms(longest), longest < 100)
 }
 
+// What opening the campaign left in memory is cleared away before, or it would count here.
+await page.requestGC()
 await reportStep('opening the list of ended sessions', { press: 'Archived session', until: '.records-report' }, 300)
 await page.getByLabel('Report availability').selectOption('readable')
 await reportStep('reading all of them', { until: '.records-report', count: 60 })
 await reportStep('opening the report of one', { press: 'Read session', until: '[role=dialog] .activity li' })
 await page.keyboard.press('Escape')
 
-const download = page.waitForEvent('download')
+const download = page.waitForEvent('download', { timeout: 0 })
 await reportStep('the whole money history as a file', { press: 'Download CSV', until: '[data-sonner-toast]' })
 await (await download).cancel()
 await close()
