@@ -144,10 +144,20 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   const seen = await bo.getByRole('list', { name: 'Turn order' }).first().getByRole('listitem').allTextContents()
   expect(seen.join(' ')).not.toContain('Goblin')
 
+  await ada.keyboard.press('p')
+  const isPinged = (page: Page) => page.getByRole('img', { name: 'blue diamond map ping' }).first().isVisible()
+  // A busy machine may look away for the few seconds of one.
+  const ping = async () => {
+    await chart(ada).click({ position: { x: 300, y: 300 } })
+    return Promise.all([dm, ada, bo].map(isPinged))
+  }
+  await expect.poll(ping, { interval: 700 }).toEqual([true, true, true])
+  await ada.keyboard.press('Escape')
+
   const column = async (name: string) => (await token(dm, name).boundingBox())?.x
   const before = [await column('Bo'), await column('Ada')]
   await drag(bo, 'Bo')
-  await bo.getByText('Not your turn.').waitFor()
+  await bo.getByText('Not your turn. Ada is acting. You can move Bo on their turn.').waitFor()
   await drag(ada, 'Ada')
   await expect.poll(() => column('Ada')).not.toBe(before[1])
   expect(await column('Bo')).toBe(before[0])
