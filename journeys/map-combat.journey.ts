@@ -121,7 +121,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByText('Review and confirm this map’s calibrated grid scale.').waitFor()
   await dm.getByLabel('I reviewed 5 ft per tile on Ford').check()
   expect(await findBarriers(dm)).toEqual([])
-  await press('Start saved encounter here')
+  await dm.getByRole('button', { name: 'Start saved encounter here' }).dblclick()
   await dm.getByText('Encounter started.').waitFor()
   for (const page of [dm, ada, bo]) await isOn(page, 'Ford')
   expect(await findBarriers(dm)).toEqual([])
