@@ -120,7 +120,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByText('Review and confirm this map’s calibrated grid scale.').waitFor()
   await dm.getByLabel('I reviewed 5 ft per tile on Ford').check()
   expect(await findBarriers(dm)).toEqual([])
-  await press('Start saved encounter here')
+  await dm.getByRole('button', { name: 'Start saved encounter here' }).dblclick()
   await dm.getByText('Encounter started.').waitFor()
   for (const page of [dm, ada, bo]) await isOn(page, 'Ford')
   expect(await findBarriers(dm)).toEqual([])
@@ -143,10 +143,20 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   const seen = await bo.getByRole('list', { name: 'Turn order' }).first().getByRole('listitem').allTextContents()
   expect(seen.join(' ')).not.toContain('Goblin')
 
+  await ada.keyboard.press('p')
+  const isPinged = (page: Page) => page.getByRole('img', { name: 'blue diamond map ping' }).first().isVisible()
+  // A busy machine may look away for the few seconds of one.
+  const ping = async () => {
+    await chart(ada).click({ position: { x: 300, y: 300 } })
+    return Promise.all([dm, ada, bo].map(isPinged))
+  }
+  await expect.poll(ping, { interval: 700 }).toEqual([true, true, true])
+  await ada.keyboard.press('Escape')
+
   const column = async (name: string) => (await token(dm, name).boundingBox())?.x
   const before = [await column('Bo'), await column('Ada')]
   await drag(bo, 'Bo')
-  await bo.getByText('Not your turn.').waitFor()
+  await bo.getByText('Not your turn. Ada is acting. You can move Bo on their turn.').waitFor()
   await drag(ada, 'Ada')
   await expect.poll(() => column('Ada')).not.toBe(before[1])
   expect(await column('Bo')).toBe(before[0])

@@ -47,9 +47,12 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
   const { map, encounterId: ownId, point, formation, isLocked, onClose } = props
   const [wanted, setWanted] = useState('')
   const [chosenId, choose] = useState<string>()
-  const { code, encounters = [], add } = useOpenEncounters()
+  const { code, encounters: listed, add } = useOpenEncounters()
+  const encounters = listed ?? []
   const { picks, setCount, error, search, rows } = useCreatureSearch(code)
-  const encounterId = chosenId ?? ownId ?? encounters[0]?.id ?? ''
+  // Nobody joins an encounter that is over.
+  const usualId = ownId !== undefined && (!listed || findById(listed, ownId)) ? ownId : encounters[0]?.id
+  const encounterId = chosenId ?? usualId ?? ''
   const form = useCommandForm({ done: '', failed: 'The creatures could not be added. Try again.' })
   /** What a failed attempt may have saved already: trying again adds nobody twice. */
   const begun = useRef<readonly NewCreature[]>(undefined)
@@ -76,6 +79,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
     <SidePanel
       title="Add creatures here"
       closeLabel="Close Add creatures here"
+      className="map-adding"
       asked={point}
       onClose={onClose}
       footer={
@@ -137,9 +141,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
             choose(currentTarget.value)
           }}
         >
-          {ownId !== undefined && !findById(encounters, ownId) && (
-            <option value={ownId}>The encounter on this map</option>
-          )}
+          {ownId !== undefined && !listed && <option value={ownId}>The encounter on this map</option>}
           {encounters.map(({ id, name }) => (
             <option key={id} value={id}>
               {name}

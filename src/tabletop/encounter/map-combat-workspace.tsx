@@ -213,7 +213,7 @@ interface PlanInput {
 function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
   const { maps } = readWorld(table.journal.world)
   const [{ mapId, encounterId, ...choices }, choose] = useState(() => ({
-    encounterId: map.encounterId ?? '',
+    encounterId: map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId ?? '',
     ...onMap(isHere || map.type === 'battle' ? map : (battleMapOf(maps, map) ?? map)),
     showPlayers: true,
   }))

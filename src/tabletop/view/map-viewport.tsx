@@ -68,9 +68,9 @@ export function MapViewport(props: MapViewportProps) {
   })
   const { selectedToken, onTokenSelect } = props
   const panels = usePanels(map.id)
-  // A form that places something stays: a token that is pressed meanwhile is chosen for it.
+  // A form that places something stays: a token that is pressed meanwhile is chosen for it. So does what tells of a fight.
   const onInspect = () => {
-    if (!setup?.tool && !placementKind) panels.show('inspector')
+    if (!setup?.tool && !placementKind && !panels.isOfFight) panels.show('inspector')
   }
   const fight = useMapFight(map, table, seat)
   const { movement } = fight

@@ -15,7 +15,7 @@ export type MapPanel =
   | 'creatures'
   | 'characters'
 
-/** A fight goes on while the DM looks at other maps. */
+/** A fight goes on while somebody looks at a token, or at other maps. */
 const ofFights: readonly (MapPanel | undefined)[] = ['encounter', 'initiative']
 
 interface Shown {
@@ -57,6 +57,7 @@ export function usePanels(mapId: string) {
     toggle: (panel: MapPanel) => turnTo({ open: open === panel ? undefined : panel }),
     /** Opens a panel, as it was asked for at a point of the map or by a button. */
     show: (panel: MapPanel, from?: MapPoint) => turnTo({ open: panel, at: from }),
+    isOfFight: ofFights.includes(open),
     at,
     /** Counts the panels that were opened at a point: each begins anew. */
     openings,

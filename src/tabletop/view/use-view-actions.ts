@@ -29,6 +29,9 @@ interface Hands {
   pings: MapPings
 }
 
+/** What a side panel covers of the map, and a little more. */
+const widthBesidePanel = 400
+
 /** What buttons, keys and presses on the map do. Nothing of it takes an unsaved draft away unasked. */
 export function useViewActions({ props, camera, tools, sketches, panels, partyPlacement, travel, pings }: Hands) {
   const { setup, placementKind, point, stopPlacing, selectMap, openLocation } = props
@@ -53,6 +56,14 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     const { viewport } = camera.read()
     const tooLow = toScreen(camera.read(), at).y - viewport.height * 0.3
     if (isPhone && tooLow > 0) camera.panBy(0, -tooLow)
+  }
+
+  /** The same beside a panel that is about to open. */
+  const uncover = (at: MapPoint) => {
+    const { viewport } = camera.read()
+    const tooFar = toScreen(camera.read(), at).x - viewport.width + widthBesidePanel
+    if (isPhone) keepAbovePanel(at)
+    else if (tooFar > 0) camera.panBy(-tooFar, 0)
   }
 
   const place = (at: MapPoint) => {
@@ -138,7 +149,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
         dropTool()
         panels.show(panel, at)
         if (panel === 'encounter') lookAt(at)
-        else keepAbovePanel(at)
+        else uncover(at)
       }),
     arm: (tool: SetupTool, at?: MapPoint) =>
       runWithContextGuard(() => {
