@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
+import { must } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Zone } from '#model/records/party/zone.ts'
@@ -73,8 +74,14 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
     setNewKey(`zone:${id}`)
     choose(`zone:${id}`)
   }
-  const save = () =>
-    void send(() => ({ kind: 'zone-save', before: begun.before, zones: [...zones], splitRule: begun.splitRule }), close)
+  const command = () => {
+    must(
+      zones.every(({ name }) => name.trim()),
+      'Give every zone a name.',
+    )
+    const { before, splitRule: rule } = begun
+    return { kind: 'zone-save' as const, before, zones: [...zones], splitRule: rule }
+  }
   return (
     <>
       <p className="small hint">
@@ -105,7 +112,7 @@ function ZonesForm({ table, initialZone, close }: ZonesFormProps) {
         <Button variant="secondary" onClick={close}>
           Cancel
         </Button>
-        <Button disabled={isBusy} onClick={save}>
+        <Button disabled={isBusy} onClick={() => void send(command, close)}>
           Save zone
         </Button>
       </DialogFoot>

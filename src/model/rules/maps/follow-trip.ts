@@ -52,7 +52,7 @@ function isFreeOn(map: MapRecord, purseId: string): boolean {
 export type FollowTrip =
   | Extract<ZoneTravelCheck, { kind: 'refused' | 'far' }>
   | { kind: 'fight' }
-  /** The DM moves the token. */
+  /** The token stays without a word: the DM moves it, or it stands in the fight already. */
   | { kind: 'held' }
   /** The DM keeps the party together. */
   | { kind: 'kept'; change: GroupChange }
@@ -75,7 +75,7 @@ export function planFollowTrip(
   { newId, at }: TripOptions,
 ): FollowTrip {
   const [left, known] = [tokenOf(from, purse.id), tokenOf(to, purse.id)]
-  if (isFightOn(table, from) || isFightOn(table, to)) return { kind: 'fight' }
+  if (isFightOn(table, from) || isFightOn(table, to)) return { kind: known ? 'held' : 'fight' }
   if (left?.locked || !isFreeOn(from, purse.id) || !isFreeOn(to, purse.id)) return { kind: 'held' }
   const check = checkZoneTravel(table, purse, to.id, from.id)
   if (check.kind === 'refused' || check.kind === 'far') return check

@@ -33,18 +33,30 @@ export function placeKeyName(table: Places, key: string): string {
   return (zone ?? location ?? map)?.name ?? 'this place'
 }
 
+/** Which zone was made from a place, and which one a location was joined to. The first holds. */
+const zoneIndex = remembered((zones: readonly Zone[]) => {
+  const backwards = zones.toReversed()
+  return {
+    byOrigin: new Map(backwards.map((zone) => [zone.derivedFrom, zone])),
+    byLocation: new Map(backwards.flatMap((zone) => zone.locationIds.map((locationId) => [locationId, zone]))),
+  }
+})
+
+const noZones: readonly Zone[] = Object.freeze([])
+const zonesOf = ({ journal }: Places) => zoneIndex(readWorld(journal.world).zones ?? noZones)
+
 /** The key of the zone that was made from a place, else the place's own. */
 export function canonicalPlaceKey(table: Places, key: string): string {
-  const zone = readWorld(table.journal.world).zones?.find((candidate) => candidate.derivedFrom === key)
+  const zone = zonesOf(table).byOrigin.get(key)
   return zone ? `zone:${zone.id}` : key
 }
 
 /** The place that a location counts as: its zone, else its town, else itself. */
 export function locationPlaceKey(table: Places, locationId: string | null | undefined): string | undefined {
   const upwards = locationChain(readMarket(table.journal.market), locationId).toReversed()
-  const { zones = [] } = readWorld(table.journal.world)
+  const { byLocation } = zonesOf(table)
   for (const { id } of upwards) {
-    const zone = zones.find((candidate) => candidate.locationIds.includes(id))
+    const zone = byLocation.get(id)
     if (zone) return `zone:${zone.id}`
   }
   const place = upwards.find(({ kind }) => kind === 'city' || kind === 'town') ?? upwards[0]
