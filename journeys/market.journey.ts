@@ -51,7 +51,10 @@ test.each([
   await page.getByRole('link', { name: 'Visit Hearth & Nail' }).waitFor()
   await page.getByText('Midsummer fair').waitFor()
   expect(await page.getByText('Smugglers').count()).toBe(0)
-  expect(await page.getByRole('main').getByRole('button').count()).toBe(0)
+  // To read, and nothing to change.
+  expect(await page.getByRole('main').getByRole('button').allTextContents()).toEqual([
+    expect.stringMatching(/^Price-change history/),
+  ])
   expect(await findBarriers(page)).toEqual([])
 })
 

@@ -32,5 +32,5 @@ test('an ended evening is read beside the page, and its purchase stands in the d
   const download = page.waitForEvent('download')
   await press('Download CSV')
   const file = await text(await (await download).createReadStream())
-  expect(file).toMatch(/,The toll road,ledger,[^\n]*,Hearth & Nail,Bought 1 [^\n]*,purchase,-20,/)
+  expect(file).toMatch(/,The toll road,ledger,[^\n]*,Hearth & Nail,"Bought 1 [^\n]*",purchase,-20,/)
 })

@@ -42,7 +42,7 @@ async function work(): Promise<void> {
   clearTimeout(rest)
   for (let job = waiting.shift(); job; job = waiting.shift()) {
     await breathe()
-    if (job.isWanted()) await answer(job.question()).then(job.done, job.fail)
+    if (job.isWanted()) await answer(job).then(job.done, job.fail)
   }
   isBusy = false
   rest = setTimeout(dismissReader, restMs)
@@ -60,7 +60,8 @@ function dismissReader(): void {
   reader = undefined
 }
 
-async function answer(question: ArchiveQuestion): Promise<unknown> {
+async function answer(job: Job): Promise<unknown> {
+  const question = job.question()
   if (hasWorker) {
     const answered = await answerBeside(question)
     if (answered) return answered.answer
