@@ -113,7 +113,7 @@ describe.each([
     await page.goto('/')
     await page.getByRole('region', { name: 'Party groups' }).getByText('Guards · Stormport · 1').waitFor()
     expect(await findBarriers(page)).toEqual([])
-    await page.getByRole('link', { name: '1 in Review Inbox' }).click()
+    await page.getByRole('link', { name: /^Review Inbox ?1/ }).click()
     await request.getByRole('button', { name: 'Approve move' }).click()
     await page.getByRole('link', { name: 'View groups' }).click()
     await page.getByRole('article', { name: 'Guards, group C' }).getByText('The coast').waitFor()

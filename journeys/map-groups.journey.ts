@@ -194,7 +194,10 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await dm.keyboard.press('ArrowUp')
   await expect.poll(() => squareOf(dm, 'Ana')).toEqual([8, 7])
   await dm.goto('/')
-  await dm.getByRole('link', { name: '1 in Review Inbox' }).click()
+  await dm
+    .getByRole('main')
+    .getByRole('link', { name: /^Review Inbox/ })
+    .click()
   const request = dm.getByRole('article', { name: /Token move: Ana/ })
   await request.getByText('to column 11, row 9').waitFor()
   await request.getByRole('button', { name: 'Approve move' }).click()
