@@ -145,7 +145,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             </div>
           </fieldset>
         )}
-        <FormField label="Time advance note">
+        <FormField label="Time advance note" hint="Everybody reads it beside what these hours settle in their ledger.">
           <TextArea
             maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
             value={note}
