@@ -1,10 +1,9 @@
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
-import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import type { ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { type CsvReader, type CsvSource, LedgerCsv } from '#model/view/history/ledger-csv.ts'
-import { readArchivedReport, summarizeArchivedReport } from '#model/view/history/read-archive.ts'
+import { type Period, readArchivedReport, summarizeArchivedReport } from '#model/view/history/read-archive.ts'
 import type { ArchiveSource } from '#model/view/history/shown-reports.ts'
 import { reportFromSource } from '#model/view/player-view.ts'
 
@@ -18,23 +17,29 @@ export type SentReport = CampaignReport | ArchiveSource
 
 const received = (sent: SentReport) => ('reader' in sent ? reportFromSource(sent) : sent)
 
+interface Asked {
+  report: SentReport
+  viewer?: ArchiveViewer | undefined
+}
+
 export const archiveAnswers = {
-  tally: (report: SentReport) => archivedTally(received(report)),
-  sum: (report: SentReport, session: PlaySession | undefined, viewer: ArchiveViewer) =>
-    summarizeArchivedReport(session ?? { startedAt: 0 }, [], received(report), viewer),
-  whole: (report: SentReport, viewer?: ArchiveViewer) => readArchivedReport(received(report), viewer),
+  tally: ({ report }: Asked) => archivedTally(received(report)),
+  sum: ({ report, viewer, session = { startedAt: 0 } }: Asked & { session?: Period | undefined }) =>
+    summarizeArchivedReport(session, [], received(report), viewer),
+  whole: ({ report, viewer }: Asked) => readArchivedReport(received(report), viewer),
   csvStart: (reader: CsvReader) => {
     csv = new LedgerCsv(reader)
   },
-  csvArchive: (report: SentReport, viewer: ArchiveViewer) => {
+  csvArchive: ({ report, viewer }: Asked) => {
     const archived = received(report)
     begunCsv().addArchive(archived, readArchivedReport(archived, viewer))
   },
   csvAdd: (source: CsvSource) => begunCsv().add(source),
-  csvFinish: () => {
-    const file = begunCsv().finish()
+  csvFinish: (_: object) => {
+    const { text, count } = begunCsv().finish()
     csv = undefined
-    return file
+    // Only its name goes to the page: the text has megabytes.
+    return { file: new Blob([text]), count }
   },
 }
 
@@ -46,9 +51,9 @@ export type ArchiveAnswers = typeof archiveAnswers
 
 export interface ArchiveQuestion {
   name: keyof ArchiveAnswers
-  given: readonly unknown[]
+  given: object
 }
 
 export function answerArchive({ name, given }: ArchiveQuestion): unknown {
-  return (archiveAnswers[name] as (...all: readonly unknown[]) => unknown)(...given)
+  return (archiveAnswers[name] as (given: object) => unknown)(given)
 }

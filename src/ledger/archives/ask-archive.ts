@@ -3,7 +3,7 @@ import type { ArchiveAnswers, ArchiveQuestion } from './archive-answers.ts'
 import type { ArchiveMessage } from './archive-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
 import workerUrl from './archive-worker.ts?worker&url'
-import { partCollector } from './parts.ts'
+import { partCollector, partsOf } from './parts.ts'
 
 interface Job {
   /** Made when its turn comes: it may hold megabytes of text. */
@@ -17,7 +17,7 @@ const waiting: Job[] = []
 let isBusy = false
 
 interface Asking<Name extends keyof ArchiveAnswers> {
-  given: () => Parameters<ArchiveAnswers[Name]>
+  given: () => Parameters<ArchiveAnswers[Name]>[0]
   /** Nobody may want it any more when its turn comes: it is never answered then. */
   isWanted?: (() => boolean) | undefined
   /** Somebody waits for this very answer: it comes before everything that only fills a list. */
@@ -71,16 +71,21 @@ async function answer(question: ArchiveQuestion): Promise<unknown> {
 }
 
 /** Undefined where there is no worker to answer. */
-function answerBeside(question: ArchiveQuestion): Promise<{ answer: unknown } | undefined> {
+async function answerBeside(question: ArchiveQuestion): Promise<{ answer: unknown } | undefined> {
   const worker = (reader ??= new Worker(workerUrl, { type: 'module' }))
   const parts = partCollector()
-  return new Promise((done, fail) => {
+  const answered = new Promise<{ answer: unknown } | undefined>((done, fail) => {
     worker.onerror = () => done(undefined)
     worker.onmessage = ({ data }: MessageEvent<ArchiveMessage>) => {
       if (!('end' in data)) parts.add(data)
-      else if (data.end === 'answered') done({ answer: parts.whole() })
+      else if (data.fault === undefined) done({ answer: parts.whole() })
       else fail(new Error(data.fault))
     }
-    worker.postMessage(question)
   })
+  for (const part of partsOf(question)) {
+    worker.postMessage(part satisfies ArchiveMessage)
+    if (part.isMore) await breathe()
+  }
+  worker.postMessage({ end: true } satisfies ArchiveMessage)
+  return answered
 }

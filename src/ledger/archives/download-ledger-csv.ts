@@ -32,29 +32,29 @@ async function buildAndSave(viewer: ViewerIdentity, isShared: boolean) {
     !table.journal.reports?.some(isOnline),
     "Part of this campaign's earlier history is not loaded on this device, so the export would be incomplete. Nothing was downloaded. Open the shared campaign and try again.",
   )
-  const { text, count } = await csvOf(table, viewer)
-  return { saved: await saveTextFile(fileName(viewer), text), count }
+  const { file, count } = await csvOf(table, viewer)
+  return { saved: await saveTextFile(fileName(viewer), file), count }
 }
 
 async function csvOf({ journal, ledger, ...table }: CampaignTable, viewer: ViewerIdentity) {
   const named = (list: readonly { id: string; name: string }[]) => list.map(({ id, name }) => ({ id, name }))
   const [purses, shops] = [named(table.purses), named(table.shops)]
-  await askArchive('csvStart', { isUrgent: true, given: () => [{ dm: viewer.role === 'dm', purses, shops }] })
+  await askArchive('csvStart', { isUrgent: true, given: () => ({ dm: viewer.role === 'dm', purses, shops }) })
   for (const report of (journal.reports ?? []).toSorted((a, b) => a.at - b.at))
-    await askArchive('csvArchive', { isUrgent: true, given: () => [sentReport(report), viewer] })
+    await askArchive('csvArchive', { isUrgent: true, given: () => ({ report: sentReport(report), viewer }) })
 
   const sessions = journal.sessions.map(({ startLedgerIds: _s, endLedgerIds: _e, ...session }) => session)
   const rest = { purses: [], shops: [] }
   for (let start = 0; start < ledger.length; start += pieceLength)
     await askArchive('csvAdd', {
       isUrgent: true,
-      given: () => [{ ...rest, ledger: ledger.slice(start, start + pieceLength), journal: { sessions, events: [] } }],
+      given: () => ({ ...rest, ledger: ledger.slice(start, start + pieceLength), journal: { sessions, events: [] } }),
     })
   await askArchive('csvAdd', {
     isUrgent: true,
-    given: () => [{ ...rest, ledger: [], journal: { sessions, events: journal.events } }],
+    given: () => ({ ...rest, ledger: [], journal: { sessions, events: journal.events } }),
   })
-  return askArchive('csvFinish', { isUrgent: true, given: () => [] })
+  return askArchive('csvFinish', { isUrgent: true, given: () => ({}) })
 }
 
 function fileName({ role }: ViewerIdentity): string {

@@ -1,27 +1,29 @@
 import { deepFreeze } from '#model/base/frozen.ts'
 
 /*
- * A whole campaign on its way from a worker to the page: unpacked at a stretch, it would hold up the page for longer than
- * anybody should wait.
+ * A whole campaign on its way between the page and a worker: packed or unpacked at a stretch, it would hold up the page
+ * for longer than anybody should wait.
  */
 
 export interface Part {
   /** Where it belongs, from the whole on. */
   path: readonly string[]
   value: unknown
-  /** Adds to the list that is there. */
+  /** Continues the list or the text that is there. */
   isMore?: true
 }
 
 const mostRecords = 1000
+const mostLetters = 500_000
 /** From here on, records travel whole. */
-const deepest = 4
+const deepest = 5
 
 export function* partsOf(value: unknown, path: readonly string[] = []): Generator<Part> {
-  if (Array.isArray(value) && value.length > mostRecords) {
-    yield { path, value: value.slice(0, mostRecords) }
-    for (let start = mostRecords; start < value.length; start += mostRecords)
-      yield { path, value: value.slice(start, start + mostRecords), isMore: true }
+  const most = Array.isArray(value) ? mostRecords : mostLetters
+  if ((Array.isArray(value) || typeof value === 'string') && value.length > most) {
+    yield { path, value: value.slice(0, most) }
+    for (let start = most; start < value.length; start += most)
+      yield { path, value: value.slice(start, start + most), isMore: true }
   } else if (isPlain(value) && path.length < deepest) {
     yield { path, value: {} }
     for (const [name, part] of Object.entries(value)) yield* partsOf(part, [...path, name])
@@ -39,9 +41,13 @@ export function partCollector() {
       const way = ['whole', ...path]
       const name = way.pop() ?? ''
       const place = way.reduce((within, step) => within[step] as typeof root, root)
-      if (isMore) for (const record of value as unknown[]) (place[name] as unknown[]).push(deepFreeze(record))
-      else place[name] = value
+      // What comes at once is frozen at once: all of it at the end would take too long.
+      if (Array.isArray(value)) value.forEach(deepFreeze)
+      const begun = place[name]
+      if (!isMore) place[name] = value
+      else if (typeof begun === 'string') place[name] = begun + String(value)
+      else for (const record of value as unknown[]) (begun as unknown[]).push(record)
     },
-    whole: (): unknown => deepFreeze(root.whole),
+    whole: (): unknown => deepFreeze(root['whole']),
   }
 }

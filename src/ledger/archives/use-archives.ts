@@ -15,7 +15,6 @@ import {
 import { createListeners } from '#platform/listeners.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
-import type { SentReport } from './archive-answers.ts'
 import { askArchive } from './ask-archive.ts'
 import { isOnline, sentReport } from './sent-report.ts'
 
@@ -40,7 +39,7 @@ export function useArchivesRead(): boolean {
     for (const report of reports ?? []) {
       const isWanted = () => isMounted && !isTallyRead(report)
       if (!isWanted()) continue
-      void askArchive('tally', { isWanted, given: () => [sentReport(report)] })
+      void askArchive('tally', { isWanted, given: () => ({ report: sentReport(report) }) })
         .then((tally) => {
           rememberTally(report, deepFreeze(tally))
           notify()
@@ -84,7 +83,7 @@ export function readArchive(
   isWanted?: () => boolean,
 ): Promise<ArchiveReading> {
   if (isOnline(report)) return Promise.resolve(deferredArchive)
-  const given = () => [sentReport(report), viewer] as [SentReport, ArchiveViewer?]
+  const given = () => ({ report: sentReport(report), viewer })
   return askArchive('whole', { isUrgent: true, given, isWanted }).catch(notRead)
 }
 
@@ -110,7 +109,7 @@ function learnSums(archived: readonly Archived[], viewer: ArchiveViewer): () => 
   for (const [report, session] of archived) {
     const isWanted = () => isMounted && !knownSum(report, session)
     if (isOnline(report) || !isWanted()) continue
-    void askArchive('sum', { isWanted, given: () => [sentReport(report), session, viewer] })
+    void askArchive('sum', { isWanted, given: () => ({ report: sentReport(report), session, viewer }) })
       .catch(notRead)
       .then((sum) => {
         sums.set(report, { period: session, sum })

@@ -33,7 +33,7 @@ export function readArchivedReport(report: CampaignReport, viewer?: ArchiveViewe
 
 const readable = (snapshot: CampaignTable): ArchiveReading => ({ available: true, snapshot })
 
-type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
+export type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
 
 /** Sums a session: from what it left behind when it ended, else from the ledger as it is. What doesn't read has no sum. */
 export function summarizeArchivedReport(
