@@ -61,4 +61,11 @@ test('what the DM decided while a player was away is told at Home, once', async 
   await joinAsKaito(muchLater, link)
   await muchLater.getByRole('link', { name: /^Quest log/ }).waitFor()
   expect(await muchLater.getByText('The DM approved').count()).toBe(0)
+
+  await muchLater.goto('/?view=overview')
+  await muchLater.getByRole('region', { name: 'Your treasury' }).waitFor()
+  expect(await findBarriers(muchLater)).toEqual([])
+  await muchLater.goto('/?view=sheet')
+  await muchLater.getByRole('heading', { name: 'Handouts' }).waitFor()
+  expect(await findBarriers(muchLater)).toEqual([])
 })

@@ -5,8 +5,6 @@ import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
 import { EncounterReadout, LootReviewReadouts, ReviewReadout } from './readouts.tsx'
@@ -31,12 +29,15 @@ const CampaignOverview = lazy(async () => ({
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
 
 /** Pins are arranged seldom. */
-const MyShortcuts = lazy(async () => ({ default: (await import('../pins/my-shortcuts.tsx')).MyShortcuts }))
+const ShortcutSettings = lazy(async () => ({
+  default: (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
+}))
 
 /** Where the DM begins every evening. `scope` names the campaign and its place: another one is another desk. */
 export function DmDesk({ scope }: { scope: string }) {
   const { ready, fault } = useLedgerState()
   const { joined } = useRoomLink()
+  const isCustomizing = useIsCustomizing()
   return (
     <>
       <FeatureHeader title="Desk">
@@ -52,7 +53,11 @@ export function DmDesk({ scope }: { scope: string }) {
       <div className="content">
         <ErrorLine>{fault}</ErrorLine>
         {ready && <OpenDesk scope={scope} />}
-        <ShortcutSettings />
+        {isCustomizing && (
+          <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
+            <ShortcutSettings />
+          </Suspense>
+        )}
       </div>
     </>
   )
@@ -100,20 +105,10 @@ function OpenDesk({ scope }: { scope: string }) {
   )
 }
 
-/** Opens for the address that the pins lead to, and stays while the DM arranges them. */
-function ShortcutSettings() {
+/** Whether the address asks for the settings of the pins; they stay while the DM arranges them. */
+function useIsCustomizing(): boolean {
   const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
   const [isCustomizing, setCustomizing] = useState(isAsked)
   if (isAsked && !isCustomizing) setCustomizing(true)
-  if (!isCustomizing) return null
-  return (
-    <FoldSection title="Saved shortcut settings" anchorId="saved-shortcuts" defaultOpen>
-      <p className="small hint mb-4">
-        Your saved shortcuts remain available here. The main Desk uses information panels and grouped tools.
-      </p>
-      <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
-        <MyShortcuts campaignId={getActiveCampaignId()} />
-      </Suspense>
-    </FoldSection>
-  )
+  return isCustomizing
 }

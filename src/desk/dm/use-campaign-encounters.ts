@@ -1,9 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
-import { encounterRequest, subscribeEncounterChanges } from '#ledger/encounters/encounter-request.ts'
 import { settled } from '#model/base/settled.ts'
-import { createSharedPoller } from '#platform/poller.ts'
-import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 
 export interface CampaignEncounters {
   /** The fight that goes on, else the encounter that changed last. */
@@ -14,33 +11,13 @@ export interface CampaignEncounters {
   reviews: readonly EncounterSummary[]
 }
 
-/** Other devices of the DM tell nothing of what they change. */
-const interval = 10_000
-
-/** By its place: `device`, or the code of a shared campaign. */
-const encounters = createSharedPoller(async (place): Promise<CampaignEncounters> => {
-  const answer = await encounterRequest('encounters', { code: place })
-  const open = answer.encounters.filter(({ code, status }) => code === place && status !== 'awarded')
-  const current = open.find(({ status }) => status === 'active') ?? open[0]
-  const round = current?.status === 'active' ? await readRound(current) : 0
-  return { current, round, reviews: open.filter(({ status }) => status === 'review') }
-})
-
-let lastRound: { id: string; changedAt: number; round: number } | undefined
-
-/** A whole encounter is read for its round, so only when it has changed. */
-async function readRound({ id, updated_at: changedAt }: EncounterSummary): Promise<number> {
-  if (lastRound?.id !== id || lastRound.changedAt !== changedAt) {
-    const { body } = await encounterRequest('encounters/detail', { id })
-    lastRound = { id, changedAt, round: body.round }
-  }
-  return Math.max(1, lastRound.round)
-}
-
 /** What was shown last: the Desk begins with it when the DM comes back. */
 let shownLast: { scope: string; known: CampaignEncounters } | undefined
 
-/** The campaign's encounters, kept up to date. What is shown stays until there is something newer. */
+/**
+ * The campaign's encounters by their place: `device`, or the code of a shared campaign. What is shown stays until there
+ * is something newer.
+ */
 export function useCampaignEncounters(
   scope: string,
   place: string,
@@ -48,22 +25,21 @@ export function useCampaignEncounters(
   const [known, setKnown] = useState(shownLast?.scope === scope ? shownLast.known : undefined)
   const [hasFailed, setFailed] = useState(false)
   useEffect(() => {
-    const refresh = () => encounters.refresh(place)
-    const stops = [
-      encounters.subscribe(place, {
-        intervalMs: interval,
-        onResult: (next) => {
-          shownLast = { scope, known: next }
-          setKnown((now) => settled(next, now))
-          setFailed(false)
-        },
-        onError: () => setFailed(true),
-      }),
-      subscribeEncounterChanges(refresh),
-      subscribeWorkspaceEvents(({ kind }) => kind === 'data' && refresh()),
-    ]
+    let isWanted = true
+    let leave = () => {}
+    const fail = () => setFailed(true)
+    const show = (next: CampaignEncounters) => {
+      shownLast = { scope, known: next }
+      setKnown((now) => settled(next, now))
+      setFailed(false)
+    }
+    // The first picture is drawn without it.
+    import('./follow-encounters.ts').then(({ followEncounters }) => {
+      if (isWanted) leave = followEncounters(place, show, fail)
+    }, fail)
     return () => {
-      for (const stop of stops) stop()
+      isWanted = false
+      leave()
     }
   }, [scope, place])
   return { known, hasFailed }

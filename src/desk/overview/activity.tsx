@@ -9,6 +9,7 @@ import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { useHistoryState } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
@@ -54,6 +55,7 @@ export function Activity() {
 }
 
 function RecentActivity({ purses }: { purses: readonly Purse[] }) {
+  const { more } = useHistoryState().ledger
   const { ledgerRows } = usePreferences().prefs
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   const names = new Map(purses.map(({ id, name }) => [id, name]))
@@ -80,7 +82,8 @@ function RecentActivity({ purses }: { purses: readonly Purse[] }) {
       ) : (
         <>
           <p className="small hint">
-            Latest {latest.length} of {lines.length} transactions
+            Latest {latest.length} of {lines.length}
+            {more && '+'} transactions
           </p>
           <ul>
             {latest.map((line) => (

@@ -6,6 +6,7 @@ import { periodTotals } from '#model/rules/journal/period-totals.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -35,8 +36,8 @@ function movement(table: CampaignTable, seat: Seat) {
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const purses = session ? treasuryPurses(table, seat) : partyPurses(table, seat)
   const ids = purses.map(({ id }) => id)
-  const today = { startedAt: new Date().setHours(0, 0, 0, 0) }
-  return { session: session?.name, net: periodTotals(table.ledger, session ?? today, ids).net }
+  const period = session ?? { startedAt: new Date().setHours(0, 0, 0, 0) }
+  return { session: session?.name, since: period.startedAt, net: periodTotals(table.ledger, period, ids).net }
 }
 
 /** What the party owns, or a player's characters. */
@@ -108,7 +109,8 @@ function TreasurySheet({
   const seat = useSeat()
   const moved = useLedgerValue((table) => movement(table, seat))
   const estimate = useDollarEstimate()(coin)
-  const { session, net = 0 } = moved ?? {}
+  const ledger = useLedgerValue((table) => table.ledger) ?? []
+  const { session, since = 0, net = 0 } = moved ?? {}
   return (
     <div className="sheet" data-tone="paper">
       <h2 className="caps flex items-center gap-2">
@@ -133,6 +135,7 @@ function TreasurySheet({
           </>
         )}
       </p>
+      <LedgerCoverageNote since={since} ledger={ledger} />
       <dl className="treasury-sum">
         <div>
           <dt>Holdings value</dt>

@@ -9,6 +9,7 @@ import { financialRequests } from '#model/rules/review/review-queue.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
+import { useHistoryState } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
@@ -29,6 +30,7 @@ export function WideDeskPanels() {
 }
 
 function LatestTransactions() {
+  const { more } = useHistoryState().ledger
   const { ledgerRows } = usePreferences().prefs
   const shown = useLedgerValue(({ ledger, purses }) => ({
     all: ledger.length,
@@ -44,7 +46,9 @@ function LatestTransactions() {
         <FeatureLink feature="reports">Full ledger</FeatureLink>
       </div>
       <p className="small hint">
-        {all > 0 ? `Latest ${latest.length} of ${all} transactions` : 'Campaign transactions appear here as you play.'}
+        {all > 0
+          ? `Latest ${latest.length} of ${all}${more ? '+' : ''} transactions`
+          : 'Campaign transactions appear here as you play.'}
       </p>
       {all === 0 ? (
         <p className="py-3">
