@@ -71,7 +71,8 @@ async function join(link: string, character: string, device: object = {}): Promi
 
 const chart = (page: Page) => page.getByRole('application')
 const isOn = (page: Page, name: string) => page.getByRole('heading', { level: 1, name }).waitFor({ state: 'attached' })
-const token = (page: Page, name: string) => chart(page).getByRole('button', { name, exact: true })
+/** Players find themselves by name, too. */
+const token = (page: Page, name: string) => chart(page).getByRole('button', { name: new RegExp(`^${name}(, you)?$`) })
 
 /** Chooses from the map's menu, at a free spot or on a token. */
 async function chooseAction(page: Page, action: string, on = '') {
@@ -142,6 +143,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await bo.getByText('Ada is acting').waitFor()
   const seen = await bo.getByRole('list', { name: 'Turn order' }).first().getByRole('listitem').allTextContents()
   expect(seen.join(' ')).not.toContain('Goblin')
+  for (const page of [dm, ada, bo]) expect(await findBarriers(page)).toEqual([])
 
   await ada.keyboard.press('p')
   const isPinged = (page: Page) => page.getByRole('img', { name: 'blue diamond map ping' }).first().isVisible()

@@ -184,7 +184,7 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await touch('touchMove', to)
   await touch('touchEnd')
   await jo.getByText('Ana: waiting for the DM').waitFor()
-  expect(await squareOf(jo, 'Ana')).toEqual([8, 8])
+  expect(await squareOf(jo, 'Ana, you')).toEqual([8, 8])
   expect(await findBarriers(jo)).toEqual([])
 
   await dm.goto('/maps?map=hall')
@@ -203,6 +203,6 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await request.getByRole('button', { name: 'Approve move' }).click()
   await dm.getByText('Ana moved since; the request was cancelled.').first().waitFor()
   await dm.getByText('Cancelled').first().waitFor()
-  await expect.poll(() => squareOf(jo, 'Ana')).toEqual([8, 7])
+  await expect.poll(() => squareOf(jo, 'Ana, you')).toEqual([8, 7])
   await jo.getByText('Ana: waiting for the DM').waitFor({ state: 'detached' })
 })

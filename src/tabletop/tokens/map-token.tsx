@@ -21,7 +21,9 @@ interface MapTokenButtonProps {
   isSelected: boolean
   /** It is being dragged: it stays, faded, while the preview shows where to. */
   isMoving: boolean
+  /** The player moves it, or plays this very character. */
   isMine: boolean
+  isPlayed: boolean
   isActing: boolean
   /** It is the player's, whose turn it isn't. */
   isWaiting: boolean
@@ -81,7 +83,8 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
         })}
         style={{ ...rimOf(style?.color), zIndex }}
         title={`Combatant: ${label}`}
-        aria-label={isHidden ? `${label} (DM only)` : label}
+        // Whoever sees "You" there can say so.
+        aria-label={isHidden ? `${label} (DM only)` : props.isPlayed ? `${label}, you` : label}
         aria-pressed={isSelected}
         onClick={(event) => props.onActivate(token, event)}
       >

@@ -14,7 +14,7 @@ import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
-import { actingPhrase, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
+import { actingPhrase, isPlayedBy, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
 import './tokens.css'
 
 interface TokenLayerProps {
@@ -70,6 +70,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
             isSelected={isSelected}
             isMoving={isMoving || placed?.some(({ id }) => id === token.id) === true}
             isMine={isMine}
+            isPlayed={isPlayedBy(token, seat)}
             isActing={token === acting}
             isWaiting={isMine && isWaiting}
             onActivate={activate}

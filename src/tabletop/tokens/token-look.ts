@@ -40,6 +40,10 @@ export function tokenInitial({ label, sizeClass }: MapToken): string {
   return sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()
 }
 
+export function isPlayedBy({ kind, entityId = '' }: MapToken, { role, purseIds }: Seat): boolean {
+  return role === 'player' && kind === 'character' && purseIds.includes(entityId)
+}
+
 interface NameOptions {
   seat: Seat
   isSelected: boolean
@@ -49,10 +53,10 @@ interface NameOptions {
 
 /** The name at a token; empty where it shows none. */
 export function shownName(token: MapToken, { seat, isSelected, isMoving, isCombat }: NameOptions): string {
-  const { label, style, kind, entityId = '' } = token
+  const { label, style } = token
   if (style?.labels === 'never' || (style?.labels === 'selected' && !isSelected)) return ''
   if (seat.role === 'dm') return isMoving ? `${label} · ${sizeText(token)} (moving)` : label
-  if (kind !== 'character' || !seat.purseIds.includes(entityId)) return label
+  if (!isPlayedBy(token, seat)) return label
   return isCombat ? 'You' : `${label} (you)`
 }
 
