@@ -29,12 +29,13 @@ const openZoneRequest = ({ journal }: CampaignTable) =>
 
 /** A character would like to go where the others aren't; mostly where it can ask for that. */
 const someLeave = forPlayers((table, chance) => {
-  const purse = findById(table.purses, chance.below(3) ? 'ana' : 'ben') ?? { id: 'ana', name: 'Ana' }
+  const purse = findById(table.purses, 'ana') ?? findById(table.purses, 'ben') ?? { id: 'ana', name: 'Ana' }
   const maps = readWorld(table.journal.world).maps.filter(({ visible }) => visible)
   const from = maps.find(({ tokens = [] }) => tokens.some(({ entityId }) => entityId === purse.id))
   const away = maps.filter((map) => {
     const check = checkZoneTravel(table, purse, map.id, from?.id)
-    return (check.kind === 'split' || check.kind === 'join') && !check.rule.allow && check.rule.rule !== 'block'
+    const isAsked = (check.kind === 'split' || check.kind === 'join') && !check.rule.allow
+    return map.grid && isAsked && check.rule.rule !== 'block'
   })
   const to = chance.pick(away.length > 0 && chance.below(5) ? away : maps)
   return {
@@ -47,6 +48,12 @@ const someLeave = forPlayers((table, chance) => {
     at: { column: chance.below(12), row: chance.below(12) },
   }
 })
+
+const someVote = forPlayers((table, chance) => ({
+  kind: 'zone-vote',
+  requestId: openZoneRequest(table),
+  vote: chance.below(3) ? 'yes' : 'no',
+}))
 
 /** The party splits, changes its groups and meets again. */
 export const randomGroupCommands: readonly CommandMaker[] = [
@@ -107,11 +114,8 @@ export const randomGroupCommands: readonly CommandMaker[] = [
     reason: { text: 'Not yet', showToPlayer: true },
   }),
   someLeave,
-  forPlayers((table, chance) => ({
-    kind: 'zone-vote',
-    requestId: openZoneRequest(table),
-    vote: chance.below(3) ? 'yes' : 'no',
-  })),
+  someVote,
+  someVote,
   someLeave,
   (table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) }),
   someLeave,
