@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider, useSearch } from '@tanstack/react-router'
-import { render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -11,6 +11,7 @@ import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -104,13 +105,14 @@ test('another encounter takes the place of unsaved changes only after a yes, whi
   await open([{ name: 'Mill' }, { name: 'Tollgate' }])
   await press('Add combatant')
   await screen.findByText('Unsaved changes')
-  const confirm = vi.fn(() => false)
-  vi.stubGlobal('confirm', confirm)
-  await press(/^Mill/)
-  expect(confirm).toHaveBeenCalledWith(expect.stringContaining('Discard unsaved encounter changes?'))
+  const answer = async (isYes: boolean) => {
+    await press(/^Mill/)
+    await waitFor(() => expect(getDialog()?.options.title).toBe('Discard unsaved encounter changes?'))
+    act(() => settleDialog(getDialog()?.id ?? 0, isYes))
+  }
+  await answer(false)
   expect(screen.getByRole('heading', { name: 'Tollgate' })).toBeTruthy()
-  confirm.mockReturnValue(true)
-  await press(/^Mill/)
+  await answer(true)
   await screen.findByRole('heading', { name: 'Mill' })
   await press(/^Tollgate/)
   await screen.findByText('Saved on this device')

@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { refreshRecoveryState } from '#storage/device/room/recovery-copies.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
@@ -31,7 +32,6 @@ beforeEach(() => {
   saved.mockClear()
   refreshRecoveryState()
   keepVerifiedAccount('ann')
-  vi.stubGlobal('confirm', () => true)
 })
 
 test('an account finds its unsent work of every kind, and nobody else’s', async () => {
@@ -64,9 +64,11 @@ test('an account finds its unsent work of every kind, and nobody else’s', asyn
   ])
   // A seat that goes on keeps its work; the others may go.
   await press('Discard recovery copy', 1)
+  await answerQuestion('Discard this recovery copy?', true)
   await waitFor(() => expect(titles()).toEqual(all.slice(0, 2)))
   await press('Discard recovery copy')
-  expect(titles()).toEqual([all[1]])
+  await answerQuestion('Discard this recovery copy?', true)
+  await waitFor(() => expect(titles()).toEqual([all[1]]))
   expect(Object.keys(localStorage)).not.toContain(`${archive}-AAAA.b1.x`)
 })
 

@@ -9,6 +9,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { coinsToCopper, maxCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -162,15 +163,13 @@ test('a player finds the shops of their own link alone', async () => {
 })
 
 test('the editor’s unsaved changes aren’t left without a question', async () => {
-  const ask = vi.fn(() => false)
-  vi.stubGlobal('confirm', ask)
   const Editor: ShopSlots['Editor'] = ({ onDirty }) => <button onClick={() => onDirty(true)}>Type</button>
   await enterShop({}, { Editor })
   await user.click(await screen.findByRole('button', { name: 'Edit' }))
   await user.click(screen.getByRole('button', { name: 'Type' }))
   await user.click(screen.getByRole('button', { name: 'Counter' }))
-  expect(ask).toHaveBeenCalledWith('Discard unsaved shop edits?')
-  ask.mockReturnValue(true)
+  await answerQuestion('Discard unsaved shop edits?', false)
   await user.click(screen.getByRole('button', { name: 'Counter' }))
+  await answerQuestion('Discard unsaved shop edits?', true)
   await buyButton()
 })

@@ -1,10 +1,11 @@
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -72,12 +73,10 @@ test('another character asks for what isn’t saved', async () => {
   await visit('/characters')
   await userEvent.click(screen.getByRole('button', { name: 'Details' }))
   await userEvent.type(screen.getByLabelText('Character notes'), 'Owes Ben')
-  const confirm = vi.fn(() => false)
-  vi.stubGlobal('confirm', confirm)
   await choose('Ben')
-  expect(confirm).toHaveBeenCalledWith('Discard unsaved changes and switch characters?')
+  await answerQuestion('Discard unsaved changes and switch characters?', false)
   expect(screen.getByLabelText<HTMLTextAreaElement>('Character notes').value).toBe('Owes Ben')
-  confirm.mockReturnValue(true)
   await choose('Ben')
-  expect(shown()).toBe('Ben')
+  await answerQuestion('Discard unsaved changes and switch characters?', true)
+  await waitFor(() => expect(shown()).toBe('Ben'))
 })
