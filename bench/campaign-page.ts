@@ -30,8 +30,7 @@ export async function openCampaignPage(table: CampaignTable) {
   await page.addInitScript(skipOpening)
 
   const openDesk = async () => {
-    await page.getByRole('heading', { name: 'Desk' }).waitFor()
-    await page.getByText('Opening your campaign…').waitFor({ state: 'hidden', timeout: 60_000 })
+    await page.getByRole('heading', { name: 'Information' }).waitFor({ timeout: 60_000 })
   }
   await page.goto('/')
   await openDesk()

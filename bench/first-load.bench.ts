@@ -68,7 +68,7 @@ async function visit(): Promise<Visit> {
   const time = await page.evaluate(async () => {
     const start = performance.now()
     document.querySelector<HTMLElement>('.velto-dawn')?.click()
-    while (!document.querySelector('main a')) await new Promise(requestAnimationFrame)
+    while (!document.querySelector('[aria-label="Waiting for you"] a')) await new Promise(requestAnimationFrame)
     return performance.now() - start
   })
   const campaign = { time, bytes: scriptBytes() }

@@ -92,4 +92,10 @@ report('a purchase beside the party and its 5,000 holdings', ms(beside), beside 
 await selectAll()
 const besideSelected = await purchase()
 report('the same with all of them selected', ms(besideSelected), besideSelected < 50)
+
+await page.goto(`/?beside=${encodeURIComponent(shopPath)}`)
+await page.getByRole('heading', { name: 'Campaign tools' }).first().waitFor({ timeout: 60_000 })
+await page.getByRole('list', { name: 'Shop items' }).waitFor()
+const besideDesk = await purchase()
+report('a purchase beside the Desk', ms(besideDesk), besideDesk < 50)
 await close()

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { createDmAccount } from './dm-account.ts'
+import { createDmAccount, skipOpening } from './dm-account.ts'
 import { travel } from './travel.ts'
 
 /** A DM of their own who puts the sample campaign online. */
@@ -26,4 +26,19 @@ export async function readLink(dm: Page): Promise<string> {
   await dm.getByRole('button', { name: 'Share join link' }).click()
   await dm.getByText('Join link copied.').waitFor()
   return (await copied.evaluate((texts) => texts.at(-1))) ?? ''
+}
+
+/** A new player, who takes a character of the room. */
+export async function joinRoom(link: string, character: string, device: object = {}): Promise<Page> {
+  const { page } = await travel(link, { before: skipOpening, ...device })
+  await sitDown(page, character)
+  return page
+}
+
+/** From the page that the DM's link leads to. */
+export async function sitDown(player: Page, character: string): Promise<void> {
+  await player.getByRole('radio', { name: character }).check()
+  await player.getByLabel('Your name').fill(`Player of ${character}`)
+  await player.getByRole('button', { name: 'Join room' }).click()
+  await player.getByText(`You're playing ${character}`).waitFor()
 }

@@ -4,8 +4,8 @@ import { expect, inject, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { createDmAccount } from './dm-account.ts'
-import { readLink, startRoom } from './host-campaign.ts'
+import { createDmAccount, skipOpening } from './dm-account.ts'
+import { readLink, sitDown, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { travel } from './travel.ts'
 
@@ -77,17 +77,13 @@ const keptPictures = (page: Page) =>
 
 /** Sits down with a character and opens the map. Everything that the server sends is kept. */
 async function join(link: string, character: string) {
-  const { page } = await travel('/')
+  const { page } = await travel('/', { before: skipOpening })
   const received: Promise<string>[] = []
   page.on('response', (answer) => {
     if (/\/(api|_serverFn)\//.test(answer.url())) received.push(answer.text().catch(() => ''))
   })
   await page.goto(link)
-  await page.getByRole('button', { name: /^Coinreckoner\./ }).click()
-  await page.getByRole('radio', { name: character }).check()
-  await page.getByLabel('Your name').fill(`${character}’s player`)
-  await page.getByRole('button', { name: 'Join room' }).click()
-  await page.getByText(`You're playing ${character}`).waitFor()
+  await sitDown(page, character)
   await page.getByRole('link', { name: 'Maps' }).first().click()
   return { page, received }
 }

@@ -1,21 +1,10 @@
-import type { Page } from 'playwright-core'
 import { describe, expect, inject, test } from 'vitest'
-import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
-import { hostCampaign, readLink } from './host-campaign.ts'
-import { goToShop, phone, ropeIn, travel, wide } from './travel.ts'
+import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+import { goToShop, phone, ropeIn, wide } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 30_000 }
-
-async function join(link: string, character: string, device: object): Promise<Page> {
-  const { page } = await travel(link, { before: skipOpening, ...device })
-  await page.getByRole('radio', { name: character }).check()
-  await page.getByLabel('Your name').fill(`Player of ${character}`)
-  await page.getByRole('button', { name: 'Join room' }).click()
-  await page.getByText(/You're playing/).waitFor()
-  return page
-}
 
 describe.each([
   ['at a desk', { viewport: wide }],
@@ -24,7 +13,7 @@ describe.each([
   test('is drafted, told to two characters, played, rewarded and completed', async () => {
     const dm = await hostCampaign(inject('site'), `quests-${where.replaceAll(' ', '-')}@example.org`, device)
     const link = await readLink(dm)
-    const [kaito, other] = [await join(link, 'Kaito', device), await join(link, 'Hrogvir', device)]
+    const [kaito, other] = [await joinRoom(link, 'Kaito', device), await joinRoom(link, 'Hrogvir', device)]
     const dialog = dm.getByRole('dialog')
     const press = (name: string | RegExp) => dm.getByRole('button', { name }).first().click()
 

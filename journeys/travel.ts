@@ -78,9 +78,9 @@ export async function travel(
   return { page: await openWindow(), openWindow }
 }
 
-/** From the Desk to the shop that every new campaign has. */
-export async function goToShop(page: Page | Locator): Promise<void> {
-  await page.getByRole('main').getByRole('link', { name: 'Go to the market' }).click()
+/** From any screen to the shop that every new campaign has. */
+export async function goToShop(page: Page): Promise<void> {
+  await page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name: 'Market' }).click()
   await openShop(page)
 }
 

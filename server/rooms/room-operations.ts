@@ -14,6 +14,9 @@ import { endPlay } from './end-play.ts'
 import { joinRoom, lookUpRoom } from './join-room.ts'
 import { renameRoom, setRoomMode, skipTurn } from './manage-room.ts'
 import { answerMapAssets } from './map-assets.ts'
+import { readMapCombatOrder, readMapCombatPresentation } from './map-combat.ts'
+import { answerMapSignals } from './map-signals.ts'
+import { quoteOffer } from './quote-offer.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import { readNewRolls } from './roll-log.ts'
@@ -75,5 +78,9 @@ export function roomOperations(
     },
     rollCampaignCharacter: (input) => rollCampaignCharacter(service, input),
     requestCloudMapAssets: (input) => answerMapAssets(service, input),
+    quoteCloudNpcBarter: (input) => quoteOffer(service, input),
+    readMapCombatOrder: (input) => readMapCombatOrder(service, input),
+    readMapCombatPresentation: (input) => readMapCombatPresentation(service, input),
+    requestCloudMapSignals: (input) => answerMapSignals(service, input),
   }
 }

@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import { RequestMeter } from '../request-meter.ts'
+import { RecentPings } from './recent-pings.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 
 /** Several devices may share a seat, and each asks more often after a pause. */
@@ -16,8 +17,16 @@ export interface RoomService {
   seatMeter: RequestMeter
   /** By seat, the newest roll that it may see, for as many rolls and for the revision that this holds. */
   newestRolls: Map<string, { count: number; revision: number; seq: number }>
+  pings: RecentPings
 }
 
 export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
-  return { db, hash, rooms: new OpenRooms(db), seatMeter: new RequestMeter(mostASecond), newestRolls: new Map() }
+  return {
+    db,
+    hash,
+    rooms: new OpenRooms(db),
+    seatMeter: new RequestMeter(mostASecond),
+    newestRolls: new Map(),
+    pings: new RecentPings(),
+  }
 }

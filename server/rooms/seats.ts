@@ -31,7 +31,8 @@ export function pursesOf({ table }: Pick<Room, 'table'>, { role, purseId, allowP
 }
 
 export function actorOf(room: Pick<Room, 'table'>, seat: Seat): Actor {
-  return { id: seat.id, name: seat.name, role: seat.role, purseIds: pursesOf(room, seat) }
+  const { id, name, role, userId } = seat
+  return { id, name, role, purseIds: pursesOf(room, seat), ...(userId && { accountId: userId }) }
 }
 
 /** A seat that nobody has used yet. */

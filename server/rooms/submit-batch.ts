@@ -2,12 +2,14 @@ import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
 import { refuseBusy } from '../http-refusal.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
 import { draftOf, withDraft, withoutCommands, withoutUnknown } from './drafts.ts'
+import { readTurnState } from './map-combat.ts'
 import { findLinkedSessions, readArchives, unreadArchives, withSessions } from './read-archives.ts'
 import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand, writeReceipts } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
@@ -48,12 +50,13 @@ export async function applyBatch(
     must(!before.viewOnly || seat.role === 'dm', viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
+    const turnState = await readTurnState(transaction, room)
     // The DM may just have let everybody act at once: a draft would wait for ever then.
     if (input.stage && !room.live) {
       done = commands.filter((command) => !open.includes(command))
-      return stage(room, seat, open)
+      return stage(room, seat, open, turnState)
     }
-    const table = applyForSeat(room, seat, open)
+    const table = applyForSeat(room, seat, open, turnState)
     const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
     await writeReceipts(transaction, before, seat, batch, open)
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
@@ -66,11 +69,11 @@ export async function applyBatch(
  * Keeps commands for the end of the seat's turn, with those that another of its devices left. They are tried on the
  * campaign, so that nobody plays on with what will be refused.
  */
-function stage(room: Room, seat: Seat, commands: readonly SentCommand[]): Room {
+function stage(room: Room, seat: Seat, commands: readonly SentCommand[], turnState: ApplyOptions): Room {
   const before = draftOf(room, seat)
   const draft = readCommands([...before, ...commands.map(({ sent }) => sent)])
   must(draft.length <= mostStaged, 'Submit your pending actions before adding more.')
-  applyForSeat(room, seat, draft, { staged: true })
+  applyForSeat(room, seat, draft, { staged: true, ...turnState })
   const sent = draft.map((command) => command.sent)
   return sent.length === before.length ? room : withDraft(room, seat, sent)
 }

@@ -4,7 +4,18 @@ import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 /** The features that have a screen by now. */
 export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
+  downtime: lazy(async () => ({ default: (await import('../encounters/journal/downtime-screen.tsx')).DowntimeScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
+  finances: lazy(async () => ({
+    default: (await import('../encounters/records/campaign-records.tsx')).CampaignRecords,
+  })),
+  journal: lazy(async () => ({
+    default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
+  })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
+  reports: lazy(async () => ({ default: (await import('../encounters/records/reports-screen.tsx')).ReportsScreen })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
+  time: lazy(async () => ({
+    default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
+  })),
 }

@@ -11,7 +11,9 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
  */
 installErrorCapture()
 const root = createRoot(document.getElementById('stage') ?? document.body)
-const loadApp = () => import('./start-app.tsx')
+const pageKind = pageKindAt(window.location.pathname)
+/** The display at the table has neither a campaign nor an account: it loads nothing that would read them. */
+const loadApp = () => (pageKind === 'player-display' ? import('./start-display.tsx') : import('./start-app.tsx'))
 
 function startApp(): void {
   root.render(<RouteLoadingScreen />)
@@ -21,7 +23,7 @@ function startApp(): void {
   )
 }
 
-if (pageKindAt(window.location.pathname) !== 'campaign' || isOpeningPassed()) startApp()
+if (pageKind !== 'campaign' || isOpeningPassed()) startApp()
 else {
   const open = () => {
     passOpening()

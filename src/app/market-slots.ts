@@ -1,4 +1,5 @@
+import { PriceChangeHistory } from '../encounters/records/price-change-history.tsx'
 import type { MarketSlots } from '../market/market-screen.tsx'
 
 /** What the application puts on the market's page. */
-export const marketSlots: MarketSlots = {}
+export const marketSlots: MarketSlots = { records: [PriceChangeHistory] }

@@ -35,9 +35,11 @@ function isOn(value: unknown): '1' | undefined {
   return value === 1 || value === '1' ? '1' : undefined
 }
 
-export const homeSearch = reader(({ view, customize }) => ({
+export const homeSearch = reader(({ view, customize, id }) => ({
   view: oneOf(view, ['sheet', 'overview']) ?? ('home' as const),
   customize: isOn(customize),
+  /** Whose sheet a player has open. */
+  id: whole(id, 256),
 }))
 
 export const partySearch = reader(({ preview, action, section, period, character }) => ({

@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { createElement, lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { RoomPillSlot, SyncNoticeSlot } from '#shell/connection/room-slots.tsx'
 import { MessagesLink, SettingsLink } from '#shell/frame/header-links.tsx'
@@ -8,6 +8,7 @@ import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.ts
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
+import { PlayerDisplayButton } from '../tabletop/display/player-display-button.tsx'
 import { hasScreen } from './has-screen.ts'
 
 /** Other campaigns are looked for seldom. */
@@ -15,11 +16,13 @@ const CampaignSwitcher = lazy(async () => ({
   default: (await import('../desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
 }))
 
+const PlayerDisplayTool = () => createElement(PlayerDisplayButton, { icon: true })
+
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
   hasScreen,
   CampaignSwitcher,
   headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],
-  headerTools: [CommandPaletteTrigger, MessagesLink, SettingsLink],
+  headerTools: [CommandPaletteTrigger, PlayerDisplayTool, MessagesLink, SettingsLink],
   notices: [OfflineNotice, SyncNoticeSlot, PreviewBanner],
 }

@@ -1,4 +1,7 @@
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
+import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
+import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import type { MapSignals } from './maps/map-ping.ts'
 import { type Operations, takes } from './operation.ts'
 import type {
   CreatedRoom,
@@ -39,6 +42,12 @@ export const serverFunctions = {
   setCloudPushSubscription: takes(roomInputs.pushSubscription).answers<null>(),
   rollCampaignCharacter: takes(roomInputs.roll).answers<CharacterRoll | RollLogPage | RollPolicy>(),
   requestCloudMapAssets: takes(roomInputs.mapAssets).answers<MapAssetAnswer>(),
+  /** Whose turn it is in the fight on a map, as the seat may know it; null where it sees none. */
+  readMapCombatOrder: takes(roomInputs.mapCombat).answers<MapCombatOrder | null>(),
+  readMapCombatPresentation: takes(roomInputs.mapCombat).answers<MapCombatHud | null>(),
+  /** What an NPC would make of an offer, as far as players may know. */
+  quoteCloudNpcBarter: takes(roomInputs.npcOffer).answers<PlayerBarterQuote>(),
+  requestCloudMapSignals: takes(roomInputs.mapSignals).answers<MapSignals>(),
 } satisfies Operations
 
 export type ServerFunctions = typeof serverFunctions

@@ -9,7 +9,6 @@ import { characterActions } from './actions/characters.ts'
 import { goodsActions } from './actions/goods.ts'
 import { moneyActions } from './actions/money.ts'
 import { playerFileActions } from './actions/player-files.ts'
-import { sessionActions } from './actions/session.ts'
 import { shopActions } from './actions/shops.ts'
 import { tradingActions } from './actions/trading.ts'
 import { treasureActions } from './actions/treasure.ts'
@@ -59,7 +58,6 @@ export const ledgerActions = {
   ...characterActions,
   ...goodsActions,
   ...moneyActions,
-  ...sessionActions,
   ...shopActions,
   ...tradingActions,
   ...treasureActions,

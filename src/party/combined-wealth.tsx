@@ -1,5 +1,5 @@
+import type { Wealth } from '#model/rules/party/wealth.ts'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
-import type { Wealth } from './party-purses.ts'
 
 /** Everything that the shown purses have, as one sum. */
 export function CombinedWealth({ wealth: { coin, items, property, total } }: { wealth: Wealth }) {

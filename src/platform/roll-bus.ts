@@ -13,6 +13,8 @@ export interface RollEvent {
   source: string
   label?: string
   character?: string
+  /** Whose sheet it was rolled from. */
+  characterId?: string
 }
 
 /** Whether the roll was made on this device or came from the others at the table. */

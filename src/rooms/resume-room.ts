@@ -17,6 +17,9 @@ export async function loadRoomTools() {
 /** What carries the files of maps. */
 export const loadMapTransfer = () => import('./client/map-transfer.ts').catch(refuseUnloaded)
 
+/** What people at the table hear of a map beside the campaign. */
+export const loadMapNews = () => import('./client/map-news.ts').catch(refuseUnloaded)
+
 const refuseUnloaded = () => refuse('The shared room could not be loaded. Check your connection and try again.')
 
 export type RoomTools = Awaited<ReturnType<typeof loadRoomTools>>

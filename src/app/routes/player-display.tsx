@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { PlayerDisplayPage } from '#tabletop/display/player-display-page.tsx'
 
-export const Route = createFileRoute('/player-display')({ component: UnbuiltPage })
+export const Route = createFileRoute('/player-display')({ component: PlayerDisplayPage })

@@ -1,8 +1,10 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { id } from '#model/records/fields.ts'
+import { tradeSideSchema } from '#model/records/npcs/barter-trade.ts'
 import { z } from '#model/base/schema.ts'
 import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
 import { mapAssetManifestSchema, mapAssetPartSchema, partsAtOnce } from '../maps/map-asset.ts'
+import { sentPingSchema } from '../maps/map-ping.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
 
@@ -96,5 +98,13 @@ export const roomInputs = {
   pushSubscription: seat.extend({ endpoint: z.string().max(2000), enabled: z.boolean() }),
   /** Sends the file of a map, or asks for one. */
   mapAssets: seat.extend({ request: mapAssetRequest }),
+  /** Asks how the fight on a map goes. */
+  mapCombat: seat.extend({ mapId: id }),
+  /** Asks for the pings on a map, and adds one. */
+  mapSignals: seat.extend({ mapId: id, ping: sentPingSchema.optional() }),
+  /** An offer to an NPC, as it lies on the table. */
+  npcOffer: seat.extend({
+    offer: z.object({ npcId: id, purseId: id, give: tradeSideSchema, ask: tradeSideSchema }),
+  }),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
 }

@@ -23,6 +23,13 @@ export function keepAccountPins(account: string, json: string): void {
   keepValue(copyKey(account), json)
 }
 
+/** The pins that this window's account had here last; none for an account that never saved any. */
+export function keptAccountPins(): readonly unknown[] {
+  const account = verifiedAccountId()
+  const copy = account && parseValue(readValue(copyKey(account)))
+  return Array.isArray(copy) ? copy : []
+}
+
 /** The pins without the account service: only for the campaign's owner, whom this window has verified before. */
 export function offlinePins(campaignId: string): DeskPin[] | undefined {
   const account = verifiedAccountId()

@@ -22,7 +22,7 @@ export function MyShortcuts({ campaignId }: { campaignId: string }) {
   })
   const isReady = loaded && !fault && identity !== undefined
   const pins = fault ? offlinePins(campaignId) : revision === 0 ? olderPins(campaignId) : normalizeDeskPins(items, 'dm')
-  const copy = isReady && JSON.stringify(pins)
+  const copy = isReady && revision > 0 && JSON.stringify(pins)
   useEffect(() => {
     if (copy && identity) keepAccountPins(identity, copy)
   }, [copy, identity])

@@ -2,13 +2,16 @@ import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { GroupMoves } from '#party/groups/group-moves.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
+import { JourneyRequests } from '#tabletop/travel/journey-requests.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { PaymentRequestForm } from './payment-request-form.tsx'
 import { type FinancialRequest, RequestList } from './request-list.tsx'
 
@@ -26,7 +29,9 @@ function requestsIn(table: CampaignTable, isOpen: (purseId: string) => boolean):
       .map((payment) => ({ ...payment, kind: 'payment' as const, who: nameOf(payment.purseId) })),
   ]
     .filter(({ purseId }) => isOpen(purseId))
-    .map(({ kind, id, who, note, copper, status }) => ({ key: `${kind}:${id}`, kind, id, who, note, copper, status }))
+    .map(({ kind, id, purseId, who, note, copper, status }) => {
+      return { key: `${kind}:${id}`, kind, id, purseId, who, note, copper, status }
+    })
 }
 
 /**
@@ -39,7 +44,8 @@ export function FinancialRequests({ reviewOnly = false }: { reviewOnly?: boolean
 }
 
 function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boolean }) {
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
+  const { role, purseIds } = seat
   const dm = role === 'dm'
   const hash = useLocation({ select: (location) => location.hash })
   const [filter, setFilter] = useState<Filter>(noFilter)
@@ -48,6 +54,7 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
   const pending = all.filter(({ status }) => status === 'pending').length
   const isAddressed = all.some(({ kind, id }) => kind === 'loan' && loanRequestAnchorId(id) === hash)
   const [shownHash, setShownHash] = useState('')
+  useAddressed(isAddressed ? hash : undefined)
   if (isAddressed && shownHash !== hash) {
     // What a link leads to must not be hidden by a filter.
     setShownHash(hash)
@@ -72,6 +79,7 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
       title={`${title} · ${pending} pending`}
       anchorId={reviewOnly ? 'review-history' : 'review-inbox'}
       defaultOpen
+      reveal={isAddressed}
     >
       <div className="grid gap-4">
         <h2 className="read-aloud">{title}</h2>
@@ -82,6 +90,12 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
           Permitted shop purchases use Buy in the Market.
         </p>
         <FinanceReadinessNotice />
+        {!reviewOnly && (
+          <>
+            <JourneyRequests table={table} seat={seat} />
+            <GroupMoves table={table} />
+          </>
+        )}
         {all.length > 0 && <Filters filter={filter} onChange={change} />}
         <p className="small hint" role="status">
           {reviewOnly

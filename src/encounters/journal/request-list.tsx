@@ -1,18 +1,22 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
-import { loanRequestAnchorId } from '#shell/links/anchors.ts'
+import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
 import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 
 /** A payment or a loan that somebody asked for. */
 export interface FinancialRequest {
   key: string
   kind: 'loan' | 'payment'
   id: string
+  purseId: string
   who: string
   note: string
   copper: number
@@ -43,7 +47,7 @@ export function RequestList({ requests, table, dm, readOnly }: RequestListProps)
       {told.length > 0 && (
         <ul className="lines">
           {told.map((request) => (
-            <RequestLine key={request.key} request={request} dm={dm} />
+            <RequestLine key={request.key} request={request} table={table} dm={dm} />
           ))}
         </ul>
       )}
@@ -55,10 +59,12 @@ const statusTexts = { pending: 'Pending', approved: 'Approved', denied: 'Denied'
 
 interface RequestLineProps {
   request: FinancialRequest
+  table: CampaignTable
   dm: boolean
 }
 
-function RequestLine({ request: { kind, id, who, copper, note, status }, dm }: RequestLineProps) {
+function RequestLine({ request, table, dm }: RequestLineProps) {
+  const { kind, id, who, copper, note, status } = request
   return (
     <li id={kind === 'loan' ? loanRequestAnchorId(id) : undefined} className="scroll-mt-24 py-2">
       <div>
@@ -68,9 +74,44 @@ function RequestLine({ request: { kind, id, who, copper, note, status }, dm }: R
         <p>
           {note} · <strong>{statusTexts[status]}</strong>
         </p>
-        {status === 'approved' && kind === 'payment' && <HistoryNote dm={dm} />}
+        {status === 'approved' &&
+          (kind === 'payment' ? <HistoryNote dm={dm} /> : <LoanRecordNote loan={resultingLoan(request, table)} />)}
       </div>
     </li>
+  )
+}
+
+/** The debt that came of an approved request; none where that isn't certain. */
+function resultingLoan({ id, purseId }: FinancialRequest, { journal }: CampaignTable): FinanceLoan | undefined {
+  const [loan, another] = (journal.finance?.loans ?? []).filter(
+    (candidate) => candidate.sourceLoanId === id && candidate.purseId === purseId,
+  )
+  return another ? undefined : loan
+}
+
+function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
+  const anchorId = loan && loanAnchorId(loan.id)
+  const isAddressed = useAddressed(anchorId)
+  if (!loan)
+    return (
+      <p className="small hint">
+        The original loan record link is unavailable. Your authorized Bank history remains available.
+      </p>
+    )
+  const { principal, interest, paid, due } = loan
+  return (
+    <Disclosure
+      id={anchorId}
+      variant="inline"
+      className="scroll-mt-24"
+      summary="View resulting loan record"
+      {...(isAddressed && { open: true })}
+    >
+      <p className="small">
+        Principal {formatCopper(principal)} · Interest {formatCopper(interest)} · Repaid {formatCopper(paid)} · Overdue{' '}
+        {formatCopper(due)}
+      </p>
+    </Disclosure>
   )
 }
 

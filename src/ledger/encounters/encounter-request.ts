@@ -1,5 +1,6 @@
 import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { EncounterPath, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
+import { createListeners } from '#platform/listeners.ts'
 import { createSharedPoller } from '#platform/poller.ts'
 import { accountRequest, verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
@@ -19,6 +20,11 @@ const awarding = new Set<EncounterPath>(['encounters/award', 'encounters/award-x
 /** Creatures are found in the open rules, wherever they are going to fight. */
 const looking = new Set<EncounterPath>(['encounters/index', 'encounters/generate'])
 
+const { subscribe, notify } = createListeners()
+
+/** Heard when this window changed an encounter; workspace events tell of the others. */
+export const subscribeEncounterChanges = subscribe
+
 /** The one door for all that is asked of encounters, wherever they are kept. */
 export async function encounterRequest<Path extends EncounterPath>(
   path: Path,
@@ -32,6 +38,7 @@ export async function encounterRequest<Path extends EncounterPath>(
   if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()
     encounterDetailPoller.refresh(id)
+    notify()
   }
   signal?.throwIfAborted()
   return answer

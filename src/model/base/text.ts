@@ -11,6 +11,11 @@ export function countOf(count: number, thing: string): string {
   return `${count} ${thing}${count === 1 ? '' : 's'}`
 }
 
+/** Of "Ana the Brave", "Ana". */
+export function firstName(name: string): string {
+  return name.trim().split(/\s/)[0] ?? name
+}
+
 /** "Ana", "Ana and Ben", "Ana, Ben and Cleo". */
 export function joinNames(names: readonly string[]): string {
   return names.length < 2 ? (names[0] ?? '') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`

@@ -45,8 +45,20 @@ function apply(
   return awardEncounter(table, actor, kept, { revision: 0, receiptId: command.id, xp }).table
 }
 
-/** Commands that move money and goods only within the party. */
-const inside = new Set(['give', 'coin-split', 'coin-exchange', 'restock', 'loan', 'payment-request', 'loot-return'])
+/** What both sides agreed to: here players get things of others. */
+const trades = ['trade-decision', 'npc-barter-offer', 'npc-barter-decide']
+/** Commands that move money and goods only between purses. */
+const inside = new Set([
+  ...trades,
+  'npc-barter-resolve',
+  'give',
+  'coin-split',
+  'coin-exchange',
+  'restock',
+  'loan',
+  'payment-request',
+  'loot-return',
+])
 
 /** How many pieces everybody has, and how many of them a command sells. */
 const allGoods = ({ holdings }: CampaignTable) => holdings.reduce((sum, { quantity }) => sum + quantity, 0)
@@ -57,7 +69,7 @@ const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; 
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
 const onMaps =
   'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
-const forPlayers = `${moneyForPlayers} loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey ${onMaps}`
+const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey ${onMaps}`
 
 /** What others own, in copper and in pieces: no player takes from it. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
@@ -123,7 +135,8 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       if (actor.role === 'player') {
         expect(forPlayers.split(' ')).toContain(kind)
         const left = ofOthers(after, actor.purseIds)
-        expect(ofOthers(table, actor.purseIds).every((had, index) => had <= (left[index] ?? 0))).toBe(true)
+        const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
+        expect(lost && !trades.includes(kind)).toBe(false)
       }
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)

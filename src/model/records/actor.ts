@@ -5,4 +5,6 @@ export interface Actor {
   name: string
   role: 'dm' | 'player'
   purseIds: readonly string[]
+  /** Whoever is signed in there, as a shared room's server knows it. */
+  accountId?: string
 }

@@ -2,6 +2,7 @@ import { findById } from '../base/index-of-id.ts'
 import { remembered } from '../base/remembered.ts'
 import { settledWhole } from '../base/settled.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { CampaignReport } from '../records/journal/campaign-report.ts'
 import { type Journal, readJournal } from '../records/journal/journal.ts'
 import { canSeeNote } from '../rules/journal/can-see-note.ts'
 import { isCharacterVisible } from '../rules/party/character-placement.ts'
@@ -13,10 +14,12 @@ import { shownListings, shownShops } from './goods/shops.ts'
 import { shownStock } from './goods/stock.ts'
 import { dmEntries } from './history/entries.ts'
 import { shownLedger } from './history/ledger.ts'
+import { archivedReportFor } from './history/archived-report.ts'
 import { archiveReading, archivesBy } from './history/reports.ts'
 import { playerSections } from './journal-view.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
+import type { ArchiveSource } from './history/shown-reports.ts'
 import { ownPurses, seat } from './setting.ts'
 import { seatKey, type Viewer, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
 
@@ -109,6 +112,12 @@ const wholeViewing = (table: CampaignTable, actor: Viewer, options: ViewOptions)
 /** Gives an ended session, whose text was kept elsewhere until now, as one seat may read it. */
 export function archiveReaderOf(table: CampaignTable, actor: Viewer, options: ViewOptions) {
   return archives.read(wholeViewing(table, actor, options))
+}
+
+/** A seat's report once more, where only its source is. */
+export function reportFromSource({ report, reader, knownItems }: ArchiveSource): CampaignReport {
+  const known = new Set(knownItems)
+  return archivedReportFor(playerView, report, reader)({ has: (id) => known.has(id), ids: () => knownItems })
 }
 
 /** Another one as soon as this seat would read any ended session in another way. */

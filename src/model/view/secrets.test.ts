@@ -18,6 +18,8 @@ import { randomCommands } from '../testing/random/random-commands.ts'
 import type { Truth } from '../testing/secrets/secret.ts'
 import { secrets } from '../testing/secrets/secrets.ts'
 import { playerView } from './player-view.ts'
+import { recapText } from './recap/recap-text.ts'
+import { buildSessionRecap } from './recap/session-recap.ts'
 
 const ana = player('ana', 'fund')
 const truth = { text: 'The first truth', copper: 111, extra: false }
@@ -106,6 +108,12 @@ function outcome(table: CampaignTable, actor: Actor, command: unknown): { after:
   }
 }
 
+const allEvenings = { id: 'all', name: 'All evenings', startedAt: 0 }
+const ownRecap = (table: CampaignTable) =>
+  recapText(buildSessionRecap(viewOf(table), allEvenings, { kind: 'player', purseIds: ana.purseIds }))
+/** The draft that the DM may share as it is. */
+const partyRecap = (table: CampaignTable) => recapText(buildSessionRecap(table, allEvenings, { kind: 'party' }))
+
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }))
 afterEach(() => void vi.useRealTimers())
 
@@ -138,6 +146,10 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     if (round % 25 === 0) expect(canonicalJson(oneView), doing).toBe(canonicalJson(viewOf(structuredClone(one))))
   }
   expect(told(oneView)).toBe(told(otherView))
+  for (const readRecap of [ownRecap, partyRecap]) {
+    expect(readRecap(one)).toBe(readRecap(other))
+    expect(readRecap(one)).toMatch(/^All evenings\n\n(?!Nothing recorded)/)
+  }
   // In a campaign that isn't sound every command is refused, and nothing is proved.
   expect(applied).toBeGreaterThan(300)
 })

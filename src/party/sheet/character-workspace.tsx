@@ -26,13 +26,26 @@ import { type CharacterChoice, type SheetLibrary, useSheetLibrary } from './use-
 
 const DmRollControls = lazy(async () => ({ default: (await import('./dm-roll-controls.tsx')).DmRollControls }))
 
-/** The characters whose sheets can be opened here, and the sheet of one of them. */
+/** The page of the character sheets. */
 export function CharacterWorkspace() {
+  const library = useSheetLibrary()
+  const choice = useChosenCharacter(library)
+  return (
+    <AppShell>
+      <CharacterSheets library={library} {...choice} />
+    </AppShell>
+  )
+}
+
+interface CharacterSheetsProps extends ReturnType<typeof useChosenCharacter> {
+  library: SheetLibrary
+}
+
+/** The characters whose sheets can be opened here, and the sheet of one of them. */
+export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProps) {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
-  const library = useSheetLibrary()
   const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
-  const { chosen, choose } = useChosenCharacter(library)
   const [isLibraryOpen, showLibrary] = useState(false)
   const place = useRef<HTMLDivElement>(null)
   const sheet = useRef<HTMLDivElement>(null)
@@ -64,72 +77,70 @@ export function CharacterWorkspace() {
   )
   const hosted = campaigns.filter(({ role }) => role === 'dm')
   return (
-    <AppShell>
-      <section aria-label="Interactive characters">
-        {isDm ? (
-          <FeatureHeader
-            className="character-head"
-            eyebrow="YOUR ADVENTURER, EVERYWHERE"
-            title="Character sheets"
-            subtitle="Your sheet, funds and inventory — on phone or computer."
-            primary={
-              <span className="grid justify-items-end">
-                {hosted.length > 0 && (
-                  <AppLink href="#dm-roll-controls" className="link">
-                    All rolls
-                  </AppLink>
-                )}
-                <AccountLink />
-              </span>
+    <section aria-label="Interactive characters">
+      {isDm ? (
+        <FeatureHeader
+          className="character-head"
+          eyebrow="YOUR ADVENTURER, EVERYWHERE"
+          title="Character sheets"
+          subtitle="Your sheet, funds and inventory — on phone or computer."
+          primary={
+            <span className="grid justify-items-end">
+              {hosted.length > 0 && (
+                <AppLink href="#dm-roll-controls" className="link">
+                  All rolls
+                </AppLink>
+              )}
+              <AccountLink />
+            </span>
+          }
+        />
+      ) : (
+        <h1 className="read-aloud">Character sheets</h1>
+      )}
+      {!isDm && !chosen && (
+        <div className="place">
+          <Crumbs />
+        </div>
+      )}
+      <ErrorLine>{fault}</ErrorLine>
+      <ErrorLine>{error}</ErrorLine>
+      {!ready && !fault && (
+        <p role="status" className="content">
+          Opening your characters…
+        </p>
+      )}
+      {isDm && choice}
+      {ready && chosen && (
+        <div ref={sheet} className="sheet-page">
+          <PlaySheet
+            key={chosen}
+            id={chosen}
+            profileId={characters?.find(({ id }) => id === chosen)?.profileId}
+            campaigns={campaigns}
+            device={device}
+            onChanged={reload}
+            crumbs={!isDm && <Crumbs />}
+            onLibrary={!isDm && hasChoice ? openLibrary : undefined}
+          />
+        </div>
+      )}
+      {characters?.length === 0 && !isLoading && (
+        <EmptyState title={isDm || hasAccount ? 'No characters yet.' : 'No character assigned on this device.'} />
+      )}
+      {!isDm && choice}
+      {hosted.length > 0 && (
+        <Suspense>
+          <DmRollControls
+            campaigns={hosted}
+            shown={chosen}
+            onShow={(id) =>
+              void change(id).then((isShown) => isShown && sheet.current?.scrollIntoView({ block: 'start' }))
             }
           />
-        ) : (
-          <h1 className="read-aloud">Character sheets</h1>
-        )}
-        {!isDm && !chosen && (
-          <div className="place">
-            <Crumbs />
-          </div>
-        )}
-        <ErrorLine>{fault}</ErrorLine>
-        <ErrorLine>{error}</ErrorLine>
-        {!ready && !fault && (
-          <p role="status" className="content">
-            Opening your characters…
-          </p>
-        )}
-        {isDm && choice}
-        {ready && chosen && (
-          <div ref={sheet} className="sheet-page">
-            <PlaySheet
-              key={chosen}
-              id={chosen}
-              profileId={characters?.find(({ id }) => id === chosen)?.profileId}
-              campaigns={campaigns}
-              device={device}
-              onChanged={reload}
-              crumbs={!isDm && <Crumbs />}
-              onLibrary={!isDm && hasChoice ? openLibrary : undefined}
-            />
-          </div>
-        )}
-        {characters?.length === 0 && !isLoading && (
-          <EmptyState title={isDm || hasAccount ? 'No characters yet.' : 'No character assigned on this device.'} />
-        )}
-        {!isDm && choice}
-        {hosted.length > 0 && (
-          <Suspense>
-            <DmRollControls
-              campaigns={hosted}
-              shown={chosen}
-              onShow={(id) =>
-                void change(id).then((isShown) => isShown && sheet.current?.scrollIntoView({ block: 'start' }))
-              }
-            />
-          </Suspense>
-        )}
-      </section>
-    </AppShell>
+        </Suspense>
+      )}
+    </section>
   )
 }
 

@@ -14,6 +14,16 @@ import { withRoomWriteLock } from './write-lock.ts'
 
 /** Makes sure that this device has all that the room has, before a step after which it couldn't be fetched any more. */
 export async function ensureFullHistory(reason: string): Promise<void> {
+  await ensureFullRecords(reason)
+  if (readRoomSeat()) await keepMaps()
+}
+
+/** For an export of what happened, which needs no maps. */
+export async function ensureHistoryForExport(): Promise<void> {
+  await withRoomWriteLock(() => ensureFullRecords('the export would be incomplete. Nothing was downloaded'))
+}
+
+async function ensureFullRecords(reason: string): Promise<void> {
   if (readRoomSeat()) await refreshRoomState()
   if (readRoomSeat()) {
     await loadAllHistory()
@@ -22,7 +32,6 @@ export async function ensureFullHistory(reason: string): Promise<void> {
       `Part of this campaign's earlier history could not be loaded, so ${reason}. Check the connection and try again.`,
     )
     await rewriteDeviceCopy()
-    await keepMaps()
   }
   must(
     !lacksHistory(await readCampaign()),

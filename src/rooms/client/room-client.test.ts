@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -446,4 +447,19 @@ test('whoever gives up on an unreachable room takes the unsent actions along as 
   vi.restoreAllMocks()
   expect(JSON.parse((await files[0]?.text()) ?? '')).toMatchObject({ commands: [{ id: 'lost', kind: 'buy' }] })
   expect([state(ana).joined, (await tableOf(ana)).purses]).toEqual([false, []])
+})
+
+test('hours that the DM reviewed among waiting actions pass when the room gets them, at another time', async () => {
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
+  const dm = await openRoom('turns', campaign({ purses: [purse(), fund], holdings: [holding({ purseId: 'fund' })] }))
+  const send = (command: object) =>
+    dm.run(({ queueRoomCommand }) => queueRoomCommand(command as Parameters<typeof queueRoomCommand>[0]))
+  await send({ kind: 'character-editing', purseId: 'ana', allowed: true })
+  await send({ kind: 'session', name: 'An evening', end: false })
+  await send({ kind: 'loot-pool-set', holdingId: 'rope', pooled: true })
+  const time = { kind: 'session-time', hours: 8, rest: 'long', purseIds: ['ana'], allowDowntime: false, note: '' }
+  await send({ ...time, before: economyFingerprint(await tableOf(dm)) })
+  await dm.run(({ endTurn }) => endTurn())
+  expect(state(dm)).toMatchObject({ pending: 0, error: '' })
+  expect((await tableOf(dm)).journal.finance).toMatchObject({ day: 0, minuteOfDay: 480 })
 })

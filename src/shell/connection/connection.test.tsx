@@ -7,6 +7,7 @@ import { registerRecovery } from '#storage/device/room/recovery-copies.ts'
 import { getDefaultRoomState, type RoomState } from '#storage/state/room-state.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { RoomPill } from './room-pill.tsx'
+import { RoomStatusLine } from './room-status-line.tsx'
 import { SyncNotice } from './sync-status-banner.tsx'
 
 const quiet: RoomState = {
@@ -117,4 +118,18 @@ test.each<[string, Partial<RoomState>, boolean]>([
   await openPage('/party')
   await screen.findByRole('link', { name: /^Pending changes/ })
   expect(screen.queryByRole('button', { name: 'Retry' }) !== null).toBe(canRetry)
+})
+
+test.each<[string, Partial<RoomState>, string]>([
+  ['everybody may act', {}, ''],
+  ['somebody else has the turn', { live: false, mine: false, who: 'Jo' }, 'Waiting for Jo'],
+  [
+    'the evening is over',
+    { viewOnly: true },
+    'Between sessions · players view only. The DM can prepare and resume play in Multiplayer.',
+  ],
+  ['the room hasn’t answered yet', { viewOnly: true, lastSync: 0 }, 'Checking play state…'],
+])('Home tells when %s', (_, state, line) => {
+  publishRoomState({ ...quiet, ...state })
+  expect(render(<RoomStatusLine />).container.textContent).toBe(line)
 })

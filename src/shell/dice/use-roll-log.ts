@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import type { SheetRequests } from '#ledger/sheets/sheet-requests.ts'
 import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { must } from '#model/base/refusal.ts'
 import type { RollLogPage } from '#model/records/characters/character-roll.ts'
 import { subscribeRolls } from '#platform/roll-bus.ts'
 import { whileSeen } from '#platform/while-seen.ts'
@@ -77,13 +78,17 @@ export function useRollLog({ id, code }: LogOwner) {
   return { ...log, isLoading, loadOlder, loadNewest: () => setRetries((count) => count + 1) }
 }
 
+const unreadable = 'Unable to complete the request.'
+
 async function readPage(
   owner: SheetRequests['sheets/log']['request'],
   before?: number,
 ): Promise<Partial<RollLogPage> & { fault: string }> {
   try {
-    return { ...(await SheetRouter('sheets/log', { ...owner, before })), fault: '' }
+    const page = await SheetRouter('sheets/log', { ...owner, before })
+    must(Array.isArray(page.rolls), unreadable)
+    return { ...page, fault: '' }
   } catch (error) {
-    return { fault: failureText(error, 'Unable to complete the request.') }
+    return { fault: failureText(error, unreadable) }
   }
 }

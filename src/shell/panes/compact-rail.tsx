@@ -3,6 +3,7 @@ import { type MouseEvent, useId, useState } from 'react'
 import { BrandMark } from '#ui/brand-mark.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NavLinks } from '../frame/nav-links.tsx'
+import { ToolLinks } from '../frame/tool-links.tsx'
 import { WebsiteLink } from '../frame/website-link.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { homePath } from '../links/app-paths.ts'
@@ -48,6 +49,8 @@ export function CompactRail() {
         <nav className="nav" aria-label="All sections">
           <NavLinks />
         </nav>
+        <div className="band" />
+        <ToolLinks />
         <WebsiteLink className="mt-auto" />
       </div>
     </aside>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type * as queueRules from '#model/rules/review/review-queue.ts'
+import type { ReviewType } from '#model/rules/review/review-request.ts'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 
@@ -8,8 +9,7 @@ type QueueRules = typeof queueRules
 /** The queue's rules, once loaded: the first screen is drawn without them. */
 let rules: QueueRules | undefined
 
-/** How many requests wait for the DM; 0 until that is known. */
-export function useReviewCount(enabled = true): number {
+function useQueueRules(enabled: boolean): QueueRules | undefined {
   const { ready } = useLedgerState()
   const [loaded, setLoaded] = useState(rules)
   const isMissing = enabled && ready && !loaded
@@ -24,7 +24,21 @@ export function useReviewCount(enabled = true): number {
     })
     return () => clearTimeout(later)
   }, [isMissing])
+  return loaded
+}
+
+/** How many requests wait for the DM; 0 until that is known. */
+export function useReviewCount(enabled = true): number {
+  const loaded = useQueueRules(enabled)
   const inCampaign = useLedgerValue((table) => (loaded ? loaded.reviewTotal(loaded.waitingReviews(table)) : 0)) ?? 0
   const imports = useWaitingImports()
   return enabled && loaded ? inCampaign + imports : 0
+}
+
+/** How many of each type wait in the campaign; undefined until that is known. */
+export function useReviewCounts(): Partial<Record<ReviewType, number>> | undefined {
+  const loaded = useQueueRules(true)
+  return useLedgerValue(
+    (table) => loaded && Object.fromEntries(loaded.reviewCountsByType(loaded.waitingReviews(table))),
+  )
 }

@@ -10,7 +10,9 @@ export function useSessionLabel(): string | undefined {
 export function SessionChip() {
   const { role } = useSeat()
   const label = useSessionLabel()
-  if (role !== 'dm' || !label) return null
+  if (role !== 'dm') return null
+  // On a phone it has a line of its own, which everything below would otherwise make room for.
+  if (!label) return <span className="state session-chip" />
   return (
     <button
       type="button"

@@ -1,68 +1,189 @@
-import { type FormEvent, useState } from 'react'
+import { type SubmitEvent, useId, useRef, useState } from 'react'
+import { cutText } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import { pendingDowntime, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useFormDraft } from '#ledger/use-form-draft.ts'
-import { useLedgerActions } from '#ledger/use-ledger.ts'
-import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import type { SessionInfo } from './session-info.ts'
+import { useCommandForm } from '../use-command-form.ts'
+import { DowntimeQuestion } from './downtime-question.tsx'
+import { DowntimeReview } from './downtime-review.tsx'
+import { sessionInfo } from './session-info.ts'
+import { useSessionName } from './session-name.ts'
+import { decideSplit, splitsAtSessionEnd, SplitRequests } from './split-requests.tsx'
 
 interface SessionFormProps {
-  info: SessionInfo
-  /** The next button lies where the last one was: after a start it must be gone, or a double press ends the session. */
-  onStart: () => void
-  onEnd: () => void
+  onStart?: () => void
+  onEnd?: () => void
 }
 
-/** Starts and ends the evenings of play. */
-export function SessionForm({ info: { running, number }, onStart, onEnd }: SessionFormProps) {
-  const name = useFormDraft(`Session ${running ? number + 1 : number}`)
-  const [isBusy, setBusy] = useState(false)
-  const [fault, setFault] = useState<string | null>(null)
-  const { startSession, endSession } = useLedgerActions()
-  const { commandId } = useCommandId(`${running?.id} ${name.value}`)
+/** Starts and ends the evenings of play, and lets the days pass that lie between them. */
+export function SessionForm(props: SessionFormProps) {
+  const table = useLedgerValue((whole) => whole)
+  return table && <Form table={table} {...props} />
+}
 
-  const record = async (action: () => Promise<string | null>, onDone: () => void) => {
-    if (isBusy) return
-    setBusy(true)
-    const problem = await action()
-    setFault(problem)
-    setBusy(false)
-    if (problem === null) onDone()
+/** As long as a double press may take. */
+const pressPause = 700
+
+function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTable }) {
+  const { journal } = table
+  const { running, number } = sessionInfo(journal)
+  const { name, setName } = useSessionName(`Session ${running ? number + 1 : number}`)
+  const { command, commandBatch } = useLedgerActions()
+  const { isBusy, error, run, hush } = useCommandForm({ done: '', failed: 'Could not save' })
+  const formId = useId()
+  const recordedAt = useRef(0)
+  const [isAsking, setAsking] = useState(false)
+  const [approvedId, setApprovedId] = useState('')
+  const [declined, setDeclined] = useState<readonly string[]>([])
+  const pending = pendingDowntime(table)
+  const isApproved = pending !== undefined && pending.id === approvedId
+  const splits = running ? splitsAtSessionEnd(table) : []
+  const { enabled: isReminded = true, days: usualDays = 0 } = journal.downtimePrompt ?? {}
+  const { commandId } = useCommandId([running?.id, name, approvedId, ...declined].join('|'))
+
+  const record = (end: boolean): Promise<CommandOutcome> => {
+    const session = { kind: 'session', name: end && running ? running.name : name.trim(), end } as const
+    const downtime = !end && isApproved ? { downtimeId: pending.id } : {}
+    const id = end ? `${commandId}-end` : commandId
+    if (splits.length === 0) return command({ ...session, ...downtime, id })
+    const decisions = splits.map((request) => decideSplit(request, !declined.includes(request.id)))
+    return commandBatch(id, [...decisions, { ...session, ...downtime }])
   }
-  const start = (event: FormEvent) => {
+  const finish = (outcome: CommandOutcome, text: string) => {
+    recordedAt.current = Date.now()
+    tellOutcome(outcome, text)
+  }
+  const begin = (prepare?: () => Promise<unknown>) =>
+    run(
+      async () => {
+        await prepare?.()
+        return record(false)
+      },
+      (_, outcome) => {
+        finish(outcome, 'Session record saved.')
+        setName(undefined)
+        setAsking(false)
+        onStart?.()
+      },
+    )
+
+  const submit = (event: SubmitEvent) => {
     event.preventDefault()
-    void record(() => startSession({ name: name.value, commandId }), onStart)
+    // The next button lies where the last one was: a double press would end the session that it began.
+    if (Date.now() - recordedAt.current < pressPause) return
+    if (!pending && isReminded) setAsking(true)
+    else void begin()
   }
-  const end = ({ name: ended }: PlaySession) => {
-    void record(() => endSession({ name: ended, commandId: `${commandId}-end` }), onEnd)
+  const end = () => {
+    if (Date.now() - recordedAt.current < pressPause) return
+    void run(
+      () => record(true),
+      (_, outcome) => {
+        finish(outcome, 'Recorded session ended. Room access is unchanged.')
+        onEnd?.()
+      },
+    )
   }
+  const answerDays = (days: number) => {
+    if (days === 0) void begin(() => command({ kind: 'downtime-preference', days }))
+    else
+      void run(
+        () => command({ kind: 'downtime-plan', name: cutText(`Before ${name.trim()}`, 100), days }),
+        () => setAsking(false),
+      )
+  }
+  const recalculate = ({ name: planName, days, quote }: DowntimeReceipt) => {
+    const [journeyId, ...journeyIds] = quotedJourneys(quote).map((journey) => journey.journeyId)
+    const travel = journeyId === undefined ? {} : { journeyId, journeyIds }
+    void run(() => command({ kind: 'downtime-plan', name: planName, days, ...travel }))
+  }
+
   return (
-    <form className="grid gap-3" onSubmit={start}>
+    <form id={formId} className="grid gap-4" onSubmit={submit}>
       <FormField label="Name of the next session">
         <TextInput
           required
           maxLength={100}
-          value={name.value}
-          onChange={({ currentTarget }) => name.set(currentTarget.value)}
+          value={name}
+          onChange={({ currentTarget }) => setName(currentTarget.value)}
         />
       </FormField>
+      {pending ? (
+        <>
+          <DowntimeReview table={table} receipt={pending}>
+            <div className="flex flex-wrap gap-2 pt-2">
+              <Button variant="outline" disabled={isBusy} onClick={() => recalculate(pending)}>
+                Recalculate downtime
+              </Button>
+              <Button
+                variant="ghost"
+                disabled={isBusy}
+                onClick={() => void run(() => command({ kind: 'downtime-cancel', downtimeId: pending.id }))}
+              >
+                Cancel downtime
+              </Button>
+            </div>
+          </DowntimeReview>
+          <CheckboxRow
+            label="I approve the downtime plan."
+            checked={isApproved}
+            disabled={isBusy}
+            onChange={(isTicked) => setApprovedId(isTicked ? pending.id : '')}
+          />
+        </>
+      ) : (
+        <Disclosure variant="inline" summary="Campaign finances & downtime">
+          <SwitchRow
+            label="Remind me to set downtime before sessions"
+            checked={isReminded}
+            onChange={(isOn) =>
+              void run(() => command({ kind: 'downtime-preference', days: isOn ? Math.max(1, usualDays) : 0 }))
+            }
+          />
+        </Disclosure>
+      )}
+      {splits.length > 0 && (
+        <SplitRequests table={table} requests={splits} declined={declined} onChange={setDeclined} />
+      )}
       {running && (
         <p className="small hint">Ending a session moves its messages and its ledger into the session’s archive.</p>
       )}
-      <ErrorLine>{fault}</ErrorLine>
+      {!isAsking && <ErrorLine>{error}</ErrorLine>}
       <div className="flex flex-wrap gap-2">
-        <Button type="submit" disabled={isBusy || !name.value.trim()}>
-          {running ? 'End & start next' : 'Start session'}
+        <Button type="submit" disabled={isBusy || !name.trim() || (pending && !isApproved)}>
+          {pending ? 'Approve downtime & start session' : running ? 'End & start next' : 'Start session'}
         </Button>
         {running && (
-          <Button variant="secondary" disabled={isBusy} onClick={() => end(running)}>
+          <Button variant="secondary" disabled={isBusy} onClick={end}>
             End recorded session
           </Button>
         )}
       </div>
+      {isAsking && (
+        <DowntimeQuestion
+          usual={usualDays}
+          isBusy={isBusy}
+          error={error}
+          // What was worked out comes first in the form.
+          returnFocus={['.downtime-review', '[type=submit]'].map((part) => `#${CSS.escape(formId)} ${part}`).join()}
+          onAnswer={answerDays}
+          onClose={() => {
+            hush()
+            setAsking(false)
+          }}
+        />
+      )}
     </form>
   )
 }

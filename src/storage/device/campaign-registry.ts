@@ -214,6 +214,13 @@ export async function deleteCampaign(id: string): Promise<void> {
   finishDeletion(deletion)
 }
 
+/** The beginnings of the keys under which screens remember something of a campaign. */
+const rememberedOf = (id: string) => [
+  `velto.quests.v1.${id}.`,
+  `coinreckon.away.v1.${id}.`,
+  `coinreckon.desk.setup-dismissed.v1.${id}:`,
+]
+
 function finishDeletion({ target, next }: Deletion): void {
   const isOther = (entry: CampaignEntry) => entry.id !== target.id
   const left = (storedCampaigns() ?? []).filter(isOther)
@@ -222,7 +229,7 @@ function finishDeletion({ target, next }: Deletion): void {
   const campaigns = [...known, ...added]
   keepList(campaigns)
   adopt({ campaigns, activeId: listedOr(campaigns, registry.activeId, getActiveCampaignId(), next.activeId) })
-  for (const key of valueKeys(`velto.quests.v1.${target.id}.`)) keepValue(key, null)
+  for (const key of rememberedOf(target.id).flatMap((start) => valueKeys(start))) keepValue(key, null)
   keepValue(deletionKey, null)
   deleting = false
   switchOver()

@@ -1,4 +1,4 @@
-import { ScrollText } from 'lucide-react'
+import { Radio, ScrollText } from 'lucide-react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
@@ -25,6 +25,9 @@ export interface ActionScene {
   /** How the party would go to another map. */
   party: PartyMoveOptions
   setParty: (options: PartyMoveOptions) => void
+  /** What the DM's tokens fight in, and which of them do. */
+  encounterId: string | undefined
+  isFighting: (token: MapToken) => boolean
   /** A character of this seat that has no token here and may get one. */
   ownPurseId: string | undefined
   openSheet: (purseId: string) => void
@@ -33,6 +36,18 @@ export interface ActionScene {
 
 /** Why something can't be done here. */
 export const without = (there: unknown, hint: string) => (there ? {} : { disabled: true, hint })
+
+/** Shows the others this spot. */
+export const ping = ({ actions, point }: ActionScene, label: string): ActionEntry => ({
+  id: 'ping',
+  icon: Radio,
+  label,
+  short: 'Ping',
+  shortcut: 'P',
+  keys: 'P',
+  disabled: actions.isSilent,
+  run: () => actions.pingAt(point),
+})
 
 export const mySheet = (run: () => void): ActionEntry => ({
   id: 'my-sheet',

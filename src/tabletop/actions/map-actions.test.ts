@@ -42,6 +42,8 @@ interface Case {
   selected?: string[]
   hasSetup?: boolean
   ownPurseId?: string
+  encounterId?: string
+  isSilent?: boolean
 }
 
 /** What is offered there, with a mark before all that can't be done. */
@@ -56,6 +58,9 @@ function offered({ on = field, among = [on], player = false, tokens = [], select
     },
     seat: player ? { ...defaultSeat, role: 'player', purseIds: ['ana'] } : { ...defaultSeat, role: 'dm' },
     tools: { selected, session: {}, menu: {} },
+    actions: { isSilent: more.isSilent === true },
+    encounterId: more.encounterId,
+    isFighting: ({ id }: MapToken) => id === 'wolf',
     partyPlacement: { first: () => ({ tokens: [], mode: 'formation' }) },
     point: { x: 0.5, y: 0.5 },
     tokens: all.filter(({ id }) => tokens.includes(id)),
@@ -68,40 +73,75 @@ function offered({ on = field, among = [on], player = false, tokens = [], select
 }
 
 const placing = ['place-record', 'marker', 'entrance']
-const table = ['measure', 'share-view', 'reveal', 'light']
-const one = ['hide', 'lock', 'size', 'controllers', '-send-to', 'remove']
+const fight = ['start-encounter', 'add-creatures', 'add-characters']
+const table = ['ping', 'measure', 'share-view', 'reveal', 'light']
+const noFight = ['-add-initiative', '-remove-combat']
+const one = ['hide', 'lock', ...noFight, 'size', 'controllers', '-send-to', 'remove']
 
 test.each<[string, Case, string[]]>([
   [
     'the DM, on the ground',
     {},
-    ['place-party', '-place-selected', '-move-party', 'party-position', ...placing, ...table],
+    [...fight, 'place-party', '-place-selected', '-move-party', 'party-position', ...placing, ...table],
   ],
   [
     'the DM, with tokens selected and a map inside',
     { selected: ['rock'], among: [field, den] },
-    ['place-party', 'place-selected', 'move-party', 'party-position', ...placing, ...table],
+    [...fight, 'place-party', 'place-selected', 'move-party', 'party-position', ...placing, ...table],
   ],
   [
     'the DM, without squares or setup tools',
     { on: lone, hasSetup: false },
-    ['-place-party', '-place-selected', '-move-party', '-party-position', ...placing.map((id) => `-${id}`), ...table],
+    [
+      'start-encounter',
+      ...[
+        'add-creatures',
+        'add-characters',
+        'place-party',
+        'place-selected',
+        'move-party',
+        'party-position',
+        ...placing,
+      ].map((id) => `-${id}`),
+      ...table,
+    ],
   ],
   ['the DM, on a character', { tokens: ['ana'] }, ['open-sheet', 'move-to', ...one]],
   [
     'the DM, on a hidden creature',
     { tokens: ['wolf'], among: [field, den] },
-    ['open-tracker', 'move-to', 'show', 'lock', 'size', 'controllers', 'send-to', 'remove'],
+    ['open-tracker', 'move-to', 'show', 'lock', ...noFight, 'size', 'controllers', 'send-to', 'remove'],
   ],
   [
     'the DM, on what is locked',
     { tokens: ['rock'] },
-    ['move-to', 'hide', 'unlock', 'size', 'controllers', '-send-to', 'remove'],
+    ['move-to', 'hide', 'unlock', ...noFight, 'size', 'controllers', '-send-to', 'remove'],
   ],
-  ['the DM, on several', { tokens: ['ana', 'rock'] }, ['move-to', 'hide', 'lock', 'size', '-send-to', 'remove']],
-  ['a player, on the ground', { player: true }, ['measure', 'my-sheet']],
-  ['a player without a token', { player: true, ownPurseId: 'ana' }, ['place-mine', 'measure', 'my-sheet']],
-  ['a player, on the own token', { player: true, tokens: ['ana'] }, ['my-sheet', 'centre']],
+  [
+    'the DM, on several of whom one fights',
+    { tokens: ['ana', 'wolf'], encounterId: 'e' },
+    ['move-to', 'hide', 'lock', 'add-initiative', 'remove-combat', 'size', '-send-to', 'remove'],
+  ],
+  [
+    'the DM, on one who fights',
+    { tokens: ['wolf'], encounterId: 'e' },
+    [
+      'open-tracker',
+      'move-to',
+      'show',
+      'lock',
+      '-add-initiative',
+      'remove-combat',
+      'size',
+      'controllers',
+      '-send-to',
+      'remove',
+    ],
+  ],
+  ['a player, on the ground', { player: true }, ['ping', 'measure', 'my-sheet']],
+  ['a player without a token', { player: true, ownPurseId: 'ana' }, ['place-mine', 'ping', 'measure', 'my-sheet']],
+  ['a player, while nobody plays', { player: true, isSilent: true }, ['measure', 'my-sheet']],
+  ['a player, on the own token', { player: true, tokens: ['ana'] }, ['my-sheet', 'ping', 'centre']],
 ])('%s', (_, where, expected) => {
   const { menu, wheel } = offered(where)
   expect(menu).toEqual(expected)

@@ -8,7 +8,9 @@ import {
   MapPinned,
   MapPinPlus,
   Monitor,
+  PawPrint,
   Ruler,
+  Swords,
   UserRoundPlus,
   Users,
   UsersRound,
@@ -23,7 +25,7 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
-import { type ActionScene, mySheet, without } from './action-scene.ts'
+import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
 import { tokensForDm, tokensForPlayers } from './token-menu.ts'
 import type { ActionEntry, ActionGroup, ActionMenu } from './action-menu.ts'
 
@@ -67,6 +69,35 @@ function groundForDm(scene: ActionScene): ActionMenu {
   const party = partyPlacement.first
   const arm = (tool: SetupTool) => props.setup && (() => actions.arm(tool, point))
   const groups: ActionGroup[] = [
+    {
+      label: 'Encounter',
+      entries: [
+        {
+          id: 'start-encounter',
+          icon: Swords,
+          label: 'Start encounter here…',
+          short: 'Encounter',
+          run: () => actions.askAt('encounter', point),
+        },
+        {
+          id: 'add-creatures',
+          icon: PawPrint,
+          label: 'Add creatures here…',
+          short: 'Creatures',
+          hint: 'SRD',
+          disabled: !grid,
+          run: () => actions.askAt('creatures', point),
+        },
+        {
+          id: 'add-characters',
+          icon: UserRoundPlus,
+          label: 'Add characters here…',
+          short: 'Characters',
+          ...without(grid, 'no grid'),
+          run: () => actions.askAt('characters', point),
+        },
+      ],
+    },
     {
       label: 'Party',
       entries: [
@@ -117,6 +148,7 @@ function groundForDm(scene: ActionScene): ActionMenu {
     {
       label: 'Table',
       entries: [
+        ping(scene, 'Ping here'),
         measure(scene),
         {
           id: 'share-view',
@@ -150,13 +182,13 @@ function groundForDm(scene: ActionScene): ActionMenu {
     },
   ]
   return groundMenu(scene, groups, [
-    ['marker'],
-    ['place-record'],
+    ['start-encounter'],
+    ['add-creatures'],
+    ['add-characters'],
     ['place-party'],
     ['move-party'],
-    ['measure'],
+    ['ping'],
     ['reveal'],
-    ['share-view'],
   ])
 }
 
@@ -238,6 +270,7 @@ function groundForPlayers(scene: ActionScene): ActionMenu {
       ]
     : []
   const sheet: ActionEntry[] = purseId ? [mySheet(() => openSheet(purseId))] : []
-  const groups = [{ entries: [...placeMine, measure(scene), ...sheet] }]
-  return groundMenu(scene, groups, [['place-mine'], ['measure'], ['my-sheet']])
+  const pingHere = scene.actions.isSilent ? [] : [ping(scene, 'Ping here')]
+  const groups = [{ entries: [...placeMine, ...pingHere, measure(scene), ...sheet] }]
+  return groundMenu(scene, groups, [['place-mine'], ['ping'], ['measure'], ['my-sheet']])
 }

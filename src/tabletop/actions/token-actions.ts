@@ -7,6 +7,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import type { TokenSizeClass } from '#model/records/world/token-size.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import {
   mapEntryView,
   partyMoveBack,
@@ -20,6 +22,7 @@ import { resizeToken } from '#model/rules/maps/resize-token.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from 'sonner'
+import { addTokensToInitiative, removeTokensFromCombat } from '../turns/initiative-changes.ts'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
@@ -35,6 +38,7 @@ const mostEdited = 100
 /** What the DM does with tokens, from the menu, the wheel or the dock. */
 export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInput) {
   const { grid } = map
+  const encounterId = mapEncounterId(map, readWorld(table.journal.world).combat)
   const edit = (tokens: readonly MapToken[], change: (token: MapToken) => MapToken, done?: string) => {
     const edits = tokens.map((before) => ({ tokenId: before.id, before, token: change(before) }))
     const command = { kind: 'map-tokens-edit' as const, mapId: map.id }
@@ -76,6 +80,8 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
       const rest = staying > 0 ? `; there is no room for ${staying} more` : ''
       return place(commands, `${countOf(sent, 'token')} sent to ${target.name}${rest}`)
     },
+    joinFight: (tokens: readonly MapToken[]) => addTokensToInitiative(map, encounterId, tokens),
+    leaveFight: (tokens: readonly MapToken[]) => removeTokensFromCombat(encounterId, tokens),
     async remove(tokens: readonly MapToken[]) {
       const [only, ...others] = tokens
       if (!grid || !only) return

@@ -1,6 +1,7 @@
 import {
   Eye,
   EyeOff,
+  LogOut,
   LocateFixed,
   Lock,
   LockOpen,
@@ -16,7 +17,7 @@ import {
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenFootprint, tokenSizeClasses } from '#model/records/world/token-size.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
-import { type ActionScene, mySheet, without } from './action-scene.ts'
+import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
 import type { ActionEntry, ActionGroup, ActionMenu } from './action-menu.ts'
 
 const centreOn = ({ actions, point }: ActionScene): ActionEntry => ({
@@ -30,13 +31,17 @@ export function tokensForPlayers(scene: ActionScene): ActionMenu {
   const [token] = scene.tokens
   const label = token?.label || 'Token'
   const purseId = token?.entityId
-  const entries = [...(purseId ? [mySheet(() => scene.openSheet(purseId))] : []), centreOn(scene)]
+  const entries = [
+    ...(purseId ? [mySheet(() => scene.openSheet(purseId))] : []),
+    ...(scene.actions.isSilent ? [] : [ping(scene, 'Ping')]),
+    centreOn(scene),
+  ]
   return {
     title: label,
     subtitle: 'Your character',
     announce: `${label} actions`,
     groups: [{ entries }],
-    wheel: [['my-sheet'], ['centre']],
+    wheel: [['my-sheet'], ['ping'], ['centre']],
   }
 }
 
@@ -55,7 +60,7 @@ function sizeText(token: MapToken): string {
 }
 
 export function tokensForDm(scene: ActionScene): ActionMenu {
-  const { tokens, props, tokenActions, openSheet, openEncounter, actions, tools } = scene
+  const { tokens, props, tokenActions, openSheet, openEncounter, actions, tools, isFighting } = scene
   const only = tokens.length === 1 ? tokens[0] : undefined
   const encounterId = only && (only.encounterId ?? props.map.encounterId)
   const title = only ? only.label : `${tokens.length} tokens`
@@ -142,6 +147,22 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
     {
       entries: [
         {
+          id: 'add-initiative',
+          icon: Swords,
+          label: 'Add to initiative',
+          short: 'Initiative',
+          ...without(scene.encounterId, 'no encounter'),
+          run: tokens.every(isFighting) ? undefined : () => void tokenActions.joinFight(tokens),
+        },
+        {
+          id: 'remove-combat',
+          icon: LogOut,
+          label: 'Remove from combat',
+          short: 'Initiative',
+          disabled: scene.encounterId === undefined,
+          run: tokens.some(isFighting) ? () => void tokenActions.leaveFight(tokens) : undefined,
+        },
+        {
           id: 'size',
           icon: Scaling,
           label: 'Size',
@@ -202,10 +223,9 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
     groups,
     wheel: [
       ['open-sheet', 'open-tracker'],
-      ['move-to'],
       ['hide', 'show'],
       ['lock', 'unlock'],
-      ['centre'],
+      ['add-initiative', 'remove-combat'],
       ['size'],
       ['send-to'],
       ['remove'],

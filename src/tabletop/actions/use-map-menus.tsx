@@ -2,6 +2,9 @@ import { useNavigate } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { mapEncounterId, tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { characterToPlace } from '#model/rules/maps/movement.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
@@ -13,6 +16,7 @@ import { hapticTick } from '../frame/haptic-tick.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { TokenActions } from './token-actions.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
+import { useEncounterOnMap } from '../turns/use-map-fight.ts'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { HoldTaker } from '../view/use-map-pointer.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
@@ -33,6 +37,8 @@ interface MapMenusInput {
   tokenActions: TokenActions
   /** Something else goes on that a menu would interrupt. */
   isBusy: boolean
+  /** No fight keeps the player from placing a token now. */
+  isFree: boolean
 }
 
 interface Open {
@@ -64,6 +70,7 @@ export function useMapMenus({
   partyPlacement,
   tokenActions,
   isBusy,
+  isFree,
 }: MapMenusInput): {
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
   hold: HoldTaker
@@ -92,6 +99,12 @@ export function useMapMenus({
     return { point, tokenIds: [token.id] }
   }
 
+  const encounterId = isDm ? mapEncounterId(map, readWorld(table.journal.world).combat) : undefined
+  const { value: encounter } = useEncounterOnMap(open && open.tokenIds.length > 0 ? encounterId : undefined)
+  const isFighting = (token: MapToken) =>
+    encounter
+      ? findById(encounter.body.combatants, tokenCombatKey(token)) !== undefined
+      : token.encounterId !== undefined && token.encounterId === encounterId && token.combatantId !== undefined
   const menu =
     open &&
     actionsAt({
@@ -106,7 +119,9 @@ export function useMapMenus({
       tokens: (map.tokens ?? []).filter(({ id }) => open.tokenIds.includes(id)),
       party,
       setParty,
-      ownPurseId: characterToPlace(table, map, seat)?.id,
+      encounterId,
+      isFighting,
+      ownPurseId: isFree ? characterToPlace(table, map, seat)?.id : undefined,
       openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
       openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
     })

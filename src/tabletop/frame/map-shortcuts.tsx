@@ -1,10 +1,12 @@
 /** The keys of a map, in their order. A tool that joins adds itself here. */
 const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = [
   { keys: 'V / S', action: 'Pan, Select / move' },
+  { keys: 'P', action: 'Ping (its options hold the colour)' },
   { keys: 'M / T', action: 'Measure, Area template' },
   { keys: 'D', action: 'Draw & notes' },
   { keys: 'J', action: 'Plan journey' },
   { keys: 'L', action: 'Layers' },
+  { keys: 'I', action: 'Initiative', dm: true },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
   { keys: '⇧F ⇧W ⇧I', action: 'Fog brush, Walls & doors, Lights', dm: true },
   { keys: '⇧T ⇧G', action: 'Combat token, Grid & scale', dm: true },

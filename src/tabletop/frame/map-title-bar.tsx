@@ -70,11 +70,10 @@ export function MapTitleBar(props: MapTitleBarProps) {
         type="button"
         className="map-name"
         aria-expanded={bar.menuOpen}
-        aria-label={`${parent ? `${parent.name} › ` : ''}${name}, map navigation menu`}
+        aria-label={`${[parent && `${parent.name} ›`, name, subtitle].filter(Boolean).join(' ')}, map navigation menu`}
         onClick={bar.toggleMenu}
       >
-        {parent && <small className="map-name-up">{parent.name} ›</small>}
-        <strong>{name}</strong>
+        {parent && <small className="map-name-up">{parent.name} ›</small>} <strong>{name}</strong>{' '}
         {subtitle && <small className="map-name-sub">{subtitle}</small>}
         <ChevronDown className="ico" aria-hidden />
       </button>

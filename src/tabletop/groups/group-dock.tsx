@@ -68,6 +68,9 @@ export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockPr
       <DockButton disabled={isOff} onClick={() => tokenActions.lock(tokens, !isLocked)}>
         {isLocked ? 'Unlock' : 'Lock'}
       </DockButton>
+      <DockButton disabled={isOff} onClick={() => void tokenActions.joinFight(tokens)}>
+        Initiative
+      </DockButton>
       <ActionMenu label="Size" trigger={<DockButton disabled={isOff}>Size</DockButton>}>
         {tokenSizeClasses.map((sizeClass) => (
           <MenuItem

@@ -5,7 +5,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers } from '#model/rules/party/group-members.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
-import { groupPlace, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '#model/rules/party/party-groups.ts'
 
 /** Somebody of the party whom the DM can put on a map. */
 export interface PartyMember {
@@ -28,12 +28,28 @@ export function partyMembers(table: CampaignTable, { tokens = [] }: MapRecord): 
       const isInMainGroup = groupId === mainGroupId
       const elsewhere = isInMainGroup ? '' : groupText(table, groupId)
       return groupMembers(table, groupId).map(({ id: purseId, name, portrait }): PartyMember => {
-        const token = tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
+        const token = characterToken(tokens, purseId)
         const here = token ? 'on map · will move' : 'not on this map'
         return { purseId, name, portrait, status: elsewhere || here, isInMainGroup, token }
       })
     })
     .toSorted((a, b) => orderOf(a) - orderOf(b))
+}
+
+const characterToken = (tokens: readonly MapToken[], purseId: string) =>
+  tokens.find(({ kind, entityId }) => kind === 'character' && entityId === purseId)
+
+/** Every character of the campaign, in the party or not. */
+export function everyCharacter(table: CampaignTable, { tokens = [] }: MapRecord): PartyMember[] {
+  return table.purses
+    .filter(({ kind }) => kind === 'character')
+    .map(({ id: purseId, name, portrait }) => {
+      const token = characterToken(tokens, purseId)
+      const groupId = purseGroupId(table, purseId)
+      const group = groupId && groupBadge(table, activeGroupId(table, groupId)).name
+      const status = token ? 'on map · will move' : (group ?? 'not in the party')
+      return { purseId, name, portrait, status, isInMainGroup: groupId === mainGroupId, token }
+    })
 }
 
 function groupText(table: CampaignTable, groupId: string): string {

@@ -1,18 +1,16 @@
 import { RotateCw } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
-import { clsx } from 'clsx'
 import { defaultFormation, type Formation, mostSpacing } from '#model/rules/maps/formation.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import type { ChoiceOption } from '#ui/controls/option.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Stepper } from '#ui/controls/stepper.tsx'
-import { Person } from '#ui/icons/person.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { turned } from '../tools/use-group-tools.ts'
+import { MemberList } from './member-list.tsx'
 import type { PartyMember } from './party-members.ts'
-import './groups.css'
 
 interface PlacePartyPanelProps {
   group: SceneTools['group']
@@ -38,22 +36,7 @@ export function PlacePartyPanel({ group, rows, tick, makeDefault, setMakeDefault
       <p className="small hint">
         Ghosts follow the pointer and snap square by square. Click once to place. One action, with Undo.
       </p>
-      <ul className="map-party" aria-label="Characters to place">
-        {rows.map(({ purseId, name, portrait, status, isTicked }) => (
-          <li key={purseId} className={clsx(!isTicked && 'is-left')}>
-            <CheckboxRow
-              checked={isTicked}
-              onChange={(on) => tick(purseId, on)}
-              label={
-                <span className="map-member">
-                  <Person name={name} portrait={portrait} />
-                  <span className="name">{name}</span> <small>{status}</small>
-                </span>
-              }
-            />
-          </li>
-        ))}
-      </ul>
+      <MemberList label="Characters to place" rows={rows} tick={tick} />
       <div className="map-formation">
         <SegmentedControl
           label="Formation"

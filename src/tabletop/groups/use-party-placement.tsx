@@ -18,6 +18,8 @@ export interface PartyPlacement {
   isRunning: boolean
   /** What begins it, for whoever takes up tools. */
   first: () => Omit<Placement, 'formation'>
+  /** These and nobody else, once. */
+  only: (members: readonly PartyMember[]) => Omit<Placement, 'formation'>
   panel: ReactNode
 }
 
@@ -32,10 +34,13 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
 
   const members = useMemo(() => (isRunning ? partyMembers(table, map) : []), [isRunning, table, map])
   const isTicked = ({ purseId, isInMainGroup }: PartyMember) => ticks[purseId] ?? isInMainGroup
-  const placementOf = (all: readonly PartyMember[]): Omit<Placement, 'formation'> => ({
-    tokens: all.filter(isTicked).map((member) => member.token ?? newToken(member, newIds)),
+  const only: PartyPlacement['only'] = (all) => ({
+    tokens: all.map((member) => member.token ?? newToken(member, newIds)),
     newIds: new Set(newIds.values()),
     mode: 'formation',
+  })
+  const placementOf = (all: readonly PartyMember[]): Omit<Placement, 'formation'> => ({
+    ...only(all.filter(isTicked)),
     makeDefault,
     isParty: true,
   })
@@ -47,6 +52,7 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
 
   return {
     isRunning,
+    only,
     first: () => placementOf(partyMembers(table, map)),
     panel: isRunning && (
       <PlacePartyPanel

@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import type { MoveRequest } from '#model/records/world/move-request.ts'
+import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenBox } from '#model/rules/maps/tokens.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Size } from '../camera/camera.ts'
@@ -13,7 +14,7 @@ import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
-import { isOwnToken, namedAbove, pilesOf, notYourTurnText, pixelBox, shownName } from './token-look.ts'
+import { actingPhrase, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
 import './tokens.css'
 
 interface TokenLayerProps {
@@ -106,7 +107,8 @@ function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapTok
   usePlace(place)
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
-      {notYourTurnText(token, tokens, turn)}
+      <strong>Not your turn.</strong> {actingPhrase(turn.acting, tokens)} is acting. You can move {token.label} on their
+      turn. Pings, measuring and your sheet still work.
     </p>
   )
 }

@@ -1,6 +1,7 @@
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenFootprint } from '#model/records/world/token-size.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { type TokenBox, tokenBox, tokenSizeLabels } from '#model/rules/maps/tokens.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -37,13 +38,6 @@ export function letterSize(disc: number): number {
 export function tokenInitial({ label, sizeClass }: MapToken): string {
   const [first = '?'] = Array.from(label.trim())
   return sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()
-}
-
-/** A player's own character, or one that the player may move. */
-export function isOwnToken({ kind, entityId, controllerPurseIds }: MapToken, { role, purseIds }: Seat): boolean {
-  if (role === 'dm') return false
-  const isOwn = (id: string | undefined) => id !== undefined && purseIds.includes(id)
-  return (kind === 'character' && isOwn(entityId)) || controllerPurseIds?.some(isOwn) === true
 }
 
 interface NameOptions {
@@ -94,9 +88,10 @@ export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<str
   )
 })
 
-export function notYourTurnText(token: MapToken, tokens: readonly MapToken[], { acting }: TurnStatus): string {
-  const actor = tokens.find(({ id }) => id === acting?.tokenId)
-  const name = acting ? `${actor && actor.kind !== 'character' ? 'the ' : ''}${acting.label}` : 'another combatant'
-  const who = `${name.charAt(0).toUpperCase()}${name.slice(1)}`
-  return `Not your turn. ${who} is acting. You can move ${token.label} on their turn. Pings, measuring and your sheet still work.`
+/** Who acts, as a sentence begins: "The guard", "Mira". */
+export function actingPhrase(acting: TurnStatus['acting'], tokens: readonly MapToken[]): string {
+  if (!acting) return 'Another combatant'
+  const token = findById(tokens, acting.tokenId)
+  const name = token && token.kind !== 'character' ? `the ${acting.label}` : acting.label
+  return `${name.charAt(0).toUpperCase()}${name.slice(1)}`
 }

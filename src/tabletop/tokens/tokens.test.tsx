@@ -73,7 +73,7 @@ test.each<[string, TurnStatus | undefined, string]>([
   screen.getByText('Release to move')
   const notice =
     'Not your turn. The guard is acting. You can move Mira on their turn. Pings, measuring and your sheet still work.'
-  expect(screen.queryAllByText(notice)).toHaveLength(turn ? 1 : 0)
+  expect(document.body.textContent?.includes(notice)).toBe(turn !== undefined)
 })
 
 test('without a grid there are no tokens', () => {

@@ -100,13 +100,13 @@ export function placeGroup(desk: ToolDesk): void {
   )
 }
 
-interface PlaceStep {
+export interface PlaceStep {
   /** Null for one that wasn't on the map. */
   before: MapToken | null
   token: MapToken
 }
 
-function placeCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): TokenPlacement[] {
+export function placeCommands(mapId: string, grid: MapGrid, steps: readonly PlaceStep[]): TokenPlacement[] {
   return inParts(steps).map((part) => ({
     kind: 'map-tokens-place',
     mapId,

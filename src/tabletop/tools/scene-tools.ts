@@ -21,6 +21,7 @@ export type SceneToolId =
   | 'wall'
   | 'light'
   | 'template'
+  | 'ping'
 
 export interface TokenMove {
   readonly tokenId: string

@@ -59,7 +59,8 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
   if (!grid || desk.isBusy || !isMovable) return { release }
   if (turn?.combat && turn.acting?.tokenId !== tokenId) {
     desk.refuseTurn(tokenId)
-    return { release }
+    // The inspector would cover on a phone why it can't be moved.
+    return additive ? { release } : { release() {} }
   }
   const [at, { left, top }, seen] = [imageToGrid(grid, start), tokenBox(token), canonicalJson(grid)]
   const held = { token, ids, grab: { x: at.x - left, y: at.y - top } }

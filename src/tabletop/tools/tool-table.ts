@@ -19,4 +19,6 @@ export const toolTable: Readonly<Record<SceneToolId, SceneTool>> = {
   light: lightTool,
   template: areaTool,
   place: placeTool,
+  // A press moves the map; a tap is the view's to send.
+  ping: { label: 'Ping' },
 }

@@ -1,4 +1,5 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { TokenActions } from '../actions/token-actions.ts'
@@ -10,6 +11,10 @@ import { MoveRequestChips } from '../requests/move-request-chips.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
+import type { MapPings } from '../pings/map-pings.ts'
+import { PingLines } from '../pings/ping-layer.tsx'
+import { MovementChips } from '../turns/movement-chips.tsx'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import { OwnTokenLine } from './own-token-line.tsx'
 import { PlayerViewBadge } from './player-view-badge.tsx'
 import { ToolLine } from './tool-line.tsx'
@@ -23,6 +28,8 @@ interface MapFootProps {
   camera: MapCameraControl
   tools: SceneTools
   sketches: PersonalSketches
+  pings: MapPings
+  fight: MapFight
   travel: Travel
   actions: ViewActions
   tokenActions: TokenActions
@@ -31,8 +38,22 @@ interface MapFootProps {
 }
 
 /** What goes on, and what can be done next, along the lower edge of the map. */
-export function MapFoot({ props, seat, camera, tools, sketches, travel, actions, tokenActions, centre }: MapFootProps) {
+export function MapFoot({
+  props,
+  seat,
+  camera,
+  tools,
+  sketches,
+  travel,
+  actions,
+  tokenActions,
+  centre,
+  ...rest
+}: MapFootProps) {
+  const { pings, fight } = rest
+  const { movement } = fight
   const { map, table, setup, point, tileMode } = props
+  const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
   return (
     <div className="map-foot">
@@ -47,14 +68,23 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
         )}
         {tools.feedback}
         {isDm && <PlayerViewBadge />}
-        {props.tileMode && <OwnTokenLine character={characterToPlace(table, map, seat)} claim={tools.claim} />}
+        {props.tileMode && (
+          <OwnTokenLine
+            character={movement.myTurn ? characterToPlace(table, map, seat) : undefined}
+            claim={tools.claim}
+          />
+        )}
         {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
           <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
         )}
+        {!isDm && tileMode && map.grid && !movement.combat && (
+          <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />
+        )}
+        <PingLines pings={pings} isPinging={tools.tool === 'ping'} />
         {tools.tool === 'place' ? (
           <PlacingHint group={tools.group} />
         ) : (
-          <ToolLine {...{ setup, point, tools, sketches }} isPlanning={travel.planner.isOpen} />
+          <ToolLine {...{ setup, point, tools, pings, sketches }} isPlanning={travel.planner.isOpen} />
         )}
       </div>
       {isDm && (

@@ -8,6 +8,8 @@ export interface MapKeyActions {
   stepFog: (action: 'undo' | 'redo') => boolean
   sketch: () => boolean
   toggleLayers: () => boolean
+  toggleInitiative: () => boolean
+  togglePinging: () => boolean
   arm: (tool: SetupTool) => boolean
   /** Takes up one of the DM's tools for fog, walls and lights. */
   reveal: (tool: SceneToolId) => boolean
@@ -53,6 +55,8 @@ const mapKeys: readonly MapKey[] = [
   { key: 'd', run: ({ sketch }) => sketch() },
   { key: 'j', run: ({ planRoute }) => planRoute() },
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
+  { key: 'i', run: ({ toggleInitiative }) => toggleInitiative() },
+  { key: 'p', run: ({ togglePinging }) => togglePinging() },
   { key: 'z', ctrl: true, run: ({ stepFog }) => stepFog('undo') },
   { key: 'z', ctrl: true, shift: true, run: ({ stepFog }) => stepFog('redo') },
   ...revealTools.flatMap(({ letter, tool }) =>

@@ -82,7 +82,8 @@ export function searchEntries(
   ]
 }
 
-/** The place that a map shows. */
-export function mapSubtitle({ map, table }: Pick<MapViewportProps, 'map' | 'table'>): string | undefined {
+/** The place that a map shows, unless somebody fights there. */
+export function mapSubtitle({ map, table }: Pick<MapViewportProps, 'map' | 'table'>, isFight: boolean) {
+  if (isFight) return 'Combat'
   return findById(readMarket(table.journal.market).locations, map.locationId ?? '')?.name
 }

@@ -8,9 +8,11 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { PictureLayer, Standing, StandingLayer } from '../camera/map-layers.tsx'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import type { MapPings } from '../pings/map-pings.ts'
+import { PingLayer } from '../pings/ping-layer.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
 import { TokenLayer } from '../tokens/token-layer.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
 import { DoorHandles } from './door-handles.tsx'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
@@ -27,6 +29,10 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   ratio: number | undefined
   onRatio: (ratio: number) => void
   tools: SceneTools
+  /** Whose turn it is in the fight here, and how far the player's character goes. */
+  turn: TurnStatus | undefined
+  speedFeet: number | undefined
+  pings: MapPings
   sketches: PersonalSketches
   records: readonly MapPlaceRecord[]
   selected: readonly MapPlaceRecord[]
@@ -154,6 +160,8 @@ export function MapSurface(props: MapSurfaceProps) {
               tokens={tokens}
               requests={waitingMoves(table, map.id)}
               tools={tools}
+              turn={props.turn}
+              speedFeet={props.speedFeet}
               camera={camera}
               onActivate={(token, event) => {
                 if (isClick(event)) props.onPressToken(token, event)
@@ -161,6 +169,7 @@ export function MapSurface(props: MapSurfaceProps) {
             />
           )}
           {props.standing}
+          <PingLayer pings={props.pings} />
           {props.point && (
             <Standing at={props.point} className="map-picked" role="img" aria-label="Selected placement">
               ✚

@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import type { Seat } from '#storage/device/seat.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { sameRecordReference } from '#model/records/world/record-reference.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -8,6 +10,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
+import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -18,19 +21,24 @@ import { MapTitleBar } from '../frame/map-title-bar.tsx'
 import { MapWorkspaceFrame } from '../frame/map-workspace-frame.tsx'
 import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
+import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { useTitleBar } from '../frame/use-title-bar.ts'
+import { MapAnnouncer } from '../pings/map-announcer.tsx'
+import { useMapPings } from '../pings/map-pings.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { MapFoot } from './map-foot.tsx'
 import { useSpreadingWheel } from '../groups/use-spreading-wheel.ts'
 import { MapSurface } from './map-surface.tsx'
 import { inspectorTool, partyTool } from './group-tools.ts'
-import { isOwnToken } from '../tokens/token-look.ts'
 import { type FoundOnMaps, mapRecords, mapSubtitle, searchEntries } from './map-records.ts'
 import { useFollowMe } from '../follow/use-follow-me.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
+import { speedInFeet } from '../tokens/reach.tsx'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
 import { SplitRequests } from '../zones/split-requests.tsx'
+import { MapCombatStatus, TurnStrip } from '../turns/combat-status.tsx'
+import { useMapFight } from '../turns/use-map-fight.ts'
 import { playTools } from './play-tools.ts'
 import { SidePanels } from './side-panels.tsx'
 import { TravelHandles, TravelLines } from './travel-parts.tsx'
@@ -60,11 +68,15 @@ export function MapViewport(props: MapViewportProps) {
   })
   const { selectedToken, onTokenSelect } = props
   const panels = usePanels(map.id)
-  // A form that places something stays: a token that is pressed meanwhile is chosen for it.
+  // A form that places something stays: a token that is pressed meanwhile is chosen for it. So does what tells of a fight.
   const onInspect = () => {
-    if (!setup?.tool && !placementKind) panels.show('inspector')
+    if (!setup?.tool && !placementKind && !panels.isOfFight) panels.show('inspector')
   }
-  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect })
+  const fight = useMapFight(map, table, seat)
+  const { movement } = fight
+  const turnStatus = isDm ? undefined : movement
+  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect, turnStatus })
+  const pings = useMapPings(map.id)
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
   useSpreadingWheel(camera, tools.group)
   const gridMode = useGridMode(map, tools.busy)
@@ -72,13 +84,13 @@ export function MapViewport(props: MapViewportProps) {
   const bar = useTitleBar(map.id)
   const travel = useTravel({ props, seat, camera, isPlaced, ratio, panels })
   const { planner } = travel
-  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel }
+  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight }
   const actions = useViewActions(hands)
   usePlanRequest(props, isDm, travel, actions.startRoute, () => panels.show('journey'))
   useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
-  const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy })
+  const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy, isFree: movement.myTurn })
   const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
   // Whoever works by keyboard goes on at the map.
   const isFormWaiting = panels.open === 'settings' && actions.isFormWaiting
@@ -98,6 +110,11 @@ export function MapViewport(props: MapViewportProps) {
   const { tokens = [] } = map
   const token = findById(tokens, tools.selected[0] ?? '') ?? tokens.find((each) => isOwnToken(each, seat))
   const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
+  const speedFeet = walkingSpeed(map, table, seat)
+  const strip = movement.combat && fight.order && !panels.isHidden && (
+    <TurnStrip map={map} movement={movement} order={fight.order} speedFeet={speedFeet} />
+  )
+  const isPhone = useMapToolLayout() === 'phone'
   const selectFound = ({ mapId, place }: FoundOnMaps) => {
     if (mapId !== map.id) return selectMap(mapId, place && { ...place.point, zoom: 1.5 })
     return place && actions.showRecord(place)
@@ -122,19 +139,20 @@ export function MapViewport(props: MapViewportProps) {
           onBack={() => runWithContextGuard(props.goParent)}
           closePanel={actions.closePanel}
           compactSearch={setup !== undefined}
-          subtitle={mapSubtitle(props)}
+          subtitle={mapSubtitle(props, isDm ? fight.isOn : movement.combat)}
+          status={!strip && <MapCombatStatus map={map} fight={fight} />}
         />
       }
       play={
         <PlayRail
           tools={[
-            ...playTools({ ...hands, actions, openMenu: menus.openMenu, isArmed: setup?.tool !== undefined }),
+            ...playTools({ ...hands, actions, openMenu: menus.openMenu, isArmed: setup?.tool !== undefined, isDm }),
             ...(setup ? [] : [inspectorTool({ ...hands, actions }, false)]),
           ]}
         />
       }
       setup={
-        setup && (
+        setup ? (
           <SetupBar
             tools={[
               ...setupRailTools({ tool: setup.tool, arm: actions.arm, tools, selectTool: actions.selectTool }),
@@ -142,19 +160,26 @@ export function MapViewport(props: MapViewportProps) {
               inspectorTool({ ...hands, actions }, true),
             ]}
           />
+        ) : (
+          isPhone && strip
         )
       }
     >
       <MapSurface
-        {...{ map, table, groupPins, tileMode, point, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}
+        {...{ map, table, groupPins, tileMode, isDm, camera, isPlaced, ratio, tools, sketches, records, shown }}
+        point={point ?? (panels.open === 'encounter' ? undefined : panels.at)}
         onRatio={tellRatio}
         selected={panels.records}
+        turn={fight.turn}
+        speedFeet={speedFeet}
+        pings={pings}
         gridShown={squares?.shown ?? false}
         isPlacing={placementKind !== undefined || planner.isOpen}
         lines={<TravelLines {...{ props, travel, camera }} />}
         standing={<TravelHandles {...{ props, travel, camera }} />}
         onTap={({ x, y }) => {
           const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1
+          if (tools.tool === 'ping') return actions.pingAt({ x, y })
           if (planner.isOpen) return isInside && planner.tap({ x, y })
           if (placementKind) return isInside && actions.place({ x, y })
           // A tap beside everything lets go of what was chosen.
@@ -164,6 +189,7 @@ export function MapViewport(props: MapViewportProps) {
         }}
         onPressIcon={actions.pressIcon}
         onPressToken={(pressed, event) => {
+          if (tools.tool === 'ping' && map.grid) return actions.pingUnder(event, tokenImagePoint(map.grid, pressed))
           if (planner.isOpen) return map.grid && planner.tap(tokenImagePoint(map.grid, pressed))
           if (panels.records.length > 0) panels.close()
           // A pointer's press was the tools' already.
@@ -177,12 +203,20 @@ export function MapViewport(props: MapViewportProps) {
         {menus.announcement || announcement}
       </p>
       <SplitRequests table={table} seat={seat} />
+      {!isPhone && strip}
+      <MapAnnouncer map={map} table={table} pings={pings} />
       <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />
       {menus.element}
       <ToolNamesHint />
       <MapFoot {...{ ...hands, seat, actions, tokenActions, centre }} />
     </MapWorkspaceFrame>
   )
+}
+
+/** How far the player's character goes that stands on the map, as its sheet says. */
+function walkingSpeed({ tokens = [] }: MapRecord, { purses }: CampaignTable, { purseIds }: Seat): number | undefined {
+  const own = tokens.find(({ kind, entityId = '' }) => kind === 'character' && purseIds.includes(entityId))
+  return speedInFeet(findById(purses, own?.entityId ?? '')?.sheet?.speed ?? '')
 }
 
 /** The picture's width divided by its height: a file's is known, another picture tells it once it is there. */

@@ -1,9 +1,10 @@
-import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Route, Ruler } from 'lucide-react'
+import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Radio, Route, Ruler, Swords } from 'lucide-react'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
@@ -18,6 +19,8 @@ interface PlayToolsInput {
   openMenu: (at: ScreenPoint) => void
   /** One of the DM's setup tools is in hand. */
   isArmed: boolean
+  isDm: boolean
+  fight: MapFight
 }
 
 /** Everybody's tools, in their order. */
@@ -30,6 +33,8 @@ export function playTools({
   camera,
   openMenu,
   isArmed,
+  isDm,
+  fight,
 }: PlayToolsInput): RailTool[] {
   const scene = (id: SceneToolId, key: string) => ({
     id,
@@ -41,6 +46,14 @@ export function playTools({
   return [
     { ...scene('pan', 'V'), group: 'Move', label: 'Pan', icon: Hand },
     { ...scene('select', 'S'), group: 'Move', label: 'Select / move', icon: MousePointer2 },
+    {
+      ...scene('ping', 'P'),
+      group: 'Play',
+      label: 'Ping',
+      icon: Radio,
+      disabled: actions.isSilent,
+      onClick: actions.togglePinging,
+    },
     { ...scene('measure', 'M'), group: 'Play', label: 'Measure', icon: Ruler },
     ...(tools.placesAreas ? [{ ...scene('template', 'T'), group: 'Play', label: 'Area template', icon: Cone }] : []),
     {
@@ -63,6 +76,22 @@ export function playTools({
       pressed: travel.planner.isOpen,
       onClick: actions.planRoute,
     },
+    ...(isDm || fight.isOn
+      ? [
+          {
+            id: 'initiative',
+            group: 'Table',
+            label: 'Initiative',
+            shortcut: 'I',
+            keys: 'I',
+            icon: Swords,
+            expanded: panels.open === 'initiative',
+            controls: 'map-initiative',
+            ...(fight.isOn && { badge: '●', badgeLabel: 'Encounter on this map' }),
+            onClick: () => panels.toggle('initiative'),
+          },
+        ]
+      : []),
     {
       id: 'layers',
       group: 'View',

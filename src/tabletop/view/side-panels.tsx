@@ -2,6 +2,7 @@ import { Button } from '#ui/controls/button.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { LayersPanel, type ShownKinds } from '../frame/layers-panel.tsx'
+import { EncounterPanels } from '../encounter/encounter-panels.tsx'
 import { SettingsDrawer } from '../frame/settings-drawer.tsx'
 import { setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -9,9 +10,13 @@ import { ToolOptions } from '../frame/tool-options.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import { MapInspector } from '../inspector/map-inspector.tsx'
+import type { MapPings } from '../pings/map-pings.ts'
+import { PingColorField } from '../pings/ping-layer.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { PlaceCard } from '../place/place-card.tsx'
+import { InitiativePanel } from '../turns/initiative-panel.tsx'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import { TravelPanels } from './travel-parts.tsx'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
@@ -28,6 +33,8 @@ interface SidePanelsProps {
   panels: Panels
   partyPlacement: PartyPlacement
   travel: Travel
+  pings: MapPings
+  fight: MapFight
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -46,6 +53,8 @@ export function SidePanels(all: SidePanelsProps) {
     sketches,
     panels,
     travel,
+    pings,
+    fight,
     actions,
     shown,
     setShown,
@@ -71,6 +80,7 @@ export function SidePanels(all: SidePanelsProps) {
           isDm,
           tools,
           currentView: camera.currentView,
+          pings,
           shown,
           setShown,
         })}
@@ -107,6 +117,9 @@ export function SidePanels(all: SidePanelsProps) {
           onClose={close}
         />
       )}
+      {panels.open === 'initiative' && (
+        <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
+      )}
       {panels.hasOptions && isClear && (
         <ToolOptions
           title={sketches.active ? 'Draw & notes' : tools.toolLabel}
@@ -114,6 +127,7 @@ export function SidePanels(all: SidePanelsProps) {
           onClose={() => panels.showOptions(false)}
         >
           {sketches.active ? sketches.controls : tools.contextControls}
+          {tools.tool === 'ping' && <PingColorField pings={pings} name="Ping color for this tool" />}
         </ToolOptions>
       )}
       <TravelPanels {...{ props, seat, travel, panels }} isClear={isClear && panels.records.length === 0} />
@@ -133,6 +147,7 @@ export function SidePanels(all: SidePanelsProps) {
           }}
         />
       )}
+      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
       {partyPlacement.panel}
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (

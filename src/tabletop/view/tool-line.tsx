@@ -1,21 +1,27 @@
 import { useSyncExternalStore } from 'react'
+import { useStored } from '#platform/store.ts'
 import { setupTools } from '../frame/setup-tools.ts'
+import type { MapPings } from '../pings/map-pings.ts'
+import { pingName } from '../pings/ping-shapes.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface ToolLineProps extends Pick<MapViewportProps, 'setup' | 'point'> {
-  tools: Pick<SceneTools, 'toolLabel' | 'measurement'>
+  tools: Pick<SceneTools, 'tool' | 'toolLabel' | 'measurement'>
+  pings: Pick<MapPings, 'color'>
   sketches: Pick<PersonalSketches, 'active'>
   /** A journey's way is being drawn. */
   isPlanning: boolean
 }
 
 /** What a press on the map does now. */
-export function ToolLine({ setup, point, tools, sketches, isPlanning }: ToolLineProps) {
+export function ToolLine({ setup, point, tools, pings, sketches, isPlanning }: ToolLineProps) {
   const { measurement, toolLabel } = tools
+  const color = useStored(pings.color)
+  const inHand = tools.tool === 'ping' ? `Ping · ${pingName(color).toLowerCase()}` : toolLabel
   const length = useSyncExternalStore(measurement.subscribe, measurement.read)
-  const own = sketches.active ? 'Personal annotations' : isPlanning ? 'Plan journey' : toolLabel
+  const own = sketches.active ? 'Personal annotations' : isPlanning ? 'Plan journey' : inHand
   const text = armedText(setup, point) ?? own
   return (
     <p role="status" className="map-tool-line">

@@ -8,6 +8,7 @@ import type { SceneTools } from '../tools/scene-tools.ts'
 import { turned } from '../tools/use-group-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
 import { tokenAt } from './use-map-pointer.ts'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
@@ -22,6 +23,7 @@ interface MapKeysInput {
   travel: Travel
   bar: TitleBarControl
   actions: ViewActions
+  fight: MapFight
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
 }
 
@@ -35,7 +37,18 @@ const elsewhere =
   'input, textarea, select, [contenteditable], [aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]'
 
 /** Listens to the keys of the whole page, and gives the listener for those that are pressed on the map. */
-export function useMapKeys({ props, camera, tools, sketches, panels, travel, bar, actions, openMenu }: MapKeysInput) {
+export function useMapKeys({
+  props,
+  camera,
+  tools,
+  sketches,
+  panels,
+  travel,
+  bar,
+  actions,
+  fight,
+  openMenu,
+}: MapKeysInput) {
   const { setup, parentMap, placementKind } = props
   const { planner } = travel
   const goParent = () => parentMap !== undefined && did(() => runWithContextGuard(props.goParent))
@@ -44,6 +57,8 @@ export function useMapKeys({ props, camera, tools, sketches, panels, travel, bar
     stepFog: tools.stepFog,
     sketch: () => did(actions.startSketching),
     toggleLayers: () => did(() => panels.toggle('layers')),
+    toggleInitiative: () => (setup !== undefined || fight.isOn) && did(() => panels.toggle('initiative')),
+    togglePinging: () => !actions.isSilent && did(actions.togglePinging),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
     reveal: (tool) => setup !== undefined && did(() => actions.selectTool(tool)),
     rotate: () => tools.group.form(turned),
@@ -62,6 +77,7 @@ export function useMapKeys({ props, camera, tools, sketches, panels, travel, bar
     pan: (dx, dy) => did(() => camera.panBy(dx, dy)),
     fit: () => did(camera.fit),
     placeAtCentre() {
+      if (tools.tool === 'ping') return did(() => actions.pingAt(camera.currentView()))
       if (planner.isDrawing) return did(() => planner.addAt(camera.centre()))
       return actions.isPicking && did(() => actions.place(camera.centre()))
     },

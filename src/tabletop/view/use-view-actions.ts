@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
@@ -8,11 +9,12 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { setupTools } from '../frame/setup-tools.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
+import type { MapPings } from '../pings/map-pings.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { Placement } from '../tools/placement.ts'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { RecordIcon } from './record-icons.tsx'
-import type { Panels } from './use-panels.ts'
+import type { MapPanel, Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps, SetupTool } from './viewport-props.ts'
 
@@ -24,13 +26,18 @@ interface Hands {
   panels: Panels
   partyPlacement: PartyPlacement
   travel: Travel
+  pings: MapPings
 }
 
+/** What a side panel covers of the map, and a little more. */
+const widthBesidePanel = 400
+
 /** What buttons, keys and presses on the map do. Nothing of it takes an unsaved draft away unasked. */
-export function useViewActions({ props, camera, tools, sketches, panels, partyPlacement, travel }: Hands) {
+export function useViewActions({ props, camera, tools, sketches, panels, partyPlacement, travel, pings }: Hands) {
   const { setup, placementKind, point, stopPlacing, selectMap, openLocation } = props
   const { planner } = travel
   const isPhone = useMapToolLayout() === 'phone'
+  const isSilent = useRoomLink().viewOnly === true
   const focusMap = () => camera.element?.focus({ preventScroll: true })
   /** A point of the map is waited for. */
   const isPicking = placementKind !== undefined && !point
@@ -49,6 +56,14 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     const { viewport } = camera.read()
     const tooLow = toScreen(camera.read(), at).y - viewport.height * 0.3
     if (isPhone && tooLow > 0) camera.panBy(0, -tooLow)
+  }
+
+  /** The same beside a panel that is about to open. */
+  const uncover = (at: MapPoint) => {
+    const { viewport } = camera.read()
+    const tooFar = toScreen(camera.read(), at).x - viewport.width + widthBesidePanel
+    if (isPhone) keepAbovePanel(at)
+    else if (tooFar > 0) camera.panBy(-tooFar, 0)
   }
 
   const place = (at: MapPoint) => {
@@ -88,7 +103,23 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       focusMap()
     })
 
+  const selectTool = (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool))
+
+  /** Shows a point to the others, if there is a map. */
+  const pingAt = ({ x, y }: MapPoint) => {
+    if (!isSilent && x >= 0 && x <= 1 && y >= 0 && y <= 1) pings.send({ x, y })
+  }
+
+  /** A press on something that stands on the map: the spot is meant, or by keyboard the thing. */
+  const pingUnder = ({ detail, clientX, clientY }: MouseEvent, thing: MapPoint) =>
+    pingAt(detail === 0 ? thing : camera.toMapPoint(clientX, clientY))
+
   return {
+    pingAt,
+    pingUnder,
+    /** Nobody plays: nobody would hear of pings. */
+    isSilent,
+    togglePinging: () => (tools.tool === 'ping' ? runWithContextGuard(dropTool) : selectTool('ping')),
     isPicking,
     isFormWaiting,
     placeGroup,
@@ -103,7 +134,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     lookAt,
     keepAbovePanel,
     place,
-    selectTool: (tool: SceneToolId) => runWithContextGuard(() => void takeTool(tool)),
+    selectTool,
     startSketching: () =>
       runWithContextGuard(() => {
         if (!takeTool('pan')) return
@@ -112,6 +143,14 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       }),
     planRoute: () => (planner.isOpen ? planner.close() : startRoute()),
     startRoute,
+    /** Opens a panel about a point of the map. */
+    askAt: (panel: MapPanel, at: MapPoint) =>
+      runWithContextGuard(() => {
+        dropTool()
+        panels.show(panel, at)
+        if (panel === 'encounter') lookAt(at)
+        else uncover(at)
+      }),
     arm: (tool: SetupTool, at?: MapPoint) =>
       runWithContextGuard(() => {
         dropTool()
@@ -124,7 +163,9 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       lookAt(record.point)
       panels.showRecords([record])
     },
-    pressIcon: ({ kind, records }: RecordIcon, { detail, clientX, clientY }: MouseEvent) => {
+    pressIcon: ({ kind, records }: RecordIcon, event: MouseEvent) => {
+      const { detail, clientX, clientY } = event
+      if (tools.tool === 'ping') return records[0] && pingUnder(event, records[0].point)
       if (planner.isDrawing && records[0]) {
         // The way leads to a place that is tapped, and over everything else.
         const isPlace = kind === 'Location' || detail === 0

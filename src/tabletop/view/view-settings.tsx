@@ -3,20 +3,23 @@ import { KindFilter, type ShownKinds } from '../frame/layers-panel.tsx'
 import { MapShortcuts } from '../frame/map-shortcuts.tsx'
 import type { MapSettingsGroup } from '../frame/settings-drawer.tsx'
 import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
+import type { MapPings } from '../pings/map-pings.ts'
+import { PingColorField } from '../pings/ping-layer.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
   isDm: boolean
-  tools: Pick<SceneTools, 'busy' | 'shareCamera' | 'saveInitialView' | 'exploration'>
+  tools: Pick<SceneTools, 'tool' | 'busy' | 'shareCamera' | 'saveInitialView' | 'exploration'>
   currentView: () => Parameters<SceneTools['shareCamera']>[0]
+  pings: MapPings
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
 }
 
 /** The groups of the settings drawer, in their order. */
 export function viewSettings(props: ViewSettingsProps): MapSettingsGroup[] {
-  const { map, settings, isDm, tools, currentView, shown, setShown } = props
+  const { map, settings, isDm, tools, currentView, pings, shown, setShown } = props
   return [
     {
       id: 'this-map',
@@ -56,6 +59,12 @@ export function viewSettings(props: ViewSettingsProps): MapSettingsGroup[] {
       content: (
         <>
           <ToolNamesChoice />
+          <PingColorField pings={pings} />
+          {tools.tool === 'ping' && (
+            <p className="hint">
+              Keyboard: pan to a point, then press Enter to ping the center crosshair. Escape turns ping mode off.
+            </p>
+          )}
           <KindFilter shown={shown} setShown={setShown} />
         </>
       ),

@@ -5,6 +5,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import type { GroupOnMap } from '#model/rules/maps/party-on-map.ts'
+import type { MapSlots } from '../map-slots.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
 
 /** What a tap on the map places. */
@@ -34,6 +35,7 @@ export interface MapViewportProps {
   maps: readonly MapRecord[]
   table: CampaignTable
   viewScope: ViewScope
+  slots: MapSlots
   /** Everything that stands on this map, but for markers, tokens and the party. */
   entities: readonly MapPlaceRecord[]
   /** What stands on the other maps, looked up when somebody searches. */

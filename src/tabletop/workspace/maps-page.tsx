@@ -3,19 +3,25 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { viewScopeOf } from '../camera/view-memory.ts'
+import type { MapSlots } from '../map-slots.ts'
 import type { MapsAddress } from './maps-address.ts'
 import { MapsWorkspace } from './maps-workspace.tsx'
 
+interface MapsPageProps {
+  address: MapsAddress
+  slots?: MapSlots
+}
+
 /** The campaign's maps, and play on them. */
-export function MapsPage({ address }: { address: MapsAddress }) {
+export function MapsPage(props: MapsPageProps) {
   return (
     <AppShell>
-      <MapsGate address={address} />
+      <MapsGate {...props} />
     </AppShell>
   )
 }
 
-function MapsGate({ address }: { address: MapsAddress }) {
+function MapsGate({ address, slots = {} }: MapsPageProps) {
   const { fault } = useLedgerState()
   const table = useLedgerValue((whole) => whole)
   const seat = useSeat()
@@ -23,5 +29,5 @@ function MapsGate({ address }: { address: MapsAddress }) {
   if (!table) return <p role="status">Opening Maps…</p>
   const scope = viewScopeOf(captureSeatContext(), seat)
   // Whoever else sits here begins anew, with views of their own.
-  return <MapsWorkspace key={scope.key} table={table} seat={seat} scope={scope} address={address} />
+  return <MapsWorkspace key={scope.key} table={table} seat={seat} scope={scope} address={address} slots={slots} />
 }

@@ -21,6 +21,7 @@ import { PlacePinBar } from '../place/place-pin-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
+import type { MapSlots } from '../map-slots.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { CombatSettings, type TileMode } from './grid-panel.tsx'
 import { FollowSetting } from '../follow/follow-setting.tsx'
@@ -32,6 +33,7 @@ import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
 import { MovementNotice, ScenePermissions } from './scene-permissions.tsx'
 import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
+import { PlayerDisplayButton } from '../display/player-display-button.tsx'
 import { useShownMap } from './use-shown-map.ts'
 
 const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
@@ -45,6 +47,7 @@ interface MapsWorkspaceProps {
   seat: Seat
   scope: ViewScope
   address: MapsAddress
+  slots: MapSlots
 }
 
 /** Decides which map is shown, and hands the view all that the campaign knows of it. */
@@ -77,7 +80,10 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
   return (
     <>
       {map ? (
-        <OpenMap {...{ table, seat, scope, address, maps, map, shown, placing, thisMap }} edit={edit} />
+        <OpenMap
+          {...{ table, seat, scope, address, slots: rest.slots, maps, map, shown, placing, thisMap }}
+          edit={edit}
+        />
       ) : (
         <EmptyMapsWorkspace
           dm={isDm}
@@ -109,7 +115,7 @@ interface OpenMapProps extends MapsWorkspaceProps {
   edit: ((map?: MapRecord) => void) | undefined
 }
 
-function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
+function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing, thisMap, edit }: OpenMapProps) {
   const isDm = seat.role === 'dm'
   const { select } = shown
   const tiles = useTileMode(table, map)
@@ -134,6 +140,7 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
       maps={maps}
       table={table}
       viewScope={scope}
+      slots={slots}
       entities={entities ?? []}
       searchOtherMaps={() =>
         maps
@@ -161,7 +168,7 @@ function OpenMap({ table, seat, scope, address, maps, map, shown, placing, thisM
             {isDm && <SplitRuleForm table={table} />}
             <FollowSetting table={table} seat={seat} />
             <SyncStatusBanner compact />
-            <MapSessionBar map={map} />
+            <MapSessionBar map={map} playerDisplay={(shown) => <PlayerDisplayButton {...shown} />} />
             {isDm && <ScenePermissions key={map.id} map={map} table={table} />}
             {isDm && <PreviewSwitch map={map} table={table} />}
           </>

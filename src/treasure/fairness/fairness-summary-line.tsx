@@ -1,8 +1,8 @@
+import { firstName } from '#model/base/text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { computeFairnessStanding, roundFraction } from '#model/rules/treasure/fairness/standing.ts'
 import { useWholeHistory } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { firstName } from '../pool/pool-texts.ts'
 import { fairnessLink } from './fairness-link.ts'
 import { useFairnessTable } from './use-fairness-table.ts'
 

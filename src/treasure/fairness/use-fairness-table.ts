@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useArchivesRead } from '#ledger/archives.ts'
+import { useArchivesRead } from '#ledger/archives/use-archives.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FairnessViewer } from '#model/rules/treasure/fairness/standing.ts'

@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react'
 import { clsx } from 'clsx'
+import { firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LootResolution } from '#model/records/treasure/loot-resolution.ts'
-import { lootClaimLabels, lootMethodLabels } from '#model/rules/treasure/pool-lots.ts'
+import { lootClaimLabels, lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from './claim-pill.tsx'
-import { firstName, formatPoolTime, purseNameOr, rollerNames } from './pool-texts.ts'
+import { formatPoolTime, purseNameOr } from './pool-texts.ts'
 
 type ResolvedLot = LootResolution['lots'][number]
 

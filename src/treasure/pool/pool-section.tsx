@@ -1,3 +1,4 @@
+import { firstName } from '#model/base/text.ts'
 import { useState } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -18,7 +19,7 @@ import { FairnessSummaryLine } from '../fairness/fairness-summary-line.tsx'
 import { Marked, PassAllControl } from './pass-all-control.tsx'
 import { PoolHistory } from './pool-history.tsx'
 import { PoolLot } from './pool-lot.tsx'
-import { counted, firstName } from './pool-texts.ts'
+import { counted } from './pool-texts.ts'
 import { RecentResolutions } from './recent-resolutions.tsx'
 import './pool.css'
 

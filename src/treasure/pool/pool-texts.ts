@@ -4,7 +4,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LootResolution } from '#model/records/treasure/loot-resolution.ts'
 import { encounterNameIn } from '#model/rules/treasure/encounter-pool.ts'
-import { lootMethodLabels } from '#model/rules/treasure/pool-lots.ts'
+import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
 
 const poolTime = new Intl.DateTimeFormat(undefined, {
   day: 'numeric',
@@ -17,10 +17,6 @@ export const formatPoolTime = (at: number) => poolTime.format(at)
 
 export function purseNameOr({ purses }: Pick<CampaignTable, 'purses'>, purseId: string): string {
   return findById(purses, purseId)?.name ?? 'A character'
-}
-
-export function firstName(name: string): string {
-  return name.trim().split(/\s/)[0] ?? name
 }
 
 /** "1 item", "5 items". */
@@ -44,8 +40,6 @@ export function resolutionEvents({ journal }: Pick<CampaignTable, 'journal'>): R
     .filter((event): event is ResolutionEvent => event.lootResolution !== undefined)
     .toSorted((a, b) => b.at - a.at)
 }
-
-export const rollerNames = { manual: 'Pen & Paper', server: 'server', local: 'DM device' } as const
 
 /** "random among Need, then Greed · server rolls". */
 export function methodText({ method, rolls }: LootResolution): string {

@@ -1,3 +1,4 @@
+import { firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -11,7 +12,6 @@ import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { gapText } from '../fairness/fairness-table.tsx'
 import { useFairnessTable } from '../fairness/use-fairness-table.ts'
-import { firstName } from '../pool/pool-texts.ts'
 import type { Resolution } from './use-resolution.ts'
 
 const off =

@@ -8,13 +8,7 @@ import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
 import type { CommandContext } from '../command-context.ts'
 import { finishDueDowntimes } from './finish-due-downtimes.ts'
-import { payAgreements } from './settlement/agreements.ts'
-import { travelOn } from './settlement/journeys.ts'
-import type { SettlementStep } from './settlement/settlement-step.ts'
-import { restockShops } from './settlement/shops.ts'
-
-/** In the order in which the days were worked out, or a purse would be short that wasn't. */
-const steps: readonly SettlementStep[] = [payAgreements, restockShops, travelOn]
+import { applyDowntimeQuote } from './settlement/apply-downtime-quote.ts'
 
 const changedSince = 'Campaign finances changed after this preview. Recalculate downtime before approving.'
 
@@ -36,7 +30,7 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   for (const journey of quotedJourneys(quote)) assertJourneyPayable(before, journey)
 
   const finance = draft.journal.finance ?? refuse(changedSince)
-  for (const step of steps) step(context, { quote, receipt: stored, finance })
+  applyDowntimeQuote(context, { quote, receipt: stored, finance })
   finance.day += stored.days
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
   const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(stored.quote) } as const

@@ -1,17 +1,15 @@
 import { derivedId } from '../../base/derived-id.ts'
 import type { FinanceState } from '../../records/finance/finance-state.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { campaignMinute } from '../../rules/finance/campaign-minute.ts'
+import { dueCharacterDowntimes } from '../../rules/party/due-character-downtimes.ts'
 import { placementAfterDowntime } from '../../rules/party/placement-after-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 import { storePlacement } from '../store-placement.ts'
 
 /** Brings back those whose time away is over, now that the campaign's clock moved on. */
 export function finishDueDowntimes(context: CommandContext, finance: FinanceState): void {
-  const now = campaignMinute(finance)
-  for (const position of readWorld(context.before.journal.world).characterPositions) {
+  for (const position of dueCharacterDowntimes(context.before, campaignMinute(finance))) {
     const { downtime, purseId } = position
-    if (!downtime || downtime.finishMinute > now) continue
     storePlacement(context, placementAfterDowntime(context.before, position))
     context.writeEvent({
       id: derivedId(downtime.id, '-finished'),

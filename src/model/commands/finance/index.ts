@@ -2,6 +2,7 @@ import { downtimeApply, downtimeCancel, downtimePlan, downtimePreference } from 
 import { bankRepay, financeLoan, financeRepay, financeTerms } from './loans.ts'
 import { financeRule, propertyPlan } from './schedules.ts'
 import { session } from './session.ts'
+import { sessionTime } from './session-time.ts'
 
 /** Everything that happens between the evenings of play, and the evenings themselves. */
 export const financeCommands = [
@@ -16,4 +17,5 @@ export const financeCommands = [
   downtimeCancel,
   downtimeApply,
   session,
+  sessionTime,
 ] as const

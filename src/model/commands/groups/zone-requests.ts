@@ -157,6 +157,7 @@ export const zoneVote = defineCommand({
 /** The DM decides a request, or anybody ends a vote that is over. */
 export const zoneRequestResolve = defineCommand({
   kind: 'zone-request-resolve',
+  batchable: true,
   anyTurn: 'players',
   schema: z.strictObject({ requestId: id, action: z.enum(['approve', 'reject', 'decline', 'settle']) }),
   run(context, { requestId, action }) {

@@ -4,15 +4,14 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
-import { deedForNewOwner } from '../../rules/estates/deed-for-new-owner.ts'
-import { assertPropertyTransferable, repointProperty } from '../../rules/estates/property-transfer.ts'
+import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { usesForNewLot } from '../../rules/items/lot-uses.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { moveLot } from '../move-lot.ts'
 
 const otherRecipient = 'Choose a different recipient.'
 const notEnough = 'Not enough items to transfer.'
@@ -61,28 +60,14 @@ interface Gift {
   recipient: { id: string; name: string }
 }
 
-/** What is given is a new lot of its new owner; a property's maps, site and ship follow it there. */
 function giveHolding(context: CommandContext, { id: commandId, fromId, holdingId, quantity, recipient }: Gift): void {
   const holding = context.find('holdings', holdingId)
   if (holding?.purseId !== fromId || quantity < 1 || holding.quantity < quantity) refuse(notEnough)
   assertItemMovable(holding)
   if (holding.kind === 'property') assertPropertyTransferable(context.before, holdingId)
-  const left = holding.quantity - quantity
-  const lotId = derivedId(commandId, '-item')
-  const original = findById(context.before.holdings, holdingId) ?? refuse(notEnough)
-  const uses = usesForNewLot(original, left)
-  context.draft.holdings.push({
-    ...original,
-    id: lotId,
-    purseId: recipient.id,
-    quantity,
-    ...(uses && { uses }),
-    ...(original.deed && {
-      deed: deedForNewOwner(context.before, original.deed, recipient, commandId, context.now),
-    }),
-  })
-  holding.quantity = left
-  if (left > 0) return
-  context.remove('holdings', holdingId)
-  if (original.kind === 'property') repointProperty(context.draft, holdingId, lotId)
+  moveLot(
+    context,
+    { holdingId, quantity, recipient, lotId: derivedId(commandId, '-item'), transferId: commandId },
+    notEnough,
+  )
 }

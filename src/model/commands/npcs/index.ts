@@ -1,4 +1,31 @@
+import {
+  npcBarterClearWait,
+  npcBarterDecide,
+  npcBarterNpc,
+  npcBarterOffer,
+  npcBarterResolve,
+  npcBarterRules,
+} from './npc-barter.ts'
 import { npcImport } from './npc-import.ts'
+import { companionFundsVisibility, npcCreate, npcFunds, npcItem, npcMessage, npcRemoveItem, npcSave } from './npcs.ts'
+import { tradeDecision, tradeOffer } from './trades.ts'
 
-/** The world's people. */
-export const npcCommands = [npcImport] as const
+/** The world's people, and the trade that people do with each other. */
+export const npcCommands = [
+  npcImport,
+  npcCreate,
+  npcSave,
+  npcFunds,
+  npcItem,
+  npcRemoveItem,
+  npcMessage,
+  companionFundsVisibility,
+  tradeOffer,
+  tradeDecision,
+  npcBarterRules,
+  npcBarterNpc,
+  npcBarterOffer,
+  npcBarterDecide,
+  npcBarterResolve,
+  npcBarterClearWait,
+] as const

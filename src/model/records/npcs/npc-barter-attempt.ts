@@ -5,12 +5,12 @@ import { barterLineKeys, barterModes, barterReplies } from './npc-barter-words.t
 
 const d20 = between(1, 20)
 
-/** How the rules judge an offer. */
-const npcBarterQuoteSchema = z.strictObject({
-  /** What the NPC counts as received, and what it gives. */
+/** What is kept of how the rules judged an offer. */
+const judgedOfferSchema = z.strictObject({
+  /** What the NPC counts as received, and what it gives, in this offer alone. */
   received: copper,
   given: copper,
-  /** Received for given, in thousandths. */
+  /** Received for given, in thousandths; with the day's earlier trades where they are judged together. */
   ratio: between(0, 1_000_000_000),
   dc: between(0, 30),
   kind: z.enum(['accept', 'check', 'refuse', 'dm']),
@@ -25,7 +25,7 @@ const npcBarterQuoteSchema = z.strictObject({
   reasons: z.array(z.string().max(300)).max(10),
 })
 
-export type NpcBarterQuote = z.infer<typeof npcBarterQuoteSchema>
+export type JudgedOffer = z.infer<typeof judgedOfferSchema>
 
 /** The DM's own values of offered goods. */
 const barterValuesSchema = z.array(z.strictObject({ holdingId: id, copper })).max(20)
@@ -45,7 +45,7 @@ export const barterAttemptSchema = z.strictObject({
   reply: z.enum(barterReplies),
   give: tradeSideSchema,
   ask: tradeSideSchema,
-  quote: npcBarterQuoteSchema,
+  quote: judgedOfferSchema,
   roll: z
     .strictObject({
       dice: z.array(d20).min(1).max(2),

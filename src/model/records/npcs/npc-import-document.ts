@@ -2,7 +2,7 @@ import { z } from '../../base/schema.ts'
 import { copper, id, image, name, quantity } from '../fields.ts'
 
 /** An item that an imported NPC brings along. */
-const npcInventoryLineSchema = z.strictObject({
+export const npcInventoryLineSchema = z.strictObject({
   name,
   quantity,
   unitCopper: copper,

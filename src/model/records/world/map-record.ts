@@ -20,6 +20,8 @@ export const mapMarkerSchema = z.strictObject({
   visibility,
 })
 
+export const mostTokens = 200
+
 export const mapRecordSchema = z.strictObject({
   connected: mapConnectionsSchema.optional(),
   tabletop: tabletopSettingsSchema.optional(),
@@ -36,7 +38,7 @@ export const mapRecordSchema = z.strictObject({
   propertyId: id.optional(),
   grid: mapGridSchema.optional(),
   scale: mapScaleSchema.optional(),
-  tokens: z.array(mapTokenSchema).max(200).optional(),
+  tokens: z.array(mapTokenSchema).max(mostTokens).optional(),
   encounterId: id.optional(),
 })
 

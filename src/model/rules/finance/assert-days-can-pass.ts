@@ -9,7 +9,8 @@ import { readServices } from '../../records/places/services-state.ts'
 
 /**
  * Refuses to let days pass over work that this version can't carry on yet: it would stand still while the calendar moves,
- * and nobody could tell afterwards what it missed.
+ * and nobody could tell afterwards what it missed. With no days it is about hours of today, for which only properties and
+ * ships work.
  */
 export function assertDaysCanPass({ journal }: CampaignTable, days: number): void {
   const lastDay = parseFinance(journal.finance).day + days
@@ -24,11 +25,14 @@ export function assertDaysCanPass({ journal }: CampaignTable, days: number): voi
     'a standing order': standingOrders.some((order) => order.active && order.nextDay <= lastDay),
     'a voyage': voyages.some(goesOn),
     'a ship that costs money every day': vessels.some(hasRunningCosts),
-    'a service order': readServices(journal.services).orders.some((order) => order.status === 'active'),
-    'a smith’s commission': smithIsAtWork(journal.blacksmith),
+    'a service order': days > 0 && readServices(journal.services).orders.some((order) => order.status === 'active'),
+    'a smith’s commission': days > 0 && smithIsAtWork(journal.blacksmith),
   }
   const open = Object.entries(underWay).find(([, isOpen]) => isOpen)
-  must(!open, `This version can’t let days pass over ${open?.[0]} yet. Settle, pause or cancel it first.`)
+  must(
+    !open,
+    `This version can’t let ${days > 0 ? 'days' : 'hours'} pass over ${open?.[0]} yet. Settle, pause or cancel it first.`,
+  )
 }
 
 /** What is blocked is tried again every day. */

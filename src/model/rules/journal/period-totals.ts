@@ -1,4 +1,5 @@
 import { remembered } from '../../base/remembered.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
 
@@ -53,3 +54,9 @@ export function periodTotals(
   }
   return totals
 }
+
+/** The play session that goes on, with what has moved in it so far. */
+export const runningSessionTotals = remembered(({ journal, ledger }: CampaignTable) => {
+  const session = journal.sessions.find(({ endedAt }) => endedAt === undefined)
+  return session && { session, ...periodTotals(ledger, session) }
+})

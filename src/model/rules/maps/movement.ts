@@ -31,6 +31,13 @@ export function mapOpenToActor(table: CampaignTable, map: MapRecord, { role }: P
   return role === 'dm' || isSceneOpen(tabletopSessionOf(readWorld(table.journal.world)), map)
 }
 
+/** A player's own character, or one that the player may move. */
+export function isOwnToken({ kind, entityId, controllerPurseIds }: MapToken, { role, purseIds }: Mover): boolean {
+  if (role === 'dm') return false
+  const isOwn = (id: string | undefined) => id !== undefined && purseIds.includes(id)
+  return (kind === 'character' && isOwn(entityId)) || controllerPurseIds?.some(isOwn) === true
+}
+
 /** Whether players move tokens by themselves, not at all, or by asking the DM. */
 export function mapMovementMode({ tabletop }: Pick<MapRecord, 'tabletop'>): MovementMode {
   if (!tabletop) return 'auto'

@@ -100,3 +100,8 @@ export function reviewAge(at: number | undefined, now = Date.now()): string {
 
 /** The queue of a state of the campaign, worked out once. */
 export const waitingReviews = remembered((table: CampaignTable) => buildReviewQueue(table))
+
+/** The payments and loans among them. */
+export function financialRequests(table: CampaignTable): ReviewRequest[] {
+  return waitingReviews(table).filter(({ type }) => type === 'payments' || type === 'loans')
+}

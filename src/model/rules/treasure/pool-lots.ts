@@ -24,6 +24,9 @@ export const lootMethodLabels = {
   'round-robin': 'round-robin',
 } as const
 
+/** Who rolled for what several characters wanted. */
+export const rollerNames = { manual: 'Pen & Paper', server: 'server', local: 'DM device' } as const
+
 /** What lies in the treasure pool, fund by fund in the order of the purses, each by name. */
 export function poolLots(table: CampaignTable): Holding[] {
   const lots = pooled(table.holdings)

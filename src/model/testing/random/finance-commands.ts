@@ -1,3 +1,4 @@
+import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** What happens between the evenings, and the evenings themselves. */
@@ -61,4 +62,13 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
       ? { kind: 'downtime-apply', downtimeId, endSession: false }
       : { kind: 'downtime-cancel', downtimeId }
   },
+  (table, chance) => ({
+    kind: 'session-time',
+    before: economyFingerprint(table),
+    hours: 1 + chance.below(24),
+    rest: chance.pick(['none', 'short', 'long'] as const),
+    purseIds: chance.below(2) ? [chance.pick(table.purses)?.id] : [],
+    allowDowntime: false,
+    note: '',
+  }),
 ]

@@ -29,13 +29,12 @@ const openZoneRequest = ({ journal }: CampaignTable) =>
 
 /** A character would like to go where the others aren't; mostly where it can ask for that. */
 const someLeave = forPlayers((table, chance) => {
-  const purse = findById(table.purses, 'ana') ?? findById(table.purses, 'ben') ?? { id: 'ana', name: 'Ana' }
+  const purse = findById(table.purses, chance.below(3) ? 'ana' : 'ben') ?? { id: 'ana', name: 'Ana' }
   const maps = readWorld(table.journal.world).maps.filter(({ visible }) => visible)
   const from = maps.find(({ tokens = [] }) => tokens.some(({ entityId }) => entityId === purse.id))
   const away = maps.filter((map) => {
     const check = checkZoneTravel(table, purse, map.id, from?.id)
-    const isAsked = (check.kind === 'split' || check.kind === 'join') && !check.rule.allow
-    return map.grid && isAsked && check.rule.rule !== 'block'
+    return (check.kind === 'split' || check.kind === 'join') && !check.rule.allow && check.rule.rule !== 'block'
   })
   const to = chance.pick(away.length > 0 && chance.below(5) ? away : maps)
   return {
@@ -115,8 +114,8 @@ export const randomGroupCommands: readonly CommandMaker[] = [
   }),
   someLeave,
   someVote,
-  someVote,
   someLeave,
+  someVote,
   (table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) }),
   someLeave,
   (table, chance) => ({

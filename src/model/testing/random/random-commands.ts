@@ -7,6 +7,7 @@ import { randomItemCommands } from './item-commands.ts'
 import { randomMapCommands } from './map-commands.ts'
 import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
+import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
@@ -21,6 +22,7 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFinanceCommands,
   ...randomPlaceCommands,
   ...randomMarketCommands,
+  ...randomNpcCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
   ...randomTreasureCommands,

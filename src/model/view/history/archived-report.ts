@@ -8,11 +8,18 @@ import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
 import { isDeferredReport } from '../../rules/journal/deferred-report.ts'
 import { fairnessFor, type FairnessReader } from '../treasure/fairness.ts'
 import type { Viewer, ViewOptions } from '../viewing.ts'
+import { type ArchiveContent, rememberShown, type ShownReport } from './shown-reports.ts'
 
 export type View = (table: CampaignTable, actor: Viewer, options: ViewOptions) => CampaignTable
 
 const stores = ['purses', 'holdings', 'shops', 'stock', 'ledger', 'notes', 'sheets', 'loans', 'listings'] as const
 const emptyTable = JSON.stringify(Object.fromEntries(stores.map((store) => [store, []])))
+
+/** The items that players know by now. */
+export interface KnownItems {
+  has: (holdingId: string) => boolean
+  ids: () => string[]
+}
 
 /** Who reads a report, and what must stay covered in it by now. */
 export interface Reader {
@@ -27,54 +34,55 @@ export interface Reader {
  * A report as one seat may read it: the archived campaign is a view of its own. Give it the present each time the report
  * is shown; the report stays the same object until an item in it is identified.
  */
-export function archivedReportFor(
-  view: View,
-  report: CampaignReport,
-  { actor, options, identities, fairness }: Reader,
-) {
-  let isIdentified: (holdingId: string) => boolean = () => false
+export function archivedReportFor(view: View, report: CampaignReport, reader: Reader) {
+  let known: KnownItems = { has: () => false, ids: () => [] }
   let unidentified: string[] = []
-  let identifiedThen = ''
+  let knownThen = ''
   let shown: CampaignReport | undefined
 
   if (isDeferredReport(report)) {
     const deferred: CampaignReport = Object.freeze({ ...report, snapshot: '', deferred: true })
     return () => deferred
   }
-  return (present: typeof isIdentified): CampaignReport => {
-    isIdentified = present
-    if (!shown || identifiedThen !== unidentified.filter(present).join()) shown = readLate(report, content)
+  return (present: KnownItems): CampaignReport => {
+    known = present
+    if (!shown || knownThen !== unidentified.filter(known.has).join())
+      shown = readLate(report, { read: content, source: () => ({ report, reader, knownItems: known.ids() }) })
     return shown
   }
 
-  function content(): Content {
+  function content(): ArchiveContent {
     try {
       const archived = parseArchivedSnapshot(report.snapshot)
       unidentified = unidentifiedHoldings(archived.holdings).map(({ id }) => id)
-      const identified = unidentified.filter(isIdentified)
-      identifiedThen = identified.join()
-      return { snapshot: JSON.stringify(projected(archived, new Set(identified))), error: report.error }
+      const identified = unidentified.filter(known.has)
+      knownThen = identified.join()
+      return { table: projected(view, archived, reader, new Set(identified)), error: report.error }
     } catch {
-      const error = 'This archived report cannot be read. Keep its original backup for recovery.'
-      return { snapshot: emptyTable, error }
+      return { error: 'This archived report cannot be read. Keep its original backup for recovery.' }
     }
   }
+}
 
-  function projected(archived: CampaignTable, known: ReadonlySet<string>): CampaignTable {
-    if (actor.role === 'dm') return view(archived, actor, options)
-    const holdings = archived.holdings.map((holding) => {
-      if (!known.has(holding.id)) return holding
-      const { unidentified: _, ...identified } = holding
-      return identified
-    })
-    const table = deepFreeze({ ...archived, holdings })
-    const { tabletopProjected, hiddenFactions } = options
-    const index = new Map([...identities, ...unidentifiedIndex(table)])
-    const { journal, ...stores } = view(table, actor, { tabletopProjected, hiddenFactions })
-    const { fairness: _, ...sections } = journal
-    const companion = fairnessFor(table, fairness, storedFairness(archived))
-    return redactUnidentified({ ...stores, journal: sections, fairness: companion }, index)
-  }
+function projected(
+  view: View,
+  archived: CampaignTable,
+  { actor, options, identities, fairness }: Reader,
+  known: ReadonlySet<string>,
+): CampaignTable {
+  if (actor.role === 'dm') return view(archived, actor, options)
+  const holdings = archived.holdings.map((holding) => {
+    if (!known.has(holding.id)) return holding
+    const { unidentified: _, ...identified } = holding
+    return identified
+  })
+  const table = deepFreeze({ ...archived, holdings })
+  const { tabletopProjected, hiddenFactions } = options
+  const index = new Map([...identities, ...unidentifiedIndex(table)])
+  const { journal, ...stores } = view(table, actor, { tabletopProjected, hiddenFactions })
+  const { fairness: _, ...sections } = journal
+  const companion = fairnessFor(table, fairness, storedFairness(archived))
+  return deepFreeze(redactUnidentified({ ...stores, journal: sections, fairness: companion }, index))
 }
 
 /** A player's copy that is looked through once more, as on the player's own device, has its companion already. */
@@ -82,21 +90,28 @@ function storedFairness(archived: CampaignTable & { fairness?: unknown }): Fairn
   return fairnessExtensionSchema.safeParse(archived.fairness).data
 }
 
-type Content = Pick<CampaignReport, 'snapshot' | 'error'>
-
 /**
  * An archived campaign is as large as the campaign itself, and years of play leave a hundred of them: each is gone
  * through when somebody reads it, not when the campaign opens.
  */
-function readLate(report: CampaignReport, read: () => Content): CampaignReport {
-  let content: Content | undefined
-  return Object.freeze({
+function readLate(report: CampaignReport, shown: ShownReport): CampaignReport {
+  let content: Pick<CampaignReport, 'snapshot' | 'error'> | undefined
+  function readOnce() {
+    if (!content) {
+      const { table, error } = shown.read()
+      content = { snapshot: table ? JSON.stringify(table) : emptyTable, error }
+    }
+    return content
+  }
+  const late: CampaignReport = Object.freeze({
     ...report,
     get snapshot() {
-      return (content ??= read()).snapshot
+      return readOnce().snapshot
     },
     get error() {
-      return (content ??= read()).error
+      return readOnce().error
     },
   })
+  rememberShown(late, shown)
+  return late
 }

@@ -9,14 +9,15 @@ import { unknownFactions } from '../goods/factions.ts'
 import { ownPurses, seat } from '../setting.ts'
 import { fellows } from '../treasure/fairness.ts'
 import { viewPart, type ViewPart } from '../viewing.ts'
-import { archivedReportFor, type View } from './archived-report.ts'
+import { archivedReportFor, type KnownItems, type View } from './archived-report.ts'
 
-/** Whether players know by now what an item is. */
+/** The items of which players know by now what they are. */
 const identified = viewPart(
   (viewing) => [identities(viewing), viewing.table.journal.reports?.length ? viewing.table.holdings : undefined],
-  (index, holdings = []) =>
-    (id: string) =>
-      !index.has(id) && findById(holdings, id) !== undefined,
+  (index, holdings = []): KnownItems => ({
+    has: (id) => !index.has(id) && findById(holdings, id) !== undefined,
+    ids: () => holdings.flatMap(({ id }) => (index.has(id) ? [] : id)),
+  }),
 )
 
 const openReports = viewPart(
@@ -40,12 +41,12 @@ export const archiveReading = viewPart(
     ownPurses(viewing),
     fellows(viewing),
   ],
-  ({ role }, reports, isIdentified, factions, unknown, own, party) => {
+  ({ role }, reports, known, factions, unknown, own, party) => {
     if (role === 'dm') return role
-    const since = reports?.flatMap((report) => extractOf(report)?.unidentifiedIds.filter(isIdentified) ?? [])
+    const since = reports?.flatMap((report) => extractOf(report)?.unidentifiedIds.filter(known.has) ?? [])
     // Of those that are hidden, not even their number may show.
-    const known = factions?.flatMap(({ id, deleted }) => (deleted || unknown.has(id) ? [] : id))
-    return hashText(JSON.stringify([[...own], party, known, [...new Set(since)]]))
+    const told = factions?.flatMap(({ id, deleted }) => (deleted || unknown.has(id) ? [] : id))
+    return hashText(JSON.stringify([[...own], party, told, [...new Set(since)]]))
   },
 )
 
@@ -81,14 +82,14 @@ export function archivesBy(view: View): Archives {
     },
   )
   const read: Archives['read'] = (viewing) => {
-    const [shown, isIdentified] = [shownReport(viewing), identified(viewing)]
-    return (report) => shown(report)(isIdentified)
+    const [shown, known] = [shownReport(viewing), identified(viewing)]
+    return (report) => shown(report)(known)
   }
   return {
     read,
     shown: viewPart(
       (viewing) => [openReports(viewing), shownReport(viewing), identified(viewing)],
-      (reports, shown, isIdentified) => reports?.map((report) => shown(report)(isIdentified)),
+      (reports, shown, known) => reports?.map((report) => shown(report)(known)),
       (reports, before) => reports && settledWhole(reports, before),
     ),
   }

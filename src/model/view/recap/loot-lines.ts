@@ -31,11 +31,13 @@ function splitLine(group: SplitGroup, source: RecapSource): string {
   return parts.length > 0 ? `${label}: ${parts.join(', ')}.` : ''
 }
 
-function splitLabel(group: SplitGroup, { table, nameOf }: RecapSource): string {
+function splitLabel(group: SplitGroup, { viewer, table, nameOf }: RecapSource): string {
   if (group.source === 'encounter') return `Encounter loot: ${encounterName(group.lines)}, coins split`
   if (group.lines.some(({ split }) => !split)) return group.title.replace(/ · \d+ shares$/, '')
   const sourceId = splitSourceId(group)
   if (table.purses.some(({ id }) => id === sourceId)) return `Coin split from ${nameOf(sourceId ?? '')}`
+  // Whoever got a share knows whose coins they were. The others may not know that there is such a person.
+  if (viewer.kind === 'party') return 'Coin split'
   const share = group.lines.find(({ split }) => split?.role === 'share')
   const name = /^Split share from (.+)$/s.exec(share?.summary ?? '')?.[1]
   return name ? `Coin split from ${name}` : 'Coin split'

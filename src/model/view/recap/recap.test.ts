@@ -62,6 +62,14 @@ test('each reader learns of a split what is theirs to know', () => {
   expect(linesFor(table, { kind: 'party' })).toEqual(['Coin split from Party fund: 5 gp to Ana, 5 gp to Ben.'])
 })
 
+test('whose coins an NPC shared out, only those know who got some', () => {
+  const table = play(before, { ...split, sourceId: 'mira', expect: { share: 500, remainderTo: 'fund' } })
+  expect(linesFor(table, { kind: 'party' })).toEqual(['Coin split: 5 gp to Ana, 5 gp to Ben, 1 cp to Party fund.'])
+  expect(linesFor(playerView(table, player('ana')), { kind: 'player', purseIds: ['ana'] })).toEqual([
+    'Coin split from Mira: your share 5 gp.',
+  ])
+})
+
 test('what was sold to be shared is one entry, and no sale besides', () => {
   const table = play(before, {
     kind: 'sale-split',

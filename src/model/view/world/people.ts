@@ -1,19 +1,56 @@
+import { remembered } from '../../base/remembered.ts'
+import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import type { NpcBarterState } from '../../records/npcs/npc-barter-state.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { npcBarterLine, npcTradesAlone } from '../../rules/npcs/barter/barter-lines.ts'
+import { readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { ownGroups, ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 
+/** Players get these in place of the campaign's own. */
+const usualRules = readNpcBarter({}).rules
+
 const world = ({ table }: Viewing) => readWorld(table.journal.world)
 
-/** The NPCs whom the viewer's groups can meet. How they barter stays the DM's: those rules aren't part of this version. */
+/** The words with which an NPC meets somebody. */
+const firstWords = ['greet', 'barter', 'bye'] as const
+
+/** The NPCs whom the viewer's groups can meet. How they judge offers stays the DM's; only what they say is heard. */
 export const metNpcs = viewPart(
-  (viewing) => [setting(viewing), ownGroups(viewing)],
-  (table, groupIds): Npc[] =>
+  (viewing) => [setting(viewing), ownGroups(viewing), world(viewing).npcBarter?.rules],
+  (table, groupIds, rules): Npc[] =>
     readWorld(table.journal.world)
       .npcs.filter((npc) => npcPresentForGroups(npc, table, groupIds))
-      .map(({ barter: _, ...npc }) => npc),
+      .map((npc) => {
+        const { barter, ...shown } = npc
+        if (!npcTradesAlone(npc) || !(barter || rules)) return shown
+        const lines = firstWords.map((key) => [key, npcBarterLine(npc, rules ?? usualRules, key)])
+        return { ...shown, barter: { lines: Object.fromEntries(lines) } }
+      }),
 )
+
+/** The viewer's own offers to NPCs, without what the NPC made of them. */
+export const shownBarter = viewPart(
+  (viewing) => [world(viewing).npcBarter?.attempts, ownPurses(viewing)],
+  (attempts, own): NpcBarterState | undefined =>
+    attempts && {
+      rules: usualRules,
+      revision: 0,
+      attempts: attempts.filter(({ purseId }) => own.has(purseId)).map(shownAttempt),
+    },
+)
+
+const shownAttempt = remembered((attempt: NpcBarterAttempt): NpcBarterAttempt => {
+  const { values: _, dmReason, showReason, quote, ...rest } = attempt
+  return {
+    ...rest,
+    account: 'private',
+    quote: { ...quote, received: 0, given: 0, ratio: 0 },
+    ...(showReason && dmReason && { dmReason, showReason }),
+  }
+})
 
 export const metNpcIds = viewPart(
   (viewing) => [metNpcs(viewing)],

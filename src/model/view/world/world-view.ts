@@ -1,6 +1,6 @@
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { assemble } from '../assemble.ts'
-import { dmOnly, notYet } from '../not-shown.ts'
+import { dmOnly } from '../not-shown.ts'
 import { partyCharacters } from '../people/purses.ts'
 import { shownPositions } from '../people/positions.ts'
 import type { ViewPart } from '../viewing.ts'
@@ -8,7 +8,7 @@ import { shownMaps } from './connected-maps.ts'
 import { shownGroupRequests, shownGroups, shownPartyPosition } from './groups.ts'
 import { shownJourneys, shownTravel } from './journeys.ts'
 import { shownSession } from './maps.ts'
-import { metNpcs, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
+import { metNpcs, shownBarter, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
 import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
 
 /** What a player sees of each part of the world. */
@@ -31,7 +31,7 @@ const world = assemble<WorldState>({
   npcs: metNpcs,
   trades: shownTrades,
   conversations: shownConversations,
-  npcBarter: notYet,
+  npcBarter: shownBarter,
   blackMarketActive: ({ table }) => readWorld(table.journal.world).blackMarketActive,
   companionFundsVisible: ({ table }) => readWorld(table.journal.world).companionFundsVisible,
   timeHistory: shownTimeHistory,

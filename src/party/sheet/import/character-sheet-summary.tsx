@@ -38,8 +38,8 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const isDm = seat.role === 'dm'
   const isReadOnly = isDm ? purse.sheetReadOnlyForDm === true : !purse.editingAllowed
   const mayImport = !isReadOnly && (isDm || (!joined && seat.purseIds.includes(purseId)))
-  const { imported, sheet, blanks } = importOf(table, purse)
-  const shown = imported && shownSheet(imported, sheet, blanks)
+  const { imported, blanks } = importOf(table, purse)
+  const shown = importedFace(table, purse)
   const href = characterSheetHref(purseId)
   return (
     <section className="import-brief" aria-label="Character sheet">
@@ -71,6 +71,12 @@ function importOf(table: CampaignTable, purse: Purse) {
   const imported = importedSheetOf(table, purse.id)
   const sheet = characterSheetView(purse, table.holdings, imported)
   return { imported, sheet, blanks: imported ? blankSheetFields(imported, sheet) : [] }
+}
+
+/** What the sheet that came as a file says by now, if there is one. */
+export function importedFace(table: CampaignTable, purse: Purse): ImportedSheet | undefined {
+  const { imported, sheet, blanks } = importOf(table, purse)
+  return imported && shownSheet(imported, sheet, blanks)
 }
 
 /** The imported sheet with what the campaign knows better; what nobody has filled in yet stays blank. */

@@ -7,25 +7,16 @@ import { isDeferredReport } from '../../journal/deferred-report.ts'
 import { type LootTally, tallyLoot } from './loot-tally.ts'
 
 /** What an ended session came to; a text where it can't be told: it is kept online, or doesn't read. */
-type ArchivedTally = LootTally | 'online' | 'unreadable'
+export type ArchivedTally = LootTally | 'online' | 'unreadable'
 
 /** An archived session never changes: a corrected one is another record, whatever its text looks like. */
 const tallies = new WeakMap<CampaignReport, ArchivedTally>()
 
-/**
- * Reads the ended sessions that nobody has read yet, one at each step: each is a whole campaign as text, and years of
- * play leave a hundred. Whoever goes through the steps can let others have their turn in between.
- */
-export function* readArchivedTallies(reports: readonly CampaignReport[] = []): Generator<undefined, void> {
-  for (const report of reports) {
-    if (tallies.has(report)) continue
-    archivedTally(report)
-    yield
-  }
-}
+export const isTallyRead = (report: CampaignReport) => tallies.has(report)
 
-export function areTalliesRead(reports: readonly CampaignReport[] = []): boolean {
-  return reports.every((report) => tallies.has(report))
+/** Takes over what was read elsewhere: each is a whole campaign as text, and years of play leave a hundred. */
+export function rememberTally(report: CampaignReport, tally: ArchivedTally): void {
+  tallies.set(report, tally)
 }
 
 export function archivedTally(report: CampaignReport): ArchivedTally {

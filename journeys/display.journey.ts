@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { findBarriers } from './find-barriers.ts'
+import { openCampaign } from './open-campaign.ts'
+import { travel } from './travel.ts'
+
+const token = { kind: 'other', row: 4, visibility: 'party' } as const
+const bridge = mapRecordSchema.parse({
+  id: 'bridge',
+  name: 'Bridge',
+  image:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: { columns: 8, rows: 8, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 },
+  tokens: [
+    { ...token, id: 'guard', label: 'Guard', column: 5 },
+    { ...token, id: 'troll', label: 'Troll', column: 2, visibility: 'dm' },
+  ],
+})
+const tabletop = { tvEnabled: true, activeMapId: null, playerBrowsing: true, camera: null }
+const found = campaign({
+  purses: [purse()],
+  journal: { world: { ...readWorld(undefined), maps: [bridge], tabletop } },
+})
+
+test('the table’s own screen shows what players may see, for as long as the DM’s window is there', async () => {
+  const { page, openWindow } = await travel('/settings', { asDm: true })
+  await openCampaign(page, found)
+  await page.goto('/party')
+  await page.getByRole('button', { name: 'Player display' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Player display' })
+  await dialog.getByLabel('Display map').selectOption({ label: 'Bridge' })
+  const opened = page.context().waitForEvent('page')
+  await dialog.getByRole('button', { name: 'Open player tab' }).click()
+  const tv = await opened
+  await tv.getByText('Display paused').waitFor()
+  await dialog.getByText('Display blanked').waitFor()
+  await dialog.getByRole('button', { name: 'Show display' }).click()
+  await tv.getByRole('region', { name: 'Player map: Bridge' }).getByText('Guard').waitFor()
+  await dialog.getByText('Player display connected').waitFor()
+  expect(await tv.locator('body').innerText()).not.toContain('Troll')
+  expect([await findBarriers(page), await findBarriers(tv)]).toEqual([[], []])
+  // It has nothing of the campaign but the picture, nor a way into the room.
+  expect(await tv.evaluate(() => [window.opener, sessionStorage.length])).toEqual([null, 0])
+
+  await tv.reload()
+  await tv.getByText('Guard').waitFor()
+  await page.close({ runBeforeUnload: false })
+  await tv.getByText('Waiting for the DM').waitFor()
+
+  const strange = await openWindow('/player-display#nobody')
+  await strange.getByText('Open a player display from your DM’s Coinreckoner window.').waitFor()
+})

@@ -1,0 +1,36 @@
+import { readFile } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { goToShop, ropeIn, travel } from './travel.ts'
+
+test('an ended evening is read beside the page, and its purchase stands in the downloaded money history', async () => {
+  const { page } = await travel('/', { asDm: true })
+  const press = (name: string) => page.getByRole('button', { name }).click()
+  const chip = page.getByRole('button', { name: /Session controls/ })
+  await chip.click()
+  await page.getByLabel('Name of the next session').fill('The toll road')
+  await press('Start session')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await goToShop(page)
+  await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
+  await page.getByText('Purchase recorded.').waitFor()
+  await chip.click()
+  await press('End recorded session')
+  await page.getByText('bought 1 time for 2 sp.').waitFor()
+
+  const reader = page.waitForEvent('worker')
+  await page.goto('/features/reports')
+  await press('Archived session reports')
+  await page.getByLabel('Report availability').selectOption('Readable')
+  await press('Read session report')
+  await page
+    .getByRole('region', { name: 'Session report reader' })
+    .getByText(/^Bought 1/)
+    .waitFor()
+  expect((await reader).url()).toContain('archive-worker')
+  await press('Return to previous view')
+
+  const download = page.waitForEvent('download')
+  await press('Download CSV')
+  const file = await readFile(await (await download).path(), 'utf8')
+  expect(file).toMatch(/,The toll road,ledger,[^\n]*,Hearth & Nail,Bought 1 [^\n]*,purchase,-20,/)
+})

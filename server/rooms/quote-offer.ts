@@ -1,0 +1,22 @@
+import type { z } from '#model/base/schema.ts'
+import { must } from '#model/base/refusal.ts'
+import { type PlayerBarterQuote, playerBarterQuote, quoteNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { admitSeat } from './admit-seat.ts'
+import { roomOf } from './read-room.ts'
+import type { RoomService } from './room-service.ts'
+import { actorOf } from './seats.ts'
+
+/** What an NPC would make of a character's offer. How it came to that stays with the DM. */
+export async function quoteOffer(
+  service: RoomService,
+  { offer, ...credential }: z.output<typeof roomInputs.npcOffer>,
+): Promise<PlayerBarterQuote> {
+  const { room, seat } = await roomOf(service, await admitSeat(service, credential))
+  const actor = actorOf(room, seat)
+  must(
+    actor.role === 'dm' || actor.purseIds.includes(offer.purseId),
+    "Only this character's player or the DM can make this offer.",
+  )
+  return playerBarterQuote(quoteNpcBarter(room.table, actor, offer))
+}

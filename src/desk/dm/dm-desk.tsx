@@ -1,0 +1,114 @@
+import { useLocation } from '@tanstack/react-router'
+import { lazy, Suspense, useState } from 'react'
+import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { SinceLastSession } from '#shell/session/since-last-session.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
+import { EncounterReadout, LootReviewReadouts, ReviewReadout } from './readouts.tsx'
+import { SetupChecklist } from './setup-checklist.tsx'
+import { StorageWarning } from './storage-warning.tsx'
+import { useCampaignEncounters } from './use-campaign-encounters.ts'
+import './desk.css'
+
+/*
+ * The first picture is what a DM needs two minutes before the players arrive. All below it loads afterwards.
+ */
+
+const Information = lazy(async () => ({ default: (await import('./information.tsx')).Information }))
+const CampaignToolLinks = lazy(async () => ({
+  default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
+}))
+const CampaignOverview = lazy(async () => ({
+  default: (await import('../overview/campaign-overview.tsx')).CampaignOverview,
+}))
+
+/** Few parties are split. */
+const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
+
+/** Pins are arranged seldom. */
+const ShortcutSettings = lazy(async () => ({
+  default: (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
+}))
+
+/** Where the DM begins every evening. `scope` names the campaign and its place: another one is another desk. */
+export function DmDesk({ scope }: { scope: string }) {
+  const { ready, fault } = useLedgerState()
+  const { joined } = useRoomLink()
+  const isCustomizing = useIsCustomizing()
+  return (
+    <>
+      <FeatureHeader title="Desk">
+        <AppLink href="/share?tab=room" className="link">
+          Multiplayer settings
+        </AppLink>
+        {!joined && (
+          <span className="small hint desk-place">
+            DM device campaign · {ready ? 'Saved on device' : 'Opening campaign…'}
+          </span>
+        )}
+      </FeatureHeader>
+      <div className="content">
+        <ErrorLine>{fault}</ErrorLine>
+        {ready && <OpenDesk scope={scope} />}
+        {isCustomizing && (
+          <Suspense fallback={<p role="status">Loading your account shortcuts…</p>}>
+            <ShortcutSettings />
+          </Suspense>
+        )}
+      </div>
+    </>
+  )
+}
+
+function OpenDesk({ scope }: { scope: string }) {
+  const { joined, code = '' } = useRoomLink()
+  const isSplit = useLedgerValue(isPartySplit)
+  const encounters = useCampaignEncounters(scope, joined ? code : 'device')
+  const { known, hasFailed } = encounters
+  return (
+    // Until the encounters are known, it isn't sure where all below them stands.
+    <div className="desk" data-opening={known || hasFailed ? undefined : true}>
+      <StorageWarning />
+      {isSplit && (
+        <div className="desk-groups">
+          <Suspense>
+            <PartyGlance />
+          </Suspense>
+        </div>
+      )}
+      <SetupChecklist scope={scope} />
+      <div className="desk-now">
+        <DeskPinnedRow />
+        <section className="readouts" aria-label="Waiting for you">
+          <EncounterReadout {...encounters} />
+          <ReviewReadout />
+          <LootReviewReadouts rows={known?.reviews ?? []} />
+        </section>
+      </div>
+      <div id="since-last-session" className="since beside">
+        <SinceLastSession />
+      </div>
+      <div className="desk-below">
+        {/* Together: what came first would be pushed down by the others. */}
+        <Suspense>
+          <Information scope={scope} encounter={known?.current} />
+          <CampaignToolLinks grouped />
+          <section aria-label="Detailed campaign controls">
+            <CampaignOverview embedded />
+          </section>
+        </Suspense>
+      </div>
+    </div>
+  )
+}
+
+/** Whether the address asks for the settings of the pins; they stay while the DM arranges them. */
+function useIsCustomizing(): boolean {
+  const isAsked = useLocation({ select: ({ search }) => (search as { customize?: string }).customize === '1' })
+  const [isCustomizing, setCustomizing] = useState(isAsked)
+  if (isAsked && !isCustomizing) setCustomizing(true)
+  return isCustomizing
+}

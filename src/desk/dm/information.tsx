@@ -1,0 +1,152 @@
+import { type CSSProperties, lazy, Suspense } from 'react'
+import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { QuestGlances } from '#encounters/quests/quest-glances.tsx'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
+import { isExchangeTreasury, partyFunds } from '#model/rules/party/party-funds.ts'
+import { combinedWealth } from '#model/rules/party/wealth.ts'
+import { partyPurses } from '#party/party-purses.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { sessionInfo } from '#shell/session/session-info.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
+import { GreatWorth, Worth } from '#ui/money/worth.tsx'
+import { InformationStrip } from './information-strip.tsx'
+import { ActivityPanel, DeviceRollsPanel, RoomRollsPanel } from './log-panels.tsx'
+import { PartyPanel } from './party-panel.tsx'
+
+/** Only a room keeps earlier entries for itself. */
+const LedgerCoverageNote = lazy(async () => ({
+  default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
+}))
+
+interface InformationProps {
+  scope: string
+  encounter: EncounterSummary | undefined
+}
+
+/** The evening, the party, its money, and what happened last. */
+export function Information({ scope, encounter }: InformationProps) {
+  const { joined, code = '' } = useRoomLink()
+  const characters = useLedgerValue(partyCharacters) ?? []
+  return (
+    <InformationStrip
+      resetKey={scope}
+      panels={[
+        { name: 'Session', content: <SessionPanel characters={characters.length} encounter={encounter} /> },
+        {
+          name: 'Party',
+          content: <PartyPanel characters={characters} isFighting={encounter?.status === 'active'} />,
+        },
+        { name: 'Funds', content: <FundsPanel /> },
+        { name: 'Activity', content: <ActivityPanel /> },
+        { name: 'Rolls', content: joined ? <RoomRollsPanel code={code} /> : <DeviceRollsPanel /> },
+      ]}
+    />
+  )
+}
+
+/** The characters who are with the party. */
+function partyCharacters(table: CampaignTable): Purse[] {
+  return table.purses.filter(
+    (purse) => purse.kind === 'character' && isInParty(table, purse) && !isExchangeTreasury(table, purse.id),
+  )
+}
+
+function SessionPanel({ characters, encounter }: { characters: number; encounter: EncounterSummary | undefined }) {
+  const info = useLedgerValue(({ journal }) => sessionInfo(journal))
+  if (!info) return null
+  const { running, number, day } = info
+  // Its name tells the number already.
+  const isNumbered = running && /^session\s*\d/i.test(running.name)
+  const state = running ? `${isNumbered ? 'In' : `Session ${number} · in`} progress` : `Session ${number} not started`
+  return (
+    <>
+      <h3 className="subheading">Current session</h3>
+      <p className="small hint">{state}</p>
+      <p className="font-semibold">{running?.name ?? 'No active session'}</p>
+      <AppLink href="/?view=home#sessions" className={buttonClass('secondary')}>
+        {running ? 'End & start next' : 'Start session'}
+      </AppLink>
+      <p className="small">
+        {countOf(characters, 'party character')} · Campaign day {day}
+      </p>
+      <p className="small">{encounter?.name ?? 'Choose an encounter when you are ready.'}</p>
+      <AppLink href="/?view=home#sessions" className="link">
+        Open session controls <span className="arrow">→</span>
+      </AppLink>
+      <QuestGlances />
+    </>
+  )
+}
+
+function FundsPanel() {
+  const seat = useSeat()
+  const shared = useLedgerValue((table) => combinedWealth(partyFunds(table), []).coin) ?? 0
+  const all = useLedgerValue((table) => combinedWealth(partyPurses(table, seat), table.holdings))
+  return (
+    <>
+      <h3 className="subheading">Party funds</h3>
+      <p>
+        <GreatWorth copper={shared} className="great--mid" />
+      </p>
+      <p className="small hint">Shared party purses</p>
+      <SessionFlow />
+      {all && (
+        <dl className="lines">
+          <div>
+            <dt>All account coins</dt>
+            <dd>
+              <Worth copper={all.coin} />
+            </dd>
+          </div>
+          <div>
+            <dt>Goods & property value</dt>
+            <dd>
+              <Worth copper={all.items + all.property} />
+            </dd>
+          </div>
+        </dl>
+      )}
+      <AppLink href="/party?section=funds" className="link">
+        Open funds & inventory <span className="arrow">→</span>
+      </AppLink>
+    </>
+  )
+}
+
+/** What came in and went out this evening. */
+function SessionFlow() {
+  const { joined } = useRoomLink()
+  const totals = useLedgerValue(runningSessionTotals)
+  const ledger = useLedgerValue((table) => table.ledger) ?? []
+  if (!totals) return <p className="small">Start a play session to chart received and spent coins.</p>
+  const { session, received, spent } = totals
+  const scale = Math.max(1, received, spent)
+  return (
+    <>
+      <p className="small">Current session · all campaign accounts</p>
+      <Flow label="Received" copper={received} scale={scale} />
+      <Flow label="Spent" copper={spent} scale={scale} isOut />
+      <p className="small hint">Account transfers excluded from received and spent.</p>
+      {joined && (
+        <Suspense>
+          <LedgerCoverageNote since={session.startedAt} ledger={ledger} />
+        </Suspense>
+      )}
+    </>
+  )
+}
+
+function Flow({ label, copper, scale, isOut }: { label: string; copper: number; scale: number; isOut?: boolean }) {
+  return (
+    <div className={isOut ? 'flow flow--out' : 'flow'}>
+      <span>{label}</span>
+      <span className="flow-bar" style={{ '--share': copper / scale } as CSSProperties} />
+      <Worth copper={copper} />
+    </div>
+  )
+}

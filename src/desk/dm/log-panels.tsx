@@ -1,0 +1,122 @@
+import { RefreshCw } from 'lucide-react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import { rollsOf } from '#model/rules/characters/character-rolls.ts'
+import { latestEntries } from '#model/rules/ledger/latest-entries.ts'
+import { useRollLog } from '#shell/dice/use-roll-log.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { SignedAmount } from '#ui/money/signed-amount.tsx'
+
+const mostEntries = 4
+const moment: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
+
+interface Happening {
+  id: string
+  at: number
+  summary: string
+  /** Only money that moved has an amount. */
+  copper?: number
+}
+
+/** What happened last, in money and in everything else. */
+function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
+  const lines = latestEntries(ledger, mostEntries).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
+  const events = latestEntries(journal.events, mostEntries).map(({ id, at, summary }) => ({ id, at, summary }))
+  return [...lines, ...events].toSorted((a, b) => b.at - a.at).slice(0, mostEntries)
+}
+
+export function ActivityPanel() {
+  const latest = useLedgerValue(latestHappenings) ?? []
+  const count = useLedgerValue(({ ledger, journal }) => ledger.length + journal.events.length) ?? 0
+  return (
+    <>
+      <h3 className="subheading">Activity log</h3>
+      <p className="small hint">
+        Latest {latest.length} of {count} recorded events
+      </p>
+      {latest.length === 0 && <p>No recorded activity yet.</p>}
+      <ul className="desk-log">
+        {latest.map(({ id, at, summary, copper }) => (
+          <li key={id}>
+            <p className="name" title={summary}>
+              {summary}
+            </p>
+            <p className="small hint">
+              <time dateTime={new Date(at).toISOString()}>{new Date(at).toLocaleString(undefined, moment)}</time> ·{' '}
+              {copper === undefined ? 'Campaign' : 'Transaction'}
+            </p>
+            {copper !== undefined && <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />}
+          </li>
+        ))}
+      </ul>
+      <FeatureLink feature="reports">Open full activity & reports</FeatureLink>
+    </>
+  )
+}
+
+/** What everybody in the shared campaign rolled. */
+export function RoomRollsPanel({ code }: { code: string }) {
+  const { rolls, isLoading, fault, loadNewest } = useRollLog({ code })
+  const message = fault
+    ? 'Campaign rolls unavailable. Refresh or open the full log.'
+    : isLoading && rolls.length === 0
+      ? 'Loading campaign rolls…'
+      : ''
+  return (
+    <>
+      <div className="flex items-center justify-between">
+        <h3 className="subheading">Roll log</h3>
+        <IconButton label="Refresh" disabled={isLoading} onClick={loadNewest}>
+          <RefreshCw className="ico" aria-hidden />
+        </IconButton>
+      </div>
+      <p className="small hint">Shared campaign results</p>
+      <div className="desk-log--room">
+        {message && <p role="status">{message}</p>}
+        <LatestRolls rolls={rolls} isSure={!message} />
+      </div>
+      <AppLink href="/share?tab=rolls" className="link">
+        Open dice & full roll history <span className="arrow">→</span>
+      </AppLink>
+    </>
+  )
+}
+
+/** What the characters of this device rolled. */
+export function DeviceRollsPanel() {
+  const rolls = useLedgerValue(({ purses }) => purses.flatMap(rollsOf)) ?? []
+  return (
+    <>
+      <h3 className="subheading">Roll log</h3>
+      <p className="small hint">Character rolls saved on this device</p>
+      <LatestRolls rolls={rolls} isSure />
+      <AppLink href="/characters#dice" className="link">
+        Open dice & full roll history <span className="arrow">→</span>
+      </AppLink>
+    </>
+  )
+}
+
+function LatestRolls({ rolls, isSure }: { rolls: readonly CharacterRoll[]; isSure: boolean }) {
+  const latest = latestEntries(rolls, mostEntries)
+  if (latest.length === 0) return isSure && <p>No rolls recorded yet.</p>
+  return (
+    <ul className="desk-log desk-log--rolls">
+      {latest.map(({ id, characterId, total, character, label, source, formula }) => (
+        <li key={`${characterId}:${id}`}>
+          <strong>{total}</strong>
+          <p className="name">
+            {character} · {label}
+          </p>
+          <p className="small hint">
+            {source === 'manual' ? 'Manual result' : 'App roll'} · {formula}
+          </p>
+        </li>
+      ))}
+    </ul>
+  )
+}

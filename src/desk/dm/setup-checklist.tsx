@@ -1,0 +1,116 @@
+import { Check, X } from 'lucide-react'
+import { useState } from 'react'
+import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+
+interface SetupStep {
+  id: string
+  label: string
+  hint: string
+  action: string
+  href: string
+  done: boolean
+}
+
+/** What a campaign needs before its first evening. */
+export function setupChecklistItems(
+  { purses, shops, journal }: Pick<CampaignTable, 'purses' | 'shops' | 'journal'>,
+  online: boolean,
+): SetupStep[] {
+  return [
+    {
+      id: 'party',
+      label: 'Add your party',
+      hint: 'One character per player, with their coins.',
+      action: 'Add characters',
+      href: '/party',
+      done: purses.some(({ kind }) => kind === 'character'),
+    },
+    {
+      id: 'place',
+      label: 'Add a first place',
+      hint: 'A town or region where the party starts.',
+      action: 'Add a place',
+      href: '/market#places',
+      done: readMarket(journal.market).locations.length > 0,
+    },
+    {
+      id: 'shop',
+      label: 'Open a shop',
+      hint: 'Something the party can buy from.',
+      action: 'Add a shop',
+      href: '/market',
+      done: shops.length > 0,
+    },
+    {
+      id: 'map',
+      label: 'Import a map',
+      hint: 'Any image works; add a grid later.',
+      action: 'Import a map',
+      href: '/maps',
+      done: (journal.world?.maps.length ?? 0) > 0,
+    },
+    {
+      id: 'players',
+      label: 'Invite your players',
+      hint: 'Host an online room and share its link.',
+      action: 'Host a room',
+      href: '/share?tab=room',
+      done: online,
+    },
+  ]
+}
+
+/** Leads through a new campaign, until an evening was played or nothing is left to do. */
+export function SetupChecklist({ scope }: { scope: string }) {
+  const key = `coinreckon.desk.setup-dismissed.v1.${scope}`
+  const { ready } = useLedgerState()
+  const { joined } = useRoomLink()
+  const [isHidden, setHidden] = useState(() => readValue(key) === '1')
+  const steps = useLedgerValue((table) =>
+    table.journal.sessions.some(({ endedAt }) => endedAt !== undefined) ? [] : setupChecklistItems(table, joined),
+  )
+  if (!ready || isHidden || !steps || steps.every(({ done }) => done)) return null
+  const hide = () => {
+    keepValue(key, '1')
+    setHidden(true)
+  }
+  return (
+    <section className="sheet setup beside" data-tone="paper" aria-labelledby="setup-title">
+      <div className="setup-head">
+        <h2 id="setup-title" className="subheading">
+          Set up your campaign
+        </h2>
+        <p className="small hint">
+          {steps.filter(({ done }) => done).length} of {steps.length} done
+        </p>
+        <IconButton label="Hide the setup checklist" onClick={hide}>
+          <X className="ico" aria-hidden />
+        </IconButton>
+      </div>
+      <ol>
+        {steps.map(({ id, label, hint, action, href, done }) => (
+          <li key={id} className={done ? 'is-done' : undefined}>
+            <span className="setup-mark">{done && <Check className="ico" aria-hidden />}</span>
+            <span className="name">
+              {label}
+              {done && <span className="read-aloud"> (done)</span>}
+            </span>
+            {!done && (
+              <>
+                <AppLink href={href} className="link">
+                  {action} <span className="arrow">→</span>
+                </AppLink>
+                <span className="small hint">{hint}</span>
+              </>
+            )}
+          </li>
+        ))}
+      </ol>
+    </section>
+  )
+}

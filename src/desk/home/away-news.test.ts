@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, holding, purse, quest } from '#model/testing/campaign.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { type AwayMark, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
+
+const scope = { campaign: 'main', seatId: 'seat-1' }
+const mine = ['ana', 'ben']
+
+type Statuses = Record<string, string>
+
+/** A campaign in which characters asked for money, the first of them for a loan, and Ana for a journey. */
+function table(requests: Statuses, journey?: string): CampaignTable {
+  const asked = Object.entries(requests).map(([id, status]) => {
+    const [purseId = ''] = id.split('-')
+    return { id, purseId, note: `for ${id}`, copper: 100, at: 1, status: status as 'pending' }
+  })
+  const journeys = [{ id: 'north', requestedBy: 'ana', status: journey } as Journey]
+  const [payments, loans] = [asked.slice(1), asked.slice(0, 1).map((loan) => ({ ...loan, purseName: loan.purseId }))]
+  const { journal, ...rest } = campaign({ loans, journal: { requests: payments } })
+  return { ...rest, journal: { ...journal, ...(journey && { world: { ...readWorld(undefined), journeys } }) } }
+}
+
+const texts = (now: CampaignTable, mark: AwayMark | undefined, own = mine) =>
+  sinceAwayItems(now, own, mark, 0).map(({ text }) => text)
+
+test.each<[string, CampaignTable, CampaignTable, string[]]>([
+  [
+    'what waited when the player left',
+    table({ 'ana-ferry': 'pending', 'ben-mule': 'pending', 'ana-inn': 'approved' }),
+    table({ 'ana-ferry': 'approved', 'ben-mule': 'denied', 'ana-inn': 'approved' }),
+    ['The DM declined your request: for ben-mule', 'The DM approved your request: for ana-ferry'],
+  ],
+  [
+    'what was asked after that',
+    table({}),
+    table({ 'ana-ferry': 'approved', 'ben-mule': 'pending', 'cleo-hat': 'approved' }),
+    ['The DM approved your request: for ana-ferry'],
+  ],
+  ['a journey under way', table({}, 'proposed'), table({}, 'active'), ['The DM approved your journey']],
+  ['a journey at its end', table({}, 'proposed'), table({}, 'arrived'), ['Your journey was updated']],
+  ['a journey that was news before', table({}, 'active'), table({}, 'arrived'), []],
+])('decided while away: %s', (_, before, now, news) => {
+  const mark = buildAwayMark(before, mine, 50)
+  expect(texts(now, mark)).toEqual(news)
+  expect(texts(now, undefined)).toEqual([])
+  expect(texts(now, buildAwayMark(now, mine, 60))).toEqual([])
+})
+
+test('a character that the player takes over brings no old news', () => {
+  const now = table({ 'cleo-hat': 'approved' })
+  expect(texts(now, buildAwayMark(now, mine, 50), [...mine, 'cleo'])).toEqual([])
+})
+
+test('what waits for the player is told at every visit, one by one and in plain numbers', () => {
+  const pooled = (id: string) => holding({ id, purseId: 'fund', pool: { at: 1, source: 'dm' } })
+  const claim = { at: 1, by: 'player', commandId: 'c', choice: 'need' } as const
+  const now = campaign({
+    purses: [purse(), purse({ id: 'fund', kind: 'party' })],
+    holdings: [pooled('gem'), pooled('wand'), holding({ id: 'rope' })],
+    journal: {
+      lootClaims: {
+        claims: [
+          { ...claim, holdingId: 'gem', purseId: 'ana' },
+          { ...claim, holdingId: 'wand', purseId: 'cleo' },
+        ],
+      },
+      quests: {
+        quests: [
+          quest({ id: 'a', updatedAt: 60 }),
+          quest({ id: 'b', updatedAt: 40 }),
+          quest({ id: 'c', updatedAt: 60, archived: true }),
+        ],
+      },
+    },
+  })
+  expect(sinceAwayItems(now, mine, buildAwayMark(now, mine, 50), 2)).toEqual([
+    { id: 'chat', text: '2 unread messages', href: '/share?chat=1' },
+    { id: 'pool', text: '1 item waiting for your claim', href: '/party?section=pool' },
+    { id: 'quests', text: '1 quest updated', href: '/features/quests' },
+  ])
+})
+
+beforeEach(() => void vi.stubGlobal('localStorage', new MemoryStorage()))
+
+test.each(['{', '[]', '{"at":"1","requests":{},"journeys":{}}', '{"at":1,"requests":{}}'])(
+  'a mark that can’t be read counts as none: %s',
+  (text) => {
+    localStorage.setItem('coinreckon.away.v1.main.seat-1', text)
+    expect(readAwayMark(scope)).toBeUndefined()
+  },
+)
+
+test('each seat has its own mark', () => {
+  const mark = buildAwayMark(table({ 'ana-ferry': 'pending' }), mine, 50)
+  writeAwayMark(scope, mark)
+  expect([readAwayMark(scope), readAwayMark({ ...scope, seatId: '' })]).toEqual([mark, undefined])
+})

@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { remembered } from '#model/base/remembered.ts'
+import { normalizeHandouts } from '#model/records/notes/handout.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+
+const readHandouts = remembered((stored: readonly object[]) => normalizeHandouts(stored))
+
+/** What the DM gave the players to read. */
+export function Handouts() {
+  const all = readHandouts(useLedgerValue(({ handouts }) => handouts) ?? [])
+  const [search, setSearch] = useState('')
+  const [isInline, setInline] = useState(false)
+  const [openId, setOpenId] = useState<string>()
+  const wanted = search.trim().toLowerCase()
+  const shown = all.filter(({ title, text }) => `${title} ${text}`.toLowerCase().includes(wanted))
+  const open = all.find(({ id }) => id === openId)
+  return (
+    <section aria-label="Campaign handouts" className="handouts">
+      <h2 className="heading">Handouts</h2>
+      {all.length === 0 ? (
+        <p className="hint">No handouts have been shared with this campaign.</p>
+      ) : (
+        <>
+          <p className="small hint">Shared campaign text. Private original PDFs remain on the DM’s device.</p>
+          <div className="toolbar">
+            <SearchField
+              label="Search campaign handouts"
+              placeholder="Find a handout title or text"
+              value={search}
+              onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+            />
+            <Button variant="secondary" aria-pressed={isInline} onClick={() => setInline(!isInline)}>
+              {isInline ? 'Show handout index' : 'Read all handouts inline'}
+            </Button>
+          </div>
+          <p role="status" className="small hint">
+            {shown.length} of {all.length} handouts
+          </p>
+          {shown.length === 0 && (
+            <p className="py-2">No handouts match. Clear the search to see every shared handout.</p>
+          )}
+          <ul>
+            {shown.map(({ id, title, text }) => (
+              <li key={id} className="handout">
+                {isInline ? (
+                  <>
+                    <h3 className="subheading">{title}</h3>
+                    <p className="handout-text">{text}</p>
+                  </>
+                ) : (
+                  <p className="flex flex-wrap items-center justify-between gap-x-4">
+                    <span className="font-semibold">{title}</span>
+                    <button type="button" className="link" onClick={() => setOpenId(id)}>
+                      Read full handout<span className="read-aloud"> · {title}</span>
+                    </button>
+                  </p>
+                )}
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+      {open && (
+        <ThemedDialog open title={open.title} onOpenChange={() => setOpenId(undefined)}>
+          <section aria-label="Full campaign handout">
+            <p className="handout-text">{open.text}</p>
+          </section>
+          <DialogFoot>
+            <Button variant="secondary" onClick={() => setOpenId(undefined)}>
+              Return to character sheet
+            </Button>
+          </DialogFoot>
+        </ThemedDialog>
+      )}
+    </section>
+  )
+}

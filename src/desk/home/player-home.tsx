@@ -1,0 +1,122 @@
+import { lazy, Suspense, useMemo } from 'react'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { characterSheetHref } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { HitPointMeter } from '#ui/hit-point-meter.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { normalizeDeskPins } from '../pins/desk-pins.ts'
+import { PinLinks } from '../pins/pin-links.tsx'
+import { JoinTips } from './join-tips.tsx'
+import { SinceYouWereAway } from './since-you-were-away.tsx'
+import './home.css'
+
+/** It knows all that can be told of a quest. */
+const QuestGlances = lazy(async () => ({
+  default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
+}))
+
+const services = normalizeDeskPins([], 'player')
+
+/** Where a player begins: the own characters, what was decided meanwhile, and the way to everything else. */
+export function PlayerHome() {
+  const { ready, fault } = useLedgerState()
+  const table = useLedgerValue((campaign) => campaign)
+  const { purseIds } = useSeat()
+  const { seatId, code } = useRoomState()
+  const characters = useMemo(
+    () => (table?.purses ?? []).filter(({ id, kind }) => kind === 'character' && purseIds.includes(id)),
+    [table?.purses, purseIds],
+  )
+  const [first] = characters
+  const campaign = code || getActiveCampaignId()
+  return (
+    <>
+      <FeatureHeader title="Home" subtitle={<RoomStatusLine />} className="home-place" />
+      <div className="content home">
+        <div className="home-mines">
+          <ErrorLine>{fault}</ErrorLine>
+          {!ready && !fault && <p role="status">Loading your campaign…</p>}
+          {ready && !first && <p>Join a campaign and select your assigned character to begin.</p>}
+          {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
+        </div>
+        {table && first && (
+          <SinceYouWereAway
+            key={`${campaign}.${seatId}`}
+            table={table}
+            mine={characters.map(({ id }) => id)}
+            scope={{ campaign, seatId }}
+          />
+        )}
+        <div className="home-more">
+          {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
+          <nav className="home-ways" aria-label="More">
+            {first && (
+              <Suspense fallback={<span className="link">Quest log</span>}>
+                <QuestGlances />
+              </Suspense>
+            )}
+            <AppLink href="/share" className="link">
+              Campaign, messages & session status <span className="arrow">→</span>
+            </AppLink>
+            <FeatureLink feature="downtime">Time & downtime</FeatureLink>
+          </nav>
+          <section aria-label="Player features">
+            <h2 className="caps mb-2">Your services</h2>
+            <PinLinks pins={services} deskRole="player" size={40} />
+          </section>
+        </div>
+      </div>
+    </>
+  )
+}
+
+function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
+  const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
+  return (
+    <article className="home-mine">
+      <Person name={purse.name} portrait={portrait} />
+      <div>
+        <p className="small hint">Your character</p>
+        <h2 className="heading">{purse.name}</h2>
+        <p className="small hint">{[species, classes].filter(Boolean).join(' · ')}</p>
+      </div>
+      <div className="home-vitals">
+        <div>
+          <span className="small hint">HP </span>
+          <strong className={maxHp > 0 && hp * 3 < maxHp ? 'loss' : undefined}>
+            {maxHp > 0 ? (
+              <>
+                {hp}
+                <span className="home-of">/{maxHp}</span>
+              </>
+            ) : (
+              '—'
+            )}
+          </strong>
+          {maxHp > 0 && <HitPointMeter hp={hp} max={maxHp} />}
+        </div>
+        <span className="read-aloud"> · </span>
+        <span>
+          <span className="small hint">AC </span>
+          <strong>{ac}</strong>
+        </span>
+        <span className="read-aloud"> · </span>
+        <Worth copper={coinsToCopper(purse.coins)} />
+      </div>
+      <AppLink href={characterSheetHref(purse.id)} className="link">
+        Open character sheet <span className="arrow">→</span>
+      </AppLink>
+    </article>
+  )
+}

@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent, useId, useState } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { isPreviewing } from '#storage/state/preview.ts'
+import { type AwayScope, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
+
+interface SinceYouWereAwayProps {
+  table: CampaignTable
+  /** The player's own characters. */
+  mine: readonly string[]
+  scope: AwayScope
+}
+
+/** What was decided while the player was away. It is told for as long as they stay, and not at the next visit. */
+export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
+  const { hasScreen } = useShellSlots()
+  const { count } = useChatUnread()
+  const titleId = useId()
+  const [mark] = useState(() => readAwayMark(scope))
+  // The DM who tries to be a player takes no news away from the real one.
+  const [isPreview] = useState(isPreviewing)
+  const leave = useEffectEvent(() => {
+    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine, Date.now()))
+  })
+  useEffect(() => {
+    // Only what was in sight has been told: what comes to a hidden page is news when the player is back.
+    const leaveIfSeen = () => {
+      if (!document.hidden) leave()
+    }
+    const hide = () => {
+      if (document.hidden) leave()
+    }
+    document.addEventListener('visibilitychange', hide)
+    window.addEventListener('pagehide', leaveIfSeen)
+    return () => {
+      document.removeEventListener('visibilitychange', hide)
+      window.removeEventListener('pagehide', leaveIfSeen)
+      leaveIfSeen()
+    }
+  }, [])
+
+  const items = sinceAwayItems(table, mine, mark, count).filter(({ href }) => hasScreen(href))
+  if (items.length === 0) return null
+  return (
+    <section aria-labelledby={titleId} className="home-news sheet" data-tone="paper">
+      <h2 id={titleId} className="subheading">
+        Since you were away
+      </h2>
+      <ul className="lines">
+        {items.map(({ id, text, href }) => (
+          <li key={id}>
+            <AppLink href={href}>
+              <span>{text}</span> <span className="arrow">→</span>
+            </AppLink>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

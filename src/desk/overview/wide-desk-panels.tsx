@@ -1,0 +1,181 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
+import { latestEntries } from '#model/rules/ledger/latest-entries.ts'
+import { openShops } from '#model/rules/market/open-shops.ts'
+import { financialRequests } from '#model/rules/review/review-queue.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
+import { useHistoryState } from '#shell/history/use-history.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+
+const moment: Intl.DateTimeFormatOptions = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }
+
+/** Where the Desk has room for it: the latest transactions, what is asked for, and what the session moved. */
+export function WideDeskPanels() {
+  return (
+    <div className="wide-panels">
+      <LatestTransactions />
+      <div>
+        <Requests />
+        <SessionEconomy />
+      </div>
+    </div>
+  )
+}
+
+function LatestTransactions() {
+  const { more } = useHistoryState().ledger
+  const { ledgerRows } = usePreferences().prefs
+  const shown = useLedgerValue(({ ledger, purses }) => ({
+    all: ledger.length,
+    latest: latestEntries(ledger, ledgerRows).map((line) => ({ line, account: findById(purses, line.purseId)?.name })),
+  }))
+  const { all, latest } = shown ?? { all: 0, latest: [] }
+  return (
+    <section aria-labelledby="latest-transactions">
+      <div className="section-head">
+        <h2 className="subheading" id="latest-transactions">
+          Recent activity
+        </h2>
+        <FeatureLink feature="reports">Full ledger</FeatureLink>
+      </div>
+      <p className="small hint">
+        {all > 0
+          ? `Latest ${latest.length} of ${all}${more ? '+' : ''} transactions`
+          : 'Campaign transactions appear here as you play.'}
+      </p>
+      {all === 0 ? (
+        <p className="py-3">
+          No transactions recorded yet.{' '}
+          <AppLink href="/party?section=funds&action=pay" className="link">
+            Record a payment <span className="arrow">→</span>
+          </AppLink>
+        </p>
+      ) : (
+        <table className="latest-table">
+          <thead>
+            <tr>
+              <th scope="col">Transaction</th>
+              <th scope="col">Account</th>
+              <th scope="col">When</th>
+              <th scope="col">Coin movement</th>
+            </tr>
+          </thead>
+          <tbody>
+            {latest.map(({ line: { id, summary, at, copper }, account = 'Removed account' }) => (
+              <tr key={id}>
+                <td>{summary}</td>
+                <td>{account}</td>
+                <td>
+                  <time dateTime={new Date(at).toISOString()}>{new Date(at).toLocaleString(undefined, moment)}</time>
+                </td>
+                <td>
+                  <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </section>
+  )
+}
+
+function Requests() {
+  const requests =
+    useLedgerValue((table) =>
+      financialRequests(table).map(({ key, kind, purseId = '', who, what, copper = 0 }) => {
+        const isUnassigned = kind === 'payment' && !findById(table.purses, purseId)
+        return {
+          key,
+          name: isUnassigned ? 'Unassigned' : who,
+          kind: kind === 'loan' ? 'Loan' : 'Payment',
+          what,
+          copper,
+        }
+      }),
+    ) ?? []
+  return (
+    <section aria-labelledby="financial-requests">
+      <div className="section-head">
+        <h2 className="subheading" id="financial-requests">
+          Financial requests
+        </h2>
+        <FeatureLink feature="bank">Open Bank</FeatureLink>
+      </div>
+      <p className="small hint">{countOf(requests.length, 'pending request')}</p>
+      {requests.length === 0 && (
+        <p className="py-2">All caught up. Payment and loan requests will appear here for review.</p>
+      )}
+      <ul className="lines">
+        {requests.map(({ key, name, kind, what, copper }) => (
+          <li key={key}>
+            <span className="py-1.5">
+              <strong className="block font-semibold">{name}</strong>{' '}
+              <span className="small hint">
+                {kind} · {what || 'No note'}
+              </span>
+            </span>
+            <Worth copper={copper} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function SessionEconomy() {
+  const totals = useLedgerValue(runningSessionTotals)
+  const ledger = useLedgerValue((table) => table.ledger) ?? []
+  const counts = useLedgerValue(({ shops, holdings }) => ({
+    shops: `${openShops(shops).length} / ${shops.length}`,
+    holdings: holdings.length,
+  }))
+  return (
+    <section aria-labelledby="session-economy">
+      <h2 className="subheading" id="session-economy">
+        Session & economy
+      </h2>
+      {totals ? (
+        <>
+          <p className="font-semibold">{totals.session.name}</p>
+          <dl className="lines">
+            {Object.entries({
+              Received: totals.received,
+              Spent: totals.spent,
+              'Net coin movement': totals.net,
+            }).map(([label, copper]) => (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd>
+                  <Worth copper={copper} />
+                </dd>
+              </div>
+            ))}
+          </dl>
+          <p className="small hint">Transfers between accounts are excluded from received and spent.</p>
+          <LedgerCoverageNote since={totals.session.startedAt} ledger={ledger} />
+        </>
+      ) : (
+        <p className="small hint">No active session. Start one to track this session’s received and spent coins.</p>
+      )}
+      <dl className="lines">
+        <div>
+          <dt>Open shops</dt>
+          <dd className="figure font-semibold">{counts?.shops}</dd>
+        </div>
+        <div>
+          <dt>Inventory entries</dt>
+          <dd className="figure font-semibold">{counts?.holdings}</dd>
+        </div>
+      </dl>
+      <FeatureLink feature="journal">Session journal</FeatureLink>
+    </section>
+  )
+}

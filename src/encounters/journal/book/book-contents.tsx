@@ -1,0 +1,94 @@
+import { ChevronDown } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
+import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import type { EntryFilter } from './filter-entries.ts'
+
+interface BookContentsProps {
+  /** All that this seat may read. */
+  entries: readonly JournalEntry[]
+  found: readonly JournalEntry[]
+  filter: EntryFilter
+  onFilter: (filter: EntryFilter) => void
+  openId: string | undefined
+  onOpen: (id: string) => void
+  isUnfolded: boolean
+  onUnfold: (isUnfolded: boolean) => void
+}
+
+/** The book's pages by name. On a phone they fold away, so that the page in hand comes first. */
+export function BookContents(props: BookContentsProps) {
+  const { entries, found, filter, onFilter, openId, onOpen, isUnfolded, onUnfold } = props
+  const dm = useSeat().role === 'dm'
+  const list = useRef<HTMLOListElement>(null)
+  useEffect(() => {
+    if (list.current) showChapter(list.current)
+  }, [openId, isUnfolded])
+  const pages = new Map(entries.map(({ id }, index) => [id, index + 1]))
+  const count = `${found.length} of ${entries.length} ${entries.length === 1 ? 'entry' : 'entries'}`
+  return (
+    <section className="book-contents" aria-label="Contents">
+      <button type="button" className="book-unfold" aria-expanded={isUnfolded} onClick={() => onUnfold(!isUnfolded)}>
+        <span className="caps">Contents</span>
+        <span className="small hint">{count}</span>
+        <ChevronDown className="ico disclosure-chevron" aria-hidden />
+      </button>
+      <div className="book-chapters">
+        <SearchField
+          label="Search journal entries"
+          placeholder="Find a title, text or date"
+          value={filter.query}
+          onChange={({ currentTarget }) => onFilter({ ...filter, query: currentTarget.value })}
+        />
+        <Select
+          aria-label="Filter journal visibility"
+          value={filter.visibility}
+          onChange={({ currentTarget }) =>
+            onFilter({ ...filter, visibility: currentTarget.value as EntryFilter['visibility'] })
+          }
+        >
+          <option value="all">All authorized entries</option>
+          <option value="party">Party shared</option>
+          {dm ? <option value="dm">DM private</option> : <option value="player">Private player</option>}
+        </Select>
+        <p role="status" className="small hint">
+          {count}
+        </p>
+        {found.length === 0 && (
+          <p className="hint py-3">
+            {entries.length === 0
+              ? 'Your story begins here.'
+              : 'No entries match. Clear the search or choose All authorized entries.'}
+          </p>
+        )}
+        <ol ref={list}>
+          {found.map(({ id, title, at }) => (
+            <li key={id}>
+              <button
+                type="button"
+                className="chapter"
+                aria-current={id === openId || undefined}
+                onClick={() => onOpen(id)}
+              >
+                <span className="figure">{`${pages.get(id)}`.padStart(2, '0')}</span>
+                <span className="name">{title}</span>
+                <small>{new Date(at).toLocaleDateString()}</small>
+              </button>
+            </li>
+          ))}
+        </ol>
+      </div>
+    </section>
+  )
+}
+
+/** Scrolls the list alone to the page that is open. */
+function showChapter(list: HTMLOListElement): void {
+  const chapter = list.querySelector<HTMLElement>('[aria-current]')
+  if (!chapter) return
+  const top = chapter.offsetTop - list.scrollTop
+  if (top < 0 || top + chapter.offsetHeight > list.clientHeight)
+    list.scrollTop = chapter.offsetTop - list.clientHeight / 2
+}

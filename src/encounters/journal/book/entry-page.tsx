@@ -1,0 +1,119 @@
+import { lazy, Suspense, useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { EncounterLootProvenance, JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { journalSessionHref } from '#shell/links/journal-anchors.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { EncounterReceiptLink } from './encounter-receipt-link.tsx'
+import { onThisPage } from './on-this-page.ts'
+
+/** It can show a whole campaign. */
+const SessionReportReader = lazy(async () => ({
+  default: (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
+}))
+
+const readers = { dm: 'DM private', party: 'Party shared', player: 'Private player' } as const
+
+interface EntryPageProps {
+  entry: JournalEntry
+  page: number
+}
+
+/** One page of the book, to read. */
+export function EntryPage({ entry, page }: EntryPageProps) {
+  const { title, text, visibility, at, provenance, reportIds } = entry
+  return (
+    <article className="leaf" data-tone="paper" aria-labelledby="leaf-title">
+      <h3 id="leaf-title" className="leaf-title">
+        {title}
+      </h3>
+      <p className="small hint">
+        {readers[visibility]} · {formatMoment(at)}
+      </p>
+      <div className="leaf-text">
+        {linesOf(text).map(({ line, className }, index) => (
+          // oxlint-disable-next-line react/no-array-index-key -- a stored text never changes
+          <p key={index} className={className}>
+            {line}
+          </p>
+        ))}
+      </div>
+      {provenance && <LootContext provenance={provenance} />}
+      {reportIds.length > 0 && (
+        <ul className="leaf-context">
+          {reportIds.map((id) => (
+            <AttachedReport key={id} id={id} />
+          ))}
+        </ul>
+      )}
+      <footer className="leaf-foot">Page {page}</footer>
+    </article>
+  )
+}
+
+const isListed = (line = '') => /^\s*[-–•]/.test(line)
+
+/** Lines as they were written. What stands above a list names it. */
+function linesOf(text: string): { line: string; className?: string }[] {
+  const lines = text.split('\n')
+  return lines.map((line, index) => {
+    if (isListed(line)) return { line, className: 'leaf-listed' }
+    const namesList = line.trim() !== '' && isListed(lines[index + 1])
+    return { line, ...(namesList && { className: 'leaf-over' }) }
+  })
+}
+
+function LootContext({ provenance }: { provenance: EncounterLootProvenance }) {
+  const { sessionId } = provenance
+  const isRecorded = useLedgerValue(({ journal }) => journal.sessions.some(({ id }) => id === sessionId))
+  return (
+    <section className="leaf-context" aria-label="Recorded loot context">
+      {sessionId !== undefined &&
+        (isRecorded ? (
+          <AppLink href={onThisPage(journalSessionHref(sessionId))} className="link" resetScroll={false}>
+            Open linked recorded session
+          </AppLink>
+        ) : (
+          <p className="small">The linked recorded session is unavailable in your current campaign access.</p>
+        ))}
+      <EncounterReceiptLink provenance={provenance} />
+    </section>
+  )
+}
+
+function AttachedReport({ id }: { id: string }) {
+  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], id))
+  const name = report?.name || 'Archived session'
+  return (
+    <li>
+      <p className="small">Attached: {name}</p>
+      {report ? (
+        <ReadReport report={report} label={`Read attached report · ${name}`} />
+      ) : (
+        <p className="small hint">This report is unavailable in your current campaign access.</p>
+      )}
+    </li>
+  )
+}
+
+/** Opens what an evening left behind, as far as this seat may read it. */
+export function ReadReport({ report, label }: { report: CampaignReport; label: string }) {
+  const seat = useViewerIdentity(useSeat())
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="secondary" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+        {label}
+      </Button>
+      {isOpen && (
+        <Suspense>
+          <SessionReportReader report={report} open onOpenChange={setOpen} seat={seat} />
+        </Suspense>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,155 @@
+import { useLocation, useNavigate } from '@tanstack/react-router'
+import { Feather } from 'lucide-react'
+import { useDeferredValue, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
+import { playSound } from '#platform/sound.ts'
+import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { journalEntryHref, parseJournalAnchor } from '#shell/links/journal-anchors.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { BookContents } from './book-contents.tsx'
+import { type EntryFilter, filterEntries } from './filter-entries.ts'
+import { EntryPage } from './entry-page.tsx'
+import { NewPage } from './new-page.tsx'
+import { onThisPage } from './on-this-page.ts'
+import { RecordedSession } from './recorded-session.tsx'
+import './book.css'
+
+export function JournalScreen({ dm }: FeatureProps) {
+  const entries = useLedgerValue(({ journal }) => journal.entries ?? noEntries)
+  return (
+    <>
+      <p className="book-beside">
+        <FeatureLink feature="quests">{dm ? 'Quests' : 'Quest log'}</FeatureLink>
+      </p>
+      {entries ? <JournalBook written={entries} /> : <p role="status">Loading…</p>}
+    </>
+  )
+}
+
+const everything: EntryFilter = { query: '', visibility: 'all' }
+
+/** The campaign's chronicle: its contents, and one page at a time, to read or to write. */
+function JournalBook({ written }: { written: readonly JournalEntry[] }) {
+  const entries = visibleJournalEntries(written, useSeat())
+  const [filter, setFilter] = useState(everything)
+  const [selected, setSelected] = useState<string>()
+  const [isWriting, setWriting] = useState(false)
+  const [isUnfolded, setUnfolded] = useState(false)
+  const page = useRef<HTMLDivElement>(null)
+
+  const { hash, turnTo } = useHash()
+  const anchor = parseJournalAnchor(hash)
+  const addressed = anchor?.kind === 'entry' ? anchor.id : undefined
+  const [followed, setFollowed] = useState<string>()
+  if (addressed !== followed) {
+    setFollowed(addressed)
+    if (addressed !== undefined) {
+      setWriting(false)
+      setSelected(addressed)
+      // It may be found among the pages that are shown already.
+      if (addressed !== selected) setFilter(everything)
+    }
+  }
+
+  // An empty book opens at a page to write on, which stays when somebody else is the first.
+  if (entries.length === 0 && addressed === undefined && !isWriting) setWriting(true)
+
+  const found = filterEntries(entries, useDeferredValue(filter))
+  const isMissing = addressed !== undefined && !findById(entries, addressed)
+  const open =
+    isMissing || isWriting
+      ? undefined
+      : (findById(found, selected ?? '') ?? findById(entries, addressed ?? '') ?? found.at(-1))
+  const openAnchor = open && onThisPage(journalEntryHref(open.id))
+
+  const read = (id: string) => {
+    void playSound('page')
+    flushSync(() => {
+      setSelected(id)
+      setWriting(false)
+      setUnfolded(false)
+    })
+    if (addressed !== undefined) turnTo(onThisPage(journalEntryHref(id)))
+    if (page.current) showTop(page.current)
+  }
+  const write = () => {
+    flushSync(() => {
+      setWriting(true)
+      setUnfolded(false)
+    })
+    if (hash) turnTo('')
+    page.current?.querySelector('input')?.focus()
+  }
+
+  return (
+    <section id="journal" className="book" aria-labelledby="book-title">
+      <header className="book-head">
+        <div>
+          <p className="caps hint">The campaign chronicle</p>
+          <h2 id="book-title" className="heading">
+            Session journal
+          </h2>
+        </div>
+        <Button variant={isWriting ? 'secondary' : 'primary'} onClick={write}>
+          <Feather className="ico" aria-hidden />
+          Write an entry
+        </Button>
+      </header>
+      <BookContents
+        entries={entries}
+        found={found}
+        filter={filter}
+        onFilter={setFilter}
+        openId={open?.id}
+        onOpen={read}
+        isUnfolded={isUnfolded}
+        onUnfold={setUnfolded}
+      />
+      <div ref={page} className="book-page">
+        {isMissing && <ErrorLine>This journal entry is unavailable in your current campaign access.</ErrorLine>}
+        {open && <EntryPage key={open.id} entry={open} page={entries.indexOf(open) + 1} />}
+        <NewPage
+          isOpen={isWriting && !isMissing}
+          onSaved={() => {
+            setWriting(false)
+            setSelected(undefined)
+            setFilter(everything)
+          }}
+        />
+      </div>
+      {anchor?.kind === 'session' && (
+        <RecordedSession id={anchor.id} backTo={openAnchor} onClose={() => turnTo(openAnchor ?? '')} />
+      )}
+    </section>
+  )
+}
+
+/** A page begins at its top, wherever the one before was left. */
+function showTop(page: HTMLElement): void {
+  const { top } = page.getBoundingClientRect()
+  if (top < 0 || top > innerHeight / 2) page.scrollIntoView({ block: 'start' })
+}
+
+const noEntries: readonly JournalEntry[] = Object.freeze([])
+
+/** What the address points to on this screen. Turning a page there leaves no trail. */
+function useHash() {
+  const hash = useLocation({ select: (location) => location.hash })
+  const navigate = useNavigate()
+  const turnTo = (anchor: string) =>
+    void navigate({
+      to: '.',
+      search: true,
+      hash: anchor.slice(1),
+      replace: true,
+      resetScroll: false,
+      hashScrollIntoView: false,
+    })
+  return { hash, turnTo }
+}

@@ -1,0 +1,125 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+type Draft = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
+
+const dateForm: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'long', year: 'numeric' }
+
+/** A page to write on. What was begun stays on it while others are read. */
+export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => void }) {
+  const { role, purseIds } = useSeat()
+  const own = role === 'dm' ? 'dm' : 'player'
+  const blank: Draft = { title: '', text: '', visibility: own, reportIds: [] }
+  const [draft, setDraft] = useState(blank)
+  const [today] = useState(() => new Date().toLocaleDateString(undefined, dateForm))
+  const purses = useLedgerValue((table) => table.purses)
+  const { title, text, visibility, reportIds } = draft
+  const { commandId, renew } = useCommandId(JSON.stringify(draft))
+  const { isBusy, error, send, hush } = useCommandForm({ done: 'Journal note saved.', failed: 'Could not save note' })
+  useDraftGuard(Boolean(title || text) || reportIds.length > 0, 'journal')
+  if (!isOpen) return null
+
+  const change = (fields: Partial<Draft>) => setDraft({ ...draft, ...fields })
+  const save = () => {
+    const purseId = purses?.find(({ id, kind }) => kind === 'character' && purseIds.includes(id))?.id ?? ''
+    return send(
+      () => ({ id: commandId, kind: 'journal-note', ...draft, purseId }),
+      (notice, { status }) => {
+        if (status === 'pending') toast.info(notice)
+        else toast.success(notice)
+        setDraft(blank)
+        renew()
+        onSaved()
+      },
+    )
+  }
+  return (
+    <form
+      className="leaf leaf--new"
+      data-tone="paper"
+      aria-label="A new page"
+      onInput={hush}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void save()
+      }}
+    >
+      <p className="small hint">{today}</p>
+      <TextInput
+        className="input--blank leaf-title"
+        aria-label="Journal entry title"
+        placeholder="Title of this chapter"
+        required
+        maxLength={100}
+        value={title}
+        onChange={({ currentTarget }) => change({ title: currentTarget.value })}
+      />
+      <TextArea
+        className="input--blank leaf-text"
+        aria-label="Journal entry text"
+        placeholder="Record the places, promises and discoveries worth remembering…"
+        maxLength={12_000}
+        value={text}
+        onChange={({ currentTarget }) => change({ text: currentTarget.value })}
+      />
+      <Attachments chosen={reportIds} onChoose={(chosen) => change({ reportIds: chosen })} />
+      <div className="leaf-save">
+        <Select
+          aria-label="Journal visibility"
+          value={visibility}
+          onChange={({ currentTarget }) => change({ visibility: currentTarget.value as Draft['visibility'] })}
+        >
+          <option value={own}>{role === 'dm' ? 'DM private' : 'Private player'}</option>
+          <option value="party">Party shared</option>
+        </Select>
+        <Button type="submit" disabled={isBusy}>
+          {isBusy ? 'Saving…' : 'Save note'}
+        </Button>
+      </div>
+      <ErrorLine>{error}</ErrorLine>
+      <footer className="leaf-foot">A new page</footer>
+    </form>
+  )
+}
+
+/** So many evenings are offered at once: mostly it is the last one. */
+const latest = 3
+
+interface AttachmentsProps {
+  chosen: readonly string[]
+  onChoose: (chosen: string[]) => void
+}
+
+function Attachments({ chosen, onChoose }: AttachmentsProps) {
+  const reports = useLedgerValue(({ journal }) => journal.reports)?.toReversed() ?? []
+  const rows = reports.map(({ id, name }) => (
+    <CheckboxRow
+      key={id}
+      label={`Attach ${name}`}
+      checked={chosen.includes(id)}
+      onChange={(isChecked) => onChoose(isChecked ? [...chosen, id] : chosen.filter((other) => other !== id))}
+    />
+  ))
+  return (
+    <fieldset className="leaf-attach" aria-label="Archived reports">
+      {rows.slice(0, latest)}
+      {rows.length > latest && (
+        <Disclosure variant="inline" summary="Earlier sessions">
+          {rows.slice(latest)}
+        </Disclosure>
+      )}
+    </fieldset>
+  )
+}

@@ -1,0 +1,105 @@
+import { useSessionSummary } from '#ledger/archives/use-archives.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
+import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { journalEntryHref } from '#shell/links/journal-anchors.ts'
+import { RecapButton } from '#shell/session/recap-button.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { ReadReport } from './entry-page.tsx'
+import { onThisPage } from './on-this-page.ts'
+
+interface RecordedSessionProps {
+  id: string
+  /** The anchor of the page that lies beneath. */
+  backTo: string | undefined
+  onClose: () => void
+}
+
+/** An evening that the address names: what it moved, and what was written of it. */
+export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
+  const session = useLedgerValue(({ journal }) => findById(journal.sessions, id))
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Recorded session">
+      {session ? (
+        <Evening session={session} />
+      ) : (
+        <p>This recorded session is unavailable in your current campaign access.</p>
+      )}
+      <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
+        Return to journal entry
+      </AppLink>
+      {session && <EveningActions session={session} />}
+    </ThemedDialog>
+  )
+}
+
+function Evening({ session }: { session: PlaySession }) {
+  const { id, name, startedAt, endedAt } = session
+  const seat = useSeat()
+  const entries = useLedgerValue(({ journal }) => sessionEncounterLootEntries(journal.entries ?? [], seat, id)) ?? []
+  return (
+    <>
+      <h3 className="subheading">{name}</h3>
+      <p className="small hint">
+        {formatMoment(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
+      </p>
+      <Movement session={session} />
+      <p className="small hint">Received/spent excludes internal coin transfers. Net is balance movement.</p>
+      <ul className="pt-3">
+        {entries.map((entry) => (
+          <li key={entry.id}>
+            <AppLink href={onThisPage(journalEntryHref(entry.id))} resetScroll={false} className="link">
+              Read linked journal entry · {entry.title}
+            </AppLink>
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}
+
+function EveningActions({ session }: { session: PlaySession }) {
+  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
+  return (
+    <DialogFoot>
+      {report && <ReadReport report={report} label="Read session report" />}
+      <RecapButton session={session} archived={report} />
+    </DialogFoot>
+  )
+}
+
+function Movement({ session }: { session: PlaySession }) {
+  const dm = useSeat().role === 'dm'
+  const reading = useSessionSummary(session)
+  if (!reading) return <p role="status">Reading the session’s records…</p>
+  if (!reading.available)
+    return reading.deferred ? (
+      <ArchivedSessionLoader id={session.id} name={session.name} />
+    ) : (
+      <ErrorLine>{reading.error}</ErrorLine>
+    )
+  const { received, spent, net } = reading.summary
+  return (
+    <section className="evening-sum sheet" data-tone="paper" aria-labelledby="evening-sum">
+      <h4 id="evening-sum" className="caps">
+        {dm ? 'Campaign' : 'Your assigned accounts'}
+      </h4>
+      <dl>
+        {Object.entries({ Received: received, Spent: spent, Net: net }).map(([label, copper]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>
+              <Worth copper={copper} ruled />
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}

@@ -1,0 +1,185 @@
+import { lazy, Suspense, useState } from 'react'
+import { useSessionSummary } from '#ledger/archives/use-archives.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
+import { inPlaySession, type PeriodTotals } from '#model/rules/journal/period-totals.ts'
+import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
+import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts'
+import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { journalEntryHref } from '#shell/links/journal-anchors.ts'
+import { RecapButton } from '#shell/session/recap-button.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+
+/** Only a room keeps earlier entries for itself. */
+const LedgerCoverageNote = lazy(async () => ({
+  default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
+}))
+
+/** Few read a whole report. */
+const SessionReportReader = lazy(async () => ({
+  default: (await import('#shell/history/session-report-reader.tsx')).SessionReportReader,
+}))
+
+interface EntryProps {
+  session: PlaySession
+  table: CampaignTable
+}
+
+/** One evening of play: when it was, what it moved, and the ways to read more of it. */
+export function PlaySessionEntry({ session, table }: EntryProps) {
+  const { id, name, startedAt, endedAt } = session
+  const archived = findById(table.journal.reports ?? [], id)
+  const moved = useSessionSummary(session)
+  const isOnline = moved?.available === false && moved.deferred
+  return (
+    <article className="evening" aria-label={name}>
+      <div>
+        <h3 className="name">{name}</h3>
+        <p className="small hint">
+          {formatMoment(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
+        </p>
+      </div>
+      <Movement session={session} table={table} reading={moved} />
+      <div className="evening-acts">
+        <RecapButton session={session} archived={archived} />
+        {archived && !isOnline && <ReportButton report={archived} />}
+      </div>
+      <Linked session={session} table={table} isArchived={archived !== undefined} />
+    </article>
+  )
+}
+
+function ReportButton({ report }: { report: CampaignReport }) {
+  const viewer = useViewerIdentity(useSeat())
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="outline" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+        Read session report
+      </Button>
+      {isOpen && (
+        <Suspense>
+          <SessionReportReader report={report} open onOpenChange={setOpen} seat={viewer} />
+        </Suspense>
+      )}
+    </>
+  )
+}
+
+function Movement({ session, table, reading }: EntryProps & { reading: ArchiveSummary | undefined }) {
+  const { joined } = useRoomLink()
+  if (!reading) return <p className="small hint">Reading the session’s records…</p>
+  if (!reading.available)
+    return reading.deferred ? (
+      <ArchivedSessionLoader id={session.id} name={session.name} />
+    ) : (
+      <ErrorLine>{reading.error}</ErrorLine>
+    )
+  return (
+    <div>
+      <Totals {...reading.summary} />
+      {joined && session.endedAt === undefined && (
+        <Suspense>
+          <LedgerCoverageNote since={session.startedAt} ledger={table.ledger} />
+        </Suspense>
+      )}
+    </div>
+  )
+}
+
+function Totals({ received, spent, net }: PeriodTotals) {
+  return (
+    <dl className="evening-totals">
+      {Object.entries({ Received: received, Spent: spent, Net: net }).map(([label, copper]) => (
+        <div key={label}>
+          <dt className="small hint">{label}</dt>
+          <dd>
+            <Worth copper={copper} />
+          </dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+/** What was shared out that evening, and what was written about it. */
+function Linked({ session, table, isArchived }: EntryProps & { isArchived: boolean }) {
+  const { role, purseIds } = useSeat()
+  const { hasScreen } = useShellSlots()
+  const dm = role === 'dm'
+  const { entries = [] } = table.journal
+  const written = hasScreen('/features/journal')
+    ? sessionEncounterLootEntries(entries, { role, purseIds }, session.id)
+    : []
+  const hasActivity = dm && hasScreen('/features/reports')
+  // The ledger and the activity began anew since an evening that is archived.
+  const shared = isArchived ? [] : sharedOut(session, table, { dm, ownPurseIds: dm ? [] : purseIds })
+  if (shared.length + written.length === 0) return null
+  return (
+    <ul className="evening-linked">
+      {shared.map(({ anchor, title, text }) => (
+        <li key={anchor}>
+          <strong>{title}</strong> · {text}
+          {hasActivity && (
+            <AppLink href={`/features/reports#${encodeURIComponent(anchor)}`} className="link">
+              Open in Activity
+            </AppLink>
+          )}
+        </li>
+      ))}
+      {written.map(({ id, title }) => (
+        <li key={id}>
+          <AppLink href={journalEntryHref(id)} className="link">
+            Read linked journal entry · {title}
+          </AppLink>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+interface Shared {
+  /** Where the activity tells all of it. */
+  anchor: string
+  title: string
+  text: string
+}
+
+/** Treasure that found its owners, then coins that were split. */
+function sharedOut(session: PlaySession, { ledger, purses, journal }: CampaignTable, viewer: SplitViewer): Shared[] {
+  const { startedAt, endedAt = Infinity } = session
+  const treasure = journal.events.flatMap((event) => {
+    const { at, lootResolution } = event
+    const [row] = lootResolution && at >= startedAt && at < endedAt ? treasurePoolRows([event], purses) : []
+    if (!row || !lootResolution) return []
+    const awards = lootResolution.lots.flatMap(({ name, awards: given }) =>
+      given.map(
+        ({ purseId, quantity }) => `${findById(purses, purseId)?.name ?? 'A character'}: ${name} × ${quantity}`,
+      ),
+    )
+    return { anchor: `loot-${row.id}`, title: row.title, text: awards.join('. ') }
+  })
+  const lines = ledger.filter((line) => inPlaySession(session, line))
+  const splits = splitGroups(lines, journal.events, purses, viewer).map(({ id, title, copper, event }) => ({
+    anchor: `split-${id}`,
+    title: title.replace(/ · \d+ shares$/, ''),
+    text: event?.split ? sharesText(event.split, viewer) : formatCopper(copper),
+  }))
+  return [...treasure, ...splits]
+}
+
+function sharesText({ n, share }: { n: number; share: number }, { dm }: SplitViewer): string {
+  return dm ? `${n} shares of ${formatCopper(share)}` : `${formatCopper(share)} each`
+}

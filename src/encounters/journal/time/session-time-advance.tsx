@@ -1,0 +1,185 @@
+import { useLocation } from '@tanstack/react-router'
+import { useMemo, useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { timeOfDay } from '#model/base/campaign-time-text.ts'
+import { attempt, must, refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { type SessionTimeReceipt, sessionTimeReceiptSchema } from '#model/records/party/session-time-receipt.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
+import { quoteSessionTime } from '#model/rules/finance/quote-session-time.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { QuickTimes } from './quick-times.tsx'
+import { TimeHistory } from './time-history.tsx'
+import { TimePreview } from './time-preview.tsx'
+import './time.css'
+
+type Rest = SessionTimeReceipt['rest']
+
+const rests: Record<Rest, string> = { none: 'No rest', short: 'Short rest', long: 'Long rest' }
+
+const submitLabel = 'Approve & advance session time'
+
+/** Another screen may ask for certain hours in the address. */
+export function SessionTimeScreen() {
+  const hours = useLocation({ select: ({ search }) => `${(search as { hours?: string | number }).hours ?? 1}` })
+  const table = useLedgerValue((campaign) => campaign)
+  return table ? <SessionTimeAdvance key={hours} table={table} initialHours={hours} /> : <p role="status">Loading…</p>
+}
+
+interface SessionTimeAdvanceProps {
+  table: CampaignTable
+  initialHours: string
+}
+
+/** Lets hours of an evening pass in the campaign, once the DM has seen what they bring. */
+function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
+  const [hours, setHours] = useState(initialHours)
+  const [rest, setRest] = useState<Rest>('none')
+  const [resting, setResting] = useState<readonly string[]>([])
+  const [note, setNote] = useState('')
+  const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
+  const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
+  const recipients = party.flatMap(({ id }) => (resting.includes(id) ? id : []))
+  const quote = useMemo(() => attempt(() => quoteSessionTime(table, Number(hours))), [table, hours])
+
+  const { isBusy, error, notice, send, hush } = useCommandForm({ done: 'Recorded.', failed: 'Time could not advance.' })
+  const draft = JSON.stringify([hours, rest, note])
+  const [kept, setKept] = useState(draft)
+  useDraftGuard(draft !== kept, submitLabel)
+
+  const advance = () =>
+    send(
+      () => {
+        must(session, 'Start a recorded session first.')
+        if (typeof quote === 'string') refuse(quote)
+        must(rest === 'none' || recipients.length > 0, 'Choose rest recipients.')
+        return {
+          kind: 'session-time',
+          before: economyFingerprint(table),
+          hours: Number(hours),
+          rest,
+          purseIds: rest === 'none' ? [] : recipients,
+          allowDowntime: false,
+          note,
+        }
+      },
+      () => setKept(draft),
+    )
+
+  return (
+    <form
+      className="session-time"
+      noValidate
+      onInput={hush}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void advance()
+      }}
+    >
+      <fieldset disabled={isBusy} className="grid gap-4">
+        <Clock table={table} sessionName={session?.name} />
+        <QuickTimes
+          minute={parseFinance(table.journal.finance).minuteOfDay ?? 0}
+          hours={Number(hours)}
+          rest={rest}
+          onChoose={(choice) => {
+            hush()
+            setHours(`${choice.hours}`)
+            if (!choice.rest) return
+            setRest(choice.rest)
+            setResting(party.map(({ id }) => id))
+          }}
+        />
+        <div className="session-time-choices">
+          <FormField label="Hours to advance">
+            <TextInput
+              type="number"
+              inputMode="numeric"
+              required
+              min={1}
+              max={24}
+              value={hours}
+              onChange={({ currentTarget }) => setHours(currentTarget.value)}
+            />
+          </FormField>
+          <FormField label="Award rest">
+            <Select value={rest} onChange={({ currentTarget }) => setRest(currentTarget.value as Rest)}>
+              {Object.entries(rests).map(([value, label]) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
+        {rest !== 'none' && (
+          <fieldset aria-label="Rest recipients">
+            <p className="small hint">
+              Short rest: short-rest resources. Long rest: HP, death saves, spell slots and short/long-rest resources.
+              The DM decides whether the elapsed hours qualify. Hit dice, conditions and manual resources remain
+              DM-managed, as on the character sheet.
+            </p>
+            <div className="session-time-party">
+              {party.map(({ id, name }) => (
+                <CheckboxRow
+                  key={id}
+                  label={name}
+                  checked={resting.includes(id)}
+                  onChange={(isChecked) =>
+                    setResting((last) => (isChecked ? [...last, id] : last.filter((other) => other !== id)))
+                  }
+                />
+              ))}
+            </div>
+          </fieldset>
+        )}
+        <FormField label="Time advance note">
+          <TextArea
+            maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
+            value={note}
+            onChange={({ currentTarget }) => setNote(currentTarget.value)}
+          />
+        </FormField>
+      </fieldset>
+      <TimePreview table={table} quote={quote}>
+        <Button type="submit" disabled={isBusy}>
+          {isBusy ? 'Saving…' : submitLabel}
+        </Button>
+        <FormMessages error={error} notice={notice} />
+      </TimePreview>
+      <TimeHistory history={readWorld(table.journal.world).timeHistory} />
+    </form>
+  )
+}
+
+function Clock({ table, sessionName }: { table: CampaignTable; sessionName: string | undefined }) {
+  const { day, minuteOfDay = 0 } = parseFinance(table.journal.finance)
+  return (
+    <header>
+      <h2 className="heading">
+        Campaign day {day} · {timeOfDay(minuteOfDay)}
+      </h2>
+      <p className="small hint">
+        {sessionName === undefined ? (
+          <>
+            Start a recorded session from the <AppLink href="/">Desk</AppLink> to advance time.
+          </>
+        ) : (
+          `Active session: ${sessionName}`
+        )}
+      </p>
+    </header>
+  )
+}

@@ -1,0 +1,65 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { SessionTimeScreen } from './session-time-advance.tsx'
+
+beforeEach(emptyDevice)
+
+const evening = { id: 's', name: 'An evening', startedAt: 1 }
+
+async function open(minuteOfDay: number, { sessions = [evening], address = '/' } = {}) {
+  await ensureDeviceCampaignReady()
+  const finance = { day: 3, minuteOfDay, loans: [], rules: [], downtime: [] }
+  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
+  await changeCampaign(() => campaign({ purses, journal: { finance, sessions } }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: SessionTimeScreen })
+  const history = createMemoryHistory({ initialEntries: [address] })
+  render(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
+  await screen.findByRole('heading', { name: /^Campaign day 3/ })
+}
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const preview = () => screen.getByRole('region', { name: 'Time & settlement preview' }).textContent
+const approve = () => press('Approve & advance session time')
+
+test.each([
+  [330, 'Day 3, 05:30 → Day 3, 06:30'],
+  [360, 'Day 3, 06:00 → Day 4, 06:00'],
+  [1380, 'Day 3, 23:00 → Day 4, 06:00'],
+])('from minute %i, the next morning is the first one after it', async (minute, span) => {
+  await open(minute)
+  await press('Next morning')
+  expect(preview()).toContain(span)
+})
+
+test('a long rest is for the party, for whoever of it is chosen, and for somebody', async () => {
+  await open(1200, { address: '/?hours=2' })
+  expect(preview()).toContain('Day 3, 22:00')
+  await press(/^Long rest/)
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Ana' }))
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Ben' }))
+  await approve()
+  await screen.findByText('Choose rest recipients.')
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Ben' }))
+  await approve()
+  await screen.findByText('Recorded.')
+  const { journal } = await readCampaign()
+  expect(journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
+  expect(journal.world?.timeHistory).toMatchObject([{ hours: 8, rest: 'long', purseIds: ['ben'] }])
+})
+
+test('hours that can’t pass say why', async () => {
+  await open(0, { sessions: [], address: '/?hours=25' })
+  expect(screen.getByRole('alert').textContent).toBe('Advance between 1 and 24 hours at a time.')
+  await press('+1 h')
+  expect(screen.queryByRole('alert')).toBeNull()
+  await approve()
+  await screen.findByText('Start a recorded session first.')
+})

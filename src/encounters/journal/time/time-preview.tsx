@@ -1,0 +1,83 @@
+import type { ReactNode } from 'react'
+import { timeOfDay } from '#model/base/campaign-time-text.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
+import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
+import type { SessionTimeQuote } from '#model/rules/finance/quote-session-time.ts'
+import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+interface TimePreviewProps {
+  table: CampaignTable
+  /** Or why these hours can't pass. */
+  quote: SessionTimeQuote | string
+  /** What can be done about it. */
+  children: ReactNode
+}
+
+/** What some hours would bring, on paper. */
+export function TimePreview({ table, quote, children }: TimePreviewProps) {
+  return (
+    <section className="session-time-preview sheet" data-tone="paper" aria-labelledby="time-preview">
+      <h2 id="time-preview" className="caps">
+        Time &amp; settlement preview
+      </h2>
+      {typeof quote === 'string' ? <ErrorLine>{quote}</ErrorLine> : <Span time={quote} />}
+      <div className="session-time-settled">
+        {typeof quote !== 'string' && <Settlement table={table} time={quote} />}
+        <div className="session-time-foot">{children}</div>
+      </div>
+    </section>
+  )
+}
+
+function Span({ time: { fromDay, fromMinute, toDay, toMinute } }: { time: SessionTimeQuote }) {
+  return (
+    <p className="session-time-span">
+      <span className="hint">
+        Day {fromDay}, {timeOfDay(fromMinute)} <span className="arrow">→</span>
+      </span>{' '}
+      <span className="title">
+        Day {toDay}, {timeOfDay(toMinute)}
+      </span>
+    </p>
+  )
+}
+
+function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQuote }) {
+  const { toDay, toMinute, quote } = time
+  const back = dueCharacterDowntimes(table, campaignMinute({ day: toDay, minuteOfDay: toMinute }))
+  const { lines, market = [] } = quote
+  if (back.length + lines.length + market.length === 0)
+    return <p className="small hint py-2">Nothing falls due in these hours.</p>
+  return (
+    <ul className="session-time-lines">
+      {back.map(({ purseId, downtime }) => (
+        <li key={purseId}>
+          {findById(table.purses, purseId)?.name}: completes {downtime.name}; restores previous placement.
+        </li>
+      ))}
+      {lines.map((line) => (
+        <SettledLine key={line.id} line={line} />
+      ))}
+      {market.map(({ shopId, closed, stock }) => (
+        <li key={shopId}>
+          Shop schedule: {findById(table.shops, shopId)?.name} · {closed ? 'Closed' : 'Open'} ·{' '}
+          {countOf(stock.length, 'stock change')}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function SettledLine({ line: { name, paid, unpaid } }: { line: DowntimeQuoteLine }) {
+  return (
+    <li>
+      {name}: <strong className="figure">{formatCopper(paid)}</strong> settled
+      {unpaid > 0 && <strong className="loss">, {formatCopper(unpaid)} unpaid</strong>}
+    </li>
+  )
+}

@@ -1,0 +1,44 @@
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import type { EditReport } from '#model/records/journal/edit-report.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+
+/** What changed on characters' sheets while the DM let them be edited. */
+export function EditReports({ reports }: { reports: readonly EditReport[] }) {
+  return (
+    <FoldSection title="Character edit reports" hint="Before and after each DM editing window.">
+      {reports.length === 0 && <p className="hint">No character edits recorded.</p>}
+      {reports.map((report) => (
+        <Disclosure key={report.id} variant="inline" summary={`${report.name} · ${formatMoment(report.at)}`}>
+          <Changes report={report} />
+          <Button
+            variant="secondary"
+            onClick={() => void downloadJson(`coinreckoner-character-edits-${report.id}.json`, report)}
+          >
+            Download changes
+          </Button>
+        </Disclosure>
+      ))}
+    </FoldSection>
+  )
+}
+
+function Changes({ report: { before, after } }: { report: EditReport }) {
+  const fields = (Object.keys(after) as (keyof typeof after)[]).filter(
+    (field) => canonicalJson(before[field]) !== canonicalJson(after[field]),
+  )
+  return (
+    <ul className="records-changes mb-3">
+      {fields.length === 0 && <li>Nothing differs.</li>}
+      {fields.map((field) => (
+        <li key={field}>
+          <strong>{field}:</strong> {JSON.stringify(before[field]) ?? 'Not recorded'} <span className="arrow">→</span>{' '}
+          {JSON.stringify(after[field])}
+        </li>
+      ))}
+    </ul>
+  )
+}

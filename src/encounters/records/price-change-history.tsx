@@ -1,0 +1,15 @@
+import { lazy, Suspense } from 'react'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+
+const PriceChanges = lazy(async () => ({ default: (await import('./price-changes.tsx')).PriceChanges }))
+
+/** Every change of prices that was recorded. */
+export function PriceChangeHistory() {
+  return (
+    <FoldSection title="Price-change history" hint="Recorded changes only; earlier prices are not reconstructed.">
+      <Suspense fallback={<p role="status">Loading…</p>}>
+        <PriceChanges />
+      </Suspense>
+    </FoldSection>
+  )
+}

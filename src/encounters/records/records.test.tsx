@@ -1,0 +1,90 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { useSessionSummary } from '#ledger/archives/use-archives.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { CampaignRecords } from './campaign-records.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
+const line = (id: string, purseId: string, copper: number) => ({
+  id,
+  purseId,
+  shopId: null,
+  summary: id,
+  copper,
+  at: 5,
+})
+const session = { id: 's1', name: 'The harbour', startedAt: 1, endedAt: 9 }
+const ledger = [line('Ana’s wages', 'ana', 300), line('Ben’s secret debt', 'ben', -70)]
+const archived = campaign({ purses, ledger, journal: { sessions: [session] } })
+
+async function open(purseIds?: string[]) {
+  const report = { id: 's1', name: 'The harbour', at: 9, snapshot: JSON.stringify(archived) }
+  const reports = [
+    report,
+    { ...report, id: 's2', name: 'The lost page', snapshot: '{' },
+    {
+      ...report,
+      id: 's3',
+      name: 'The far shore',
+      snapshot: `${deferredReportMark}s3 {"ledger":[],"events":[],"tradeLineIds":[],"unidentifiedIds":[]}`,
+    },
+  ]
+  await changeCampaign(() => campaign({ purses, ledger, journal: { sessions: [session], reports } }))
+  if (purseIds) setSeat({ ...defaultSeat, role: 'player', purseIds })
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({
+    component: () => (
+      <>
+        <Sum />
+        <CampaignRecords />
+      </>
+    ),
+  })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  await userEvent.click(await screen.findByRole('button', { name: /^Archived session reports/ }))
+}
+
+function Sum() {
+  const sum = useSessionSummary(session)
+  return <output>{sum?.available && JSON.stringify(sum.summary)}</output>
+}
+
+const list = () => screen.findByRole('list', { name: 'Archived session reports' })
+
+test('ended sessions are read, and those that can’t be say why', async () => {
+  await open()
+  await screen.findByText('{"net":230,"received":300,"spent":70}')
+  await screen.findByText(/^This archived report cannot be read\./)
+  const [, lost, far] = within(await list()).getAllByRole('listitem')
+  expect(within(far as HTMLElement).getByRole('button', { name: 'Load this session' })).toBeDefined()
+  expect(within(lost as HTMLElement).getByRole('button', { name: 'Download session report' })).toHaveProperty(
+    'disabled',
+    true,
+  )
+  await userEvent.selectOptions(screen.getByLabelText('Report availability'), 'Readable')
+  await screen.findByText(/^1 of 3 reports/)
+  await userEvent.click(screen.getByRole('button', { name: 'Read session report' }))
+  const reader = await screen.findByRole('region', { name: 'Session report reader' })
+  expect((await within(reader).findByText(/^Financial activity/)).textContent).toBe('Financial activity · 2 records')
+})
+
+test('a player reads of what is theirs alone, now and in the past', async () => {
+  await open(['ana'])
+  await screen.findByText('{"net":300,"received":300,"spent":0}')
+  await userEvent.click(
+    (await within(await list()).findAllByRole('button', { name: 'Read session report' }))[0] as HTMLElement,
+  )
+  await screen.findByText('Financial activity · 1 records')
+  expect(document.body.textContent).toContain('Ana’s wages')
+  expect(document.body.textContent).not.toContain('secret debt')
+})

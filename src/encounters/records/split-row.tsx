@@ -1,0 +1,48 @@
+import { Divide, Swords } from 'lucide-react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { SplitGroup } from '#model/view/recap/split-groups.ts'
+import { ActivityAmount } from '#shell/history/activity-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { ActivityFold, ActivityPart } from './activity-fold.tsx'
+
+interface SplitRowProps {
+  split: SplitGroup
+  id: string | undefined
+  defaultOpen: boolean
+  seat: ViewerIdentity
+}
+
+/** A split of coins with the line of every account that it touched. */
+export function SplitRow({ split, seat, ...anchor }: SplitRowProps) {
+  const { source, title, at, detail, copper, lines } = split
+  const purses = useLedgerValue((table) => table.purses) ?? []
+  const isOwn = (purseId: string) => seat.role === 'player' && seat.purseIds.includes(purseId)
+  const isFound = source === 'encounter'
+  const Icon = isFound ? Swords : Divide
+  return (
+    <ActivityFold
+      {...anchor}
+      icon={<Icon className="ico" aria-hidden />}
+      title={title}
+      at={at}
+      detail={['split', detail].filter(Boolean).join(' · ')}
+      total={isFound ? <ActivityAmount copper={copper} /> : <Worth copper={copper} ruled />}
+    >
+      {lines.map((line) => (
+        <ActivityPart
+          key={line.id}
+          who={findById(purses, line.purseId)?.name ?? 'An account'}
+          isOwn={isOwn(line.purseId)}
+          amount={<ActivityAmount copper={line.copper} />}
+        >
+          {line.split?.role === 'remainder' && 'Leftover · '}
+          {line.summary}
+          {line.split?.keptShare ? ` (kept its own ${formatCopper(line.split.keptShare)} share)` : ''}
+        </ActivityPart>
+      ))}
+    </ActivityFold>
+  )
+}

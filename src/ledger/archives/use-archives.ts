@@ -1,0 +1,153 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { periodTotals } from '#model/rules/journal/period-totals.ts'
+import { isTallyRead, rememberTally } from '#model/rules/treasure/fairness/archived-tally.ts'
+import {
+  type ArchiveReading,
+  type ArchiveSummary,
+  type ArchiveViewer,
+  deferredArchive,
+  type UnreadArchive,
+} from '#model/view/history/archive-reading.ts'
+import { createListeners } from '#platform/listeners.ts'
+import { useLedgerValue, useSeat } from '../use-ledger.ts'
+import { useViewerIdentity } from '../use-viewer-identity.ts'
+import { askArchive } from './ask-archive.ts'
+import { isOnline, sentReport } from './sent-report.ts'
+
+/** Several screens may wait for the same session: all are told of it. */
+const { subscribe, notify } = createListeners()
+
+/** Reading failed before it began, such as without a connection on a device that never did it. */
+const notRead = (error: unknown): UnreadArchive => ({
+  available: false,
+  error: (error instanceof Error && error.message) || 'This archived report could not be read. Try again.',
+})
+
+/**
+ * Whether what the campaign's ended sessions came to is known. They are read one after the other, each once, from the
+ * moment in which a screen asks for them.
+ */
+export function useArchivesRead(): boolean {
+  const reports = useLedgerValue(({ journal }) => journal.reports)
+  const isRead = useSyncExternalStore(subscribe, () => (reports ?? []).every(isTallyRead))
+  useEffect(() => {
+    let isMounted = true
+    for (const report of reports ?? []) {
+      const isWanted = () => isMounted && !isTallyRead(report)
+      if (!isWanted()) continue
+      void askArchive('tally', { isWanted, given: () => ({ report: sentReport(report) }) })
+        .then((tally) => {
+          rememberTally(report, deepFreeze(tally))
+          notify()
+        })
+        .catch(() => undefined)
+    }
+    return () => {
+      isMounted = false
+    }
+  }, [reports])
+  return isRead
+}
+
+/** An ended session as whoever looks may read it; undefined while it is being read. */
+export function useArchivedReport(report: CampaignReport): ArchiveReading | undefined {
+  return useArchiveReadBy(report, useViewerIdentity(useSeat()))
+}
+
+/** An ended session as this viewer may read it, or whole. It is kept for as long as it shows: it is a whole campaign. */
+export function useArchiveReadBy(report: CampaignReport, viewer?: ArchiveViewer): ArchiveReading | undefined {
+  const [last, setLast] = useState<{ id: string; viewer: typeof viewer; reading: ArchiveReading }>()
+  const isHere = !isOnline(report)
+  useEffect(() => {
+    if (!isHere) return undefined
+    let isWanted = true
+    void readArchive(report, viewer, () => isWanted).then(
+      (reading) => isWanted && setLast({ id: report.id, viewer, reading }),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [report, viewer, isHere])
+  if (!isHere) return deferredArchive
+  return last?.id === report.id && last.viewer === viewer ? last.reading : undefined
+}
+
+/** The same for whoever needs it once, such as to download it. */
+export function readArchive(
+  report: CampaignReport,
+  viewer?: ArchiveViewer,
+  isWanted?: () => boolean,
+): Promise<ArchiveReading> {
+  if (isOnline(report)) return Promise.resolve(deferredArchive)
+  const given = () => ({ report: sentReport(report), viewer })
+  return askArchive('whole', { isUrgent: true, given, isWanted }).catch(notRead)
+}
+
+type Period = Pick<PlaySession, 'startedAt' | 'endedAt' | 'startLedgerIds' | 'endLedgerIds'>
+const bounds = ['startedAt', 'endedAt', 'startLedgerIds', 'endLedgerIds'] as const
+
+/** What moved in the session that a report archives. The report is another one for each seat, so a seat needs no name. */
+const sums = new WeakMap<CampaignReport, { period: Period | undefined; sum: ArchiveSummary }>()
+
+function knownSum(report: CampaignReport | undefined, period: Period | undefined): ArchiveSummary | undefined {
+  const known = report && sums.get(report)
+  return known && bounds.every((bound) => known.period?.[bound] === period?.[bound]) ? known.sum : undefined
+}
+
+/** Counts what was learned, since each of it may be of use to whoever shows a list. */
+let learned = 0
+
+type Archived = readonly [report: CampaignReport, session: PlaySession | undefined]
+
+/** Reads what isn't known yet, in this order; gives the way to stop. */
+function learnSums(archived: readonly Archived[], viewer: ArchiveViewer): () => void {
+  let isMounted = true
+  for (const [report, session] of archived) {
+    const isWanted = () => isMounted && !knownSum(report, session)
+    if (isOnline(report) || !isWanted()) continue
+    void askArchive('sum', { isWanted, given: () => ({ report: sentReport(report), session, viewer }) })
+      .catch(notRead)
+      .then((sum) => {
+        sums.set(report, { period: session, sum })
+        learned += 1
+        notify()
+      })
+  }
+  return () => {
+    isMounted = false
+  }
+}
+
+const archivedSum = ([report, session]: Archived) => (isOnline(report) ? deferredArchive : knownSum(report, session))
+
+/** What moved in a play session, as far as whoever looks may know; undefined while its archive is being read. */
+export function useSessionSummary(session: PlaySession): ArchiveSummary | undefined {
+  const seat = useSeat()
+  const viewer = useViewerIdentity(seat)
+  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
+  const current = useLedgerValue(({ ledger, journal }) =>
+    findById(journal.reports ?? [], session.id)
+      ? undefined
+      : periodTotals(ledger, session, seat.role === 'player' ? seat.purseIds : undefined),
+  )
+  const archived = useSyncExternalStore(subscribe, () => report && archivedSum([report, session]))
+  useEffect(() => (report ? learnSums([[report, session]], viewer) : undefined), [report, session, viewer])
+  return current ? { available: true, summary: current } : archived
+}
+
+/** Whether each of these ended sessions reads, and why not; undefined where that isn't known yet. */
+export function useArchiveStates(reports: readonly CampaignReport[]): readonly (ArchiveSummary | undefined)[] {
+  const viewer = useViewerIdentity(useSeat())
+  const sessions = useLedgerValue(({ journal }) => journal.sessions)
+  useSyncExternalStore(subscribe, () => learned)
+  const archived = useMemo(
+    () => reports.map((report): Archived => [report, findById(sessions ?? [], report.id)]),
+    [reports, sessions],
+  )
+  useEffect(() => learnSums(archived, viewer), [archived, viewer])
+  return archived.map(archivedSum)
+}

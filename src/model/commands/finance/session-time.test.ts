@@ -1,0 +1,128 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
+import { campaign, dm, money, player, position, purse } from '../../testing/campaign.ts'
+
+const finance = (day: number, minuteOfDay: number) => ({ day, minuteOfDay, loans: [], rules: [], downtime: [] })
+
+const tired: CharacterSheet = {
+  ...blankCharacterSheet(),
+  hp: 3,
+  maxHp: 20,
+  resources: [{ name: 'Second wind', max: 1, current: 0, recovery: 'short' }],
+}
+
+function evening(minuteOfDay = 90, fields: Parameters<typeof campaign>[0] = {}): CampaignTable {
+  const sessions = [{ id: 's', name: 'An evening', startedAt: 1 }]
+  const journal = { finance: finance(3, minuteOfDay), sessions, ...fields.journal }
+  return campaign({
+    purses: [purse({ sheet: tired }), purse({ id: 'fund', name: 'Party fund', kind: 'party' })],
+    ...fields,
+    journal,
+  })
+}
+
+const advance = (table: CampaignTable, fields: object = {}) => ({
+  id: 'clock',
+  kind: 'session-time',
+  before: economyFingerprint(table),
+  hours: 2,
+  rest: 'none',
+  purseIds: [],
+  allowDowntime: false,
+  note: '',
+  ...fields,
+})
+
+const pass = (table: CampaignTable, fields: object = {}) => applyCommand(table, dm, advance(table, fields))
+
+describe('hours of an evening', () => {
+  test.each([
+    [90, 2, { day: 3, minuteOfDay: 210 }, 'Advanced 2 hours to day 3, 03:30.'],
+    [23 * 60, 1, { day: 4, minuteOfDay: 0 }, 'Advanced 1 hour to day 4, 00:00.'],
+    [1439, 24, { day: 4, minuteOfDay: 1439 }, 'Advanced 24 hours to day 4, 23:59.'],
+  ])('move the clock from minute %i by %i', (minute, hours, clock, summary) => {
+    const { journal } = pass(evening(minute), { hours, note: 'On the road' })
+    expect(journal.finance).toMatchObject(clock)
+    expect(journal.events).toMatchObject([{ id: 'clock-clock', kind: 'session', summary }])
+    expect(journal.world?.timeHistory).toMatchObject([
+      { id: 'clock', sessionId: 's', fromDay: 3, fromMinute: minute, hours, note: 'On the road' },
+    ])
+  })
+
+  test('settle the day that begins meanwhile, once', () => {
+    const rent = { id: 'rent', name: 'Rent', purseId: 'ana', kind: 'expense', copper: 50, periodDays: 1, active: true }
+    const agreed = applyCommand(evening(20 * 60), dm, {
+      id: 'r',
+      kind: 'finance-rule',
+      rule: { ...rent, holdingId: '' },
+    })
+    const midnight = pass(agreed, { hours: 4 })
+    expect([money(pass(agreed, { hours: 3 }), 'ana'), money(midnight, 'ana')]).toEqual([10_000, 9950])
+    expect(midnight.ledger).toMatchObject([
+      { id: 'clock-rent', summary: 'Finance: 4 session hours: Rent', copper: -50 },
+    ])
+    expect(money(pass(midnight, { id: 'later', hours: 8 }), 'ana')).toBe(9950)
+  })
+
+  test('bring those back whose time away is over', () => {
+    const study = { id: 'study', name: 'Study', startedMinute: 0, returnInParty: true, returnLocationId: null }
+    const away = position({ inParty: false, downtime: { ...study, finishMinute: 3 * 1440 + 210 } })
+    const table = evening(90, { journal: { world: { ...emptyWorld(), characterPositions: [away] } } })
+    expect(pass(table, { hours: 1 }).journal.world?.characterPositions).toEqual([away])
+    expect(pass(table).journal.world?.characterPositions).toEqual([position()])
+  })
+
+  test.each([
+    ['short', 3],
+    ['long', 20],
+  ])('can be a %s rest', (rest, hp) => {
+    const rested = pass(evening(), { rest, purseIds: ['ana'] })
+    expect(rested.purses[0]).toMatchObject({ sheetRevision: 1, sheet: { hp, resources: [{ current: 1 }] } })
+    expect(rested.journal.events[0]?.summary).toBe(`Advanced 2 hours to day 3, 03:30; ${rest} rest awarded.`)
+  })
+})
+
+describe('hours are refused', () => {
+  const open = evening()
+  const job = { kind: 'downtime-plan', id: 'd', name: 'A week', days: 7 }
+
+  test.each([
+    ['without a session', campaign(), {}, 'Start a recorded play session before advancing time.'],
+    ['to somebody twice', open, { purseIds: ['ana', 'ana'] }, 'Choose each rest recipient once.'],
+    ['to a fund', open, { purseIds: ['fund'] }, 'Choose existing party characters for the rest.'],
+    ['with days pending', applyCommand(open, dm, job), {}, 'Approve or cancel the pending downtime'],
+    [
+      'on the last day',
+      evening(0, { journal: { finance: finance(1_000_000_000, 1380) } }),
+      {},
+      'The campaign clock has reached its supported limit.',
+    ],
+  ])('%s', (_, table, fields, sentence) => expect(() => pass(table, fields)).toThrow(sentence))
+
+  test('to players', () => expect(() => applyCommand(open, player('ana'), advance(open))).toThrow('Only the DM'))
+
+  test('once the campaign isn’t the one that was reviewed, by the parts that changed', () => {
+    const bought = applyCommand(open, player('ana'), {
+      id: 'b',
+      kind: 'buy',
+      purseId: 'ana',
+      stockId: 'lantern',
+      quantity: 1,
+    })
+    const late = (before: string) => () => applyCommand(bought, dm, advance(bought, { before }))
+    expect(late(economyFingerprint(open))).toThrow(
+      'The campaign changed (holdings, purses, stock). Review a fresh time preview.',
+    )
+    expect(late('no fingerprint')).toThrow('The campaign changed. Review a fresh time preview.')
+  })
+
+  test('but not for what no day is settled by', () => {
+    const rolled = { ...open, purses: open.purses.map((one) => ({ ...one, rolls: [{ total: 20 }] })) }
+    expect(economyFingerprint(rolled)).toBe(economyFingerprint(open))
+  })
+})

@@ -1,0 +1,81 @@
+import { timeOfDay } from '../../base/campaign-time-text.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
+import { allDistinct, id } from '../../records/fields.ts'
+import { sessionTimeReceiptSchema } from '../../records/party/session-time-receipt.ts'
+import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
+import { applyRest } from '../../rules/characters/rest.ts'
+import { changedParts, economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
+import { quoteSessionTime } from '../../rules/finance/quote-session-time.ts'
+import { isInParty } from '../../rules/party/character-placement.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { financeForEdit } from '../finance-for-edit.ts'
+import { draftWorld } from '../groups/draft-group.ts'
+import { openSession } from './end-session.ts'
+import { finishDueDowntimes } from './finish-due-downtimes.ts'
+import { applyDowntimeQuote } from './settlement/apply-downtime-quote.ts'
+
+const { hours, rest, allowDowntime, note } = sessionTimeReceiptSchema.shape
+
+/** Lets some hours of an evening pass in the campaign, as the DM reviewed them. */
+export const sessionTime = defineCommand({
+  kind: 'session-time',
+  schema: z.strictObject({
+    /** The `economyFingerprint` of the campaign that was reviewed. */
+    before: z.string(),
+    hours,
+    rest,
+    /** Who rests. */
+    purseIds: z.array(id).max(500),
+    allowDowntime,
+    note,
+  }),
+  describe: (command) => `Advance session time · ${countOf(command.hours, 'hour')}`,
+  run(context, { id: commandId, kind: _, before: reviewed, ...time }) {
+    context.assertDm()
+    const { before, now } = context
+    const session = openSession(context) ?? refuse('Start a recorded play session before advancing time.')
+    assertReviewed(context, reviewed)
+    must(allDistinct(time.purseIds), 'Choose each rest recipient once.')
+    for (const purseId of time.purseIds) {
+      const purse = findById(before.purses, purseId)
+      must(purse?.kind === 'character' && isInParty(before, purse), 'Choose existing party characters for the rest.')
+    }
+
+    const { fromDay, fromMinute, toDay, toMinute, quote } = quoteSessionTime(before, time.hours)
+    const finance = financeForEdit(context)
+    const name = time.note || `${time.hours} session hours`
+    applyDowntimeQuote(context, { quote, receipt: { id: commandId, name }, finance })
+    Object.assign(finance, { day: toDay, minuteOfDay: toMinute })
+    finishDueDowntimes(context, finance)
+    if (time.rest !== 'none') for (const purseId of time.purseIds) awardRest(context, purseId, time.rest)
+
+    const receipt = { id: commandId, sessionId: session.id, fromDay, fromMinute, ...time, at: now }
+    draftWorld(context).timeHistory.push(receipt)
+    const rested = time.rest === 'none' ? '' : `; ${time.rest} rest awarded`
+    context.writeEvent({
+      id: derivedId(commandId, '-clock'),
+      kind: 'session',
+      summary: `Advanced ${countOf(time.hours, 'hour')} to day ${toDay}, ${timeOfDay(toMinute)}${rested}.`,
+    })
+  },
+})
+
+function assertReviewed({ before }: CommandContext, reviewed: string): void {
+  const fingerprint = economyFingerprint(before)
+  if (fingerprint === reviewed) return
+  const changed = changedParts(reviewed, fingerprint)
+  refuse(`The campaign changed${changed.length > 0 ? ` (${changed.join(', ')})` : ''}. Review a fresh time preview.`)
+}
+
+function awardRest(context: CommandContext, purseId: string, kind: 'short' | 'long'): void {
+  const stored = findById(context.before.purses, purseId)
+  const purse = context.find('purses', purseId)
+  if (!stored || !purse) return
+  purse.sheet = sheetWithoutPossessions(applyRest(awardSheet(context.before, stored), kind))
+  purse.sheetRevision = (purse.sheetRevision ?? 0) + 1
+}

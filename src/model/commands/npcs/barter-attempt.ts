@@ -1,0 +1,147 @@
+import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import type { JudgedOffer, NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import { npcBarterStateSchema } from '../../records/npcs/npc-barter-state.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { campaignMinute } from '../../rules/finance/campaign-minute.ts'
+import {
+  type BarterLineKey,
+  type BarterLineValues,
+  fillBarterLine,
+  npcBarterLine,
+} from '../../rules/npcs/barter/barter-lines.ts'
+import type { Advantage } from '../../rules/npcs/barter/barter-odds.ts'
+import { type NpcBarterQuote, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import type { CommandContext } from '../command-context.ts'
+import { settleBarterTrade, withoutPictures } from './settle-barter.ts'
+
+export const npcGone = 'This NPC is no longer here.'
+
+export function barterState({ before }: CommandContext) {
+  return readNpcBarter(readWorld(before.journal.world))
+}
+
+/** The campaign's bartering as it is changed. */
+export function draftBarter({ draft }: CommandContext) {
+  draft.journal.world ??= emptyWorld()
+  return (draft.journal.world.npcBarter ??= npcBarterStateSchema.parse({}))
+}
+
+export function minuteNow({ before }: CommandContext): number {
+  return campaignMinute(parseFinance(before.journal.finance))
+}
+
+/** What is kept of a quote: the trade's own sums, since later offers of the day add them up. */
+export function judgedOffer(quote: NpcBarterQuote): JudgedOffer {
+  const { own, ratio, dc, kind, bonus, advantage, chance, repeat, combined, reasons } = quote
+  must(
+    reasons.length <= 10 && reasons.every(({ length }) => length <= 300),
+    'This offer has too many different goods for one deal. Offer fewer at once.',
+  )
+  return { ...own, ratio, dc, kind, bonus, advantage, chance, repeat, combined, reasons: [...reasons] }
+}
+
+/** An attempt while somebody decides about it. */
+export interface OpenAttempt {
+  attempt: NpcBarterAttempt
+  npc: Npc
+}
+
+export function say(
+  context: CommandContext,
+  { attempt, npc }: OpenAttempt,
+  key: BarterLineKey,
+  values?: BarterLineValues,
+) {
+  const character = findById(context.before.purses, attempt.purseId)?.name ?? ''
+  const line = npcBarterLine(npc, barterState(context).rules, key)
+  attempt.lines.push({ key, text: fillBarterLine(line, { character, ...values }) })
+}
+
+/** Throws the dice of a check. */
+export function rollBarterCheck(
+  { options, actor }: Pick<CommandContext, 'options' | 'actor'>,
+  advantage: Advantage,
+): Pick<NonNullable<NpcBarterAttempt['roll']>, 'dice' | 'kept' | 'source'> {
+  const { random, source } = options
+  if (!random || !source)
+    refuse("NPC barter checks are rolled by the room server or the DM's device. Send the offer directly.")
+  must(source === 'server' || actor.role === 'dm', "Barter checks need the DM's device or a shared room.")
+  const d20 = (name: string) => {
+    const value = random(`npc-barter-d20-${name}`)
+    must(Number.isInteger(value) && value >= 1 && value <= 100, 'Invalid random result.')
+    return ((value - 1) % 20) + 1
+  }
+  const dice = advantage === 'normal' ? [d20('1')] : [d20('1'), d20('2')]
+  return { dice, kept: advantage === 'disadvantage' ? Math.min(...dice) : Math.max(...dice), source }
+}
+
+export function rollCheck(context: CommandContext, { attempt }: OpenAttempt): void {
+  const { advantage, bonus } = attempt.quote
+  const roll = rollBarterCheck(context, advantage)
+  attempt.roll = { ...roll, total: roll.kept + bonus }
+}
+
+/** The goods and coins change hands; `extra` are the coins of a counter-offer. */
+export function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra = 0): void {
+  const { purseId, give, ask } = attempt
+  const purse = findById(context.before.purses, purseId)
+  must(
+    purse && coinsToCopper(purse.coins) >= give.copper + extra,
+    "You can't afford those coins right now. Review the offer.",
+  )
+  settleBarterTrade(context, { left: { ...give, copper: give.copper + extra }, right: ask })
+  attempt.status = 'accepted'
+  attempt.settled = context.run.command.id
+}
+
+export function acceptAttempt(context: CommandContext, open: OpenAttempt, extra = 0): void {
+  settleAttempt(context, open, extra)
+  say(context, open, 'accept')
+}
+
+export function refuseAttempt(context: CommandContext, open: OpenAttempt, key: BarterLineKey, item?: string): void {
+  open.attempt.status = 'refused'
+  say(context, open, key, item === undefined ? {} : { item })
+  const { cooldownMinutes } = barterState(context).rules
+  if (cooldownMinutes > 0)
+    say(context, open, 'cooldown', { time: formatCampaignMinute(open.attempt.minute + cooldownMinutes) })
+}
+
+export function counterAttempt(context: CommandContext, open: OpenAttempt, copper: number): void {
+  open.attempt.status = 'countered'
+  open.attempt.counterCopper = copper
+  say(context, open, 'counter', { coins: formatCopper(copper) })
+}
+
+/** What comes of the dice: a deal, for a near miss a counter-offer, else a refusal. */
+export function concludeCheck(context: CommandContext, open: OpenAttempt): void {
+  const { attempt } = open
+  const { counterMargin } = barterState(context).rules
+  const missedBy = attempt.quote.dc - (attempt.roll?.total ?? 0)
+  if (missedBy <= 0) acceptAttempt(context, open)
+  else if (missedBy <= counterMargin) {
+    const { addCopper } = judgeAgain(context, attempt)
+    counterAttempt(context, open, Math.max(10, addCopper))
+  } else refuseAttempt(context, open, 'refuse')
+}
+
+/** The same offer as the DM sees it now. */
+export function judgeAgain(context: CommandContext, attempt: NpcBarterAttempt): NpcBarterQuote {
+  return quoteNpcBarter(context.before, context.actor, attempt, {
+    excludeAttemptId: attempt.id,
+    ignoreCaps: true,
+    ...(attempt.values && { values: attempt.values }),
+  })
+}
+
+/** Once nothing can move any more, the copies of the goods go on without their pictures. */
+export function atRest(attempt: NpcBarterAttempt): NpcBarterAttempt {
+  const isOpen = ['queued', 'confirm', 'countered'].includes(attempt.status)
+  return isOpen ? attempt : { ...attempt, give: withoutPictures(attempt.give), ask: withoutPictures(attempt.ask) }
+}

@@ -1,0 +1,325 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { FinanceState } from '../../records/finance/finance-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import { type NpcBarterRules, npcBarterRulesSchema } from '../../records/npcs/npc-barter-rules.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { barterReply, quoteNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { campaign, dm, holding, money, player, purse } from '../../testing/campaign.ts'
+
+const ana = player('ana')
+const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
+const mira: Npc = {
+  id: 'mira',
+  name: 'Mira',
+  description: '',
+  locationId: 'inn',
+  visible: true,
+  barterAllowed: true,
+  controllerPurseId: null,
+}
+
+interface Setup {
+  rules?: Partial<NpcBarterRules>
+  npc?: Partial<Npc>
+  goods?: Partial<Holding>
+  minute?: number
+}
+
+/** Ana has a ring worth 10 gp, of which Mira counts half; Mira has a lamp worth 5 gp. */
+function tavern({ rules = {}, npc = {}, goods = {}, minute = 0 }: Setup = {}): CampaignTable {
+  return campaign({
+    purses: [
+      purse({ copper: 5000 }),
+      purse({ id: 'ben', name: 'Ben', copper: 5000 }),
+      purse({ id: 'mira', name: 'Mira', control: 'npc', nonParty: true, copper: 900 }),
+    ],
+    holdings: [
+      holding({ id: 'ring', name: 'Ring', unitCopper: 1000, quantity: 2, ...goods }),
+      holding({ id: 'lamp', purseId: 'mira', name: 'Lamp', unitCopper: 500, quantity: 1 }),
+    ],
+    journal: {
+      market: { locations: [inn], currentLocationId: 'inn' },
+      finance: { day: 0, minuteOfDay: minute, loans: [], rules: [], downtime: [] } as FinanceState,
+      world: {
+        ...emptyWorld(),
+        npcs: [{ ...mira, ...npc }],
+        npcBarter: { rules: npcBarterRulesSchema.parse({ mode: 'auto', ...rules }), revision: 0, attempts: [] },
+      },
+    },
+  })
+}
+
+const lot = (table: CampaignTable, holdingId: string, quantity = 1) => {
+  const found = table.holdings.find(({ id }) => id === holdingId)
+  return { holdingId, quantity, before: found ? shownHoldingJson(found) : '' }
+}
+
+interface Offer {
+  id?: string
+  coins?: number
+  rings?: number
+  reply?: string
+  actor?: Actor
+  d20?: number
+}
+
+/** Ana wants the lamp for coins and rings. */
+function offer(table: CampaignTable, { id = 'o1', coins = 0, rings = 0, reply, actor = ana, d20 = 10 }: Offer) {
+  const give = { purseId: 'ana', copper: coins, items: rings ? [lot(table, 'ring', rings)] : [] }
+  const sides = {
+    npcId: 'mira',
+    purseId: 'ana',
+    give,
+    ask: { purseId: 'mira', copper: 0, items: [lot(table, 'lamp')] },
+  }
+  const command = {
+    id,
+    kind: 'npc-barter-offer',
+    ...sides,
+    reply: reply ?? barterReply(quoteNpcBarter(table, actor, sides)),
+  }
+  return applyCommand(table, actor, command, { source: 'server', random: () => d20 })
+}
+
+const attempts = (table: CampaignTable) => readWorld(table.journal.world).npcBarter?.attempts ?? []
+const latest = (table: CampaignTable) => attempts(table).at(-1) as NpcBarterAttempt
+
+function decide(
+  table: CampaignTable,
+  fields: object,
+  { kind = 'npc-barter-resolve', actor = dm as Actor, d20 = 10 } = {},
+) {
+  const { id: attemptId, revision } = latest(table)
+  const command = { id: `d${revision}`, kind, attemptId, revision, ...fields }
+  return applyCommand(table, actor, command, { source: 'server', random: () => d20 })
+}
+
+const lampOwner = (table: CampaignTable) => table.holdings.find(({ name }) => name === 'Lamp')?.purseId
+
+describe('an NPC answers an offer', () => {
+  // 500 cp for the lamp is an even trade: DC 10 without a sheet's help.
+  test.each<[string, Partial<NpcBarterRules>, Offer, NpcBarterAttempt['status'], string]>([
+    ['that the rules accept', {}, { coins: 550 }, 'accepted', 'accept'],
+    ['after a good throw', {}, { coins: 500, d20: 10 }, 'accepted', 'accept'],
+    ['after a near miss', {}, { coins: 500, d20: 7 }, 'countered', 'counter'],
+    ['after a bad throw', {}, { coins: 500, d20: 6 }, 'refused', 'cooldown'],
+    ['that is far too low', {}, { coins: 299 }, 'refused', 'cooldown'],
+    ['too low, and forgets it', { cooldownMinutes: 0 }, { coins: 299 }, 'refused', 'tooLow'],
+    ['by asking the DM', {}, { coins: 500, reply: 'dm' }, 'queued', 'dm'],
+    ['where the DM decides', { mode: 'dm' }, { coins: 550 }, 'queued', 'dm'],
+    ['where the DM confirms', { mode: 'confirm' }, { coins: 500 }, 'confirm', 'dm'],
+    ['too large for the rules', { offerCapCopper: 400 }, { coins: 550 }, 'queued', 'dm'],
+  ])('%s', (_, rules, fields, status, line) => {
+    const before = tavern({ rules })
+    const after = offer(before, fields)
+    expect(latest(after)).toMatchObject({
+      status,
+      lines: expect.arrayContaining([expect.objectContaining({ key: line })]),
+    })
+    const hasMoved = status === 'accepted'
+    expect(lampOwner(after)).toBe(hasMoved ? 'ana' : 'mira')
+    expect(money(after, 'mira')).toBe(hasMoved ? 900 + (fields.coins ?? 0) : 900)
+  })
+
+  test.each<[string, Setup, Offer, string]>([
+    ['of somebody else’s', {}, { coins: 500, actor: player('ben') }, "Only this character's player"],
+    ['to who isn’t there', { npc: { visible: false } }, { coins: 500 }, 'This NPC is no longer here.'],
+    ['of coins that aren’t there', {}, { coins: 5001 }, "You can't afford those coins right now."],
+    ['whose answer changed meanwhile', {}, { coins: 500, reply: 'offer' }, 'Review the replies again.'],
+    ['of goods in the pool', { goods: { pool: { at: 1, source: 'dm' } } }, { rings: 1, reply: 'dm' }, 'treasure pool'],
+  ])('an offer %s is refused before any die falls', (_, setup, fields, sentence) => {
+    const table = tavern(setup)
+    const give = { purseId: 'ana', copper: fields.coins ?? 0, items: fields.rings ? [lot(table, 'ring')] : [] }
+    const ask = { purseId: 'mira', copper: 0, items: [lot(table, 'lamp')] }
+    const command = {
+      id: 'o',
+      kind: 'npc-barter-offer',
+      npcId: 'mira',
+      purseId: 'ana',
+      give,
+      ask,
+      reply: fields.reply ?? 'persuade',
+    }
+    const random = () => {
+      throw new Error('A die fell.')
+    }
+    expect(() => applyCommand(table, fields.actor ?? ana, command, { source: 'server', random })).toThrow(sentence)
+  })
+
+  test('the day’s trades are judged together, each once', () => {
+    const rules = { offerCapCopper: 1e6, dailyCapCopper: 1e6 }
+    let table = tavern({ rules })
+    for (const id of ['o1', 'o2', 'o3']) {
+      table = offer(table, { id, coins: 550 })
+      const back = { ...table.holdings.find(({ name }) => name === 'Lamp'), id: 'lamp', purseId: 'mira' } as Holding
+      table = { ...table, holdings: [...table.holdings.filter(({ name }) => name !== 'Lamp'), back] }
+    }
+    const ask = { purseId: 'mira', copper: 0, items: [lot(table, 'lamp')] }
+    const give = { purseId: 'ana', copper: 550, items: [] }
+    const quote = quoteNpcBarter(table, ana, { npcId: 'mira', purseId: 'ana', give, ask })
+    expect(quote).toMatchObject({ received: 4 * 550, given: 4 * 500, own: { received: 550, given: 500 } })
+  })
+})
+
+describe('what waits is decided', () => {
+  const queued = offer(tavern({ rules: { mode: 'dm' } }), { coins: 500 })
+  const rolled = (d20: number) => offer(tavern({ rules: { mode: 'confirm' } }), { coins: 500, d20 })
+  const countered = offer(tavern(), { coins: 500, d20: 7 })
+  const reason = 'She is in love.'
+
+  test.each<[string, CampaignTable, object, NpcBarterAttempt['status']]>([
+    ['by a throw that succeeds', queued, { action: 'roll' }, 'accepted'],
+    ['by accepting', queued, { action: 'accept' }, 'accepted'],
+    ['by declining', queued, { action: 'decline' }, 'declined'],
+    ['by asking for more', queued, { action: 'counter', counterCopper: 70 }, 'countered'],
+    ['by confirming a success', rolled(12), { action: 'confirm' }, 'accepted'],
+    ['by confirming a near miss', rolled(8), { action: 'confirm' }, 'countered'],
+    ['by confirming a failure', rolled(2), { action: 'confirm' }, 'refused'],
+    ['by overruling a success', rolled(12), { action: 'overrule', reason }, 'declined'],
+    ['by overruling a failure', rolled(2), { action: 'overrule', reason }, 'accepted'],
+  ])('%s', (_, table, action, status) => {
+    const after = decide(table, action)
+    expect(latest(after)).toMatchObject({ status, revision: 1 })
+    expect(lampOwner(after)).toBe(status === 'accepted' ? 'ana' : 'mira')
+  })
+
+  test.each<[string, CampaignTable, object, string]>([
+    ['confirmed what nobody rolled', queued, { action: 'confirm' }, "isn't waiting for confirmation."],
+    ['overruled without a reason', rolled(12), { action: 'overrule' }, 'Give a reason'],
+    ['countered with nothing', queued, { action: 'counter' }, 'Enter the extra coins'],
+    ['accepted twice', countered, { action: 'accept' }, 'no longer waiting for the DM.'],
+  ])('it can’t be %s', (_, table, action, sentence) => {
+    expect(() => decide(table, action)).toThrow(sentence)
+  })
+
+  const answer = { kind: 'npc-barter-decide', actor: ana as Actor }
+
+  test('a counter-offer costs its coins, and lapses an hour after it was made', () => {
+    const { counterCopper = 0 } = latest(countered)
+    const after = decide(countered, { decision: 'accept-counter' }, answer)
+    expect(latest(after).status).toBe('accepted')
+    expect(money(after, 'ana')).toBe(5000 - 500 - counterCopper)
+    const late = (table: CampaignTable, minuteOfDay: number): CampaignTable => ({
+      ...table,
+      journal: { ...table.journal, finance: { ...table.journal.finance, minuteOfDay } as FinanceState },
+    })
+    const lapsed = () => decide(late(countered, 61), { decision: 'accept-counter' }, answer)
+    expect(lapsed).toThrow('This counter-offer has lapsed.')
+    // The DM answered after two hours; the character's hour begins then.
+    const answered = decide(late(queued, 120), { action: 'counter', counterCopper: 70 })
+    expect(latest(decide(late(answered, 180), { decision: 'accept-counter' }, answer)).status).toBe('accepted')
+  })
+
+  test('after a failed try only a clearly better offer is heard, until the DM lets it pass', () => {
+    const failed = offer(tavern(), { coins: 400, d20: 1 })
+    expect(() => offer(failed, { id: 'o2', coins: 449 })).toThrow("won't consider this or a worse offer until")
+    expect(latest(offer(failed, { id: 'o2', coins: 450 })).quote.repeat).toBe(1)
+    const cleared = decide(failed, {}, { kind: 'npc-barter-clear-wait' })
+    expect(latest(offer(cleared, { id: 'o2', coins: 400 })).quote.repeat).toBe(0)
+  })
+
+  test('once nothing can move, the pictures of the goods are let go', () => {
+    const image = `data:image/webp;base64,${'A'.repeat(50_000)}`
+    const waiting = offer(tavern({ rules: { mode: 'dm' }, goods: { image } }), { rings: 1 })
+    expect(JSON.stringify(attempts(waiting)).length).toBeGreaterThan(50_000)
+    for (const action of ['accept', 'decline'])
+      expect(JSON.stringify(attempts(decide(waiting, { action }))).length).toBeLessThan(2000)
+  })
+})
+
+describe('two players trade', () => {
+  const ben: Actor = { ...player('ben'), id: 'ben-seat' }
+  const base = tavern()
+  const table = {
+    ...base,
+    holdings: [
+      ...base.holdings,
+      holding({ id: 'rope', purseId: 'ben', quantity: 5, uses: { current: 1, max: 7, whenEmpty: 'keep' } }),
+    ],
+  }
+  const side = (purseId: string, copper = 0, ...items: ReturnType<typeof lot>[]) => ({ purseId, copper, items })
+  const offered = applyCommand(table, ana, {
+    id: 't1',
+    kind: 'trade-offer',
+    tradeId: 'trade',
+    revision: null,
+    actorId: 'ana',
+    left: side('ana', 500),
+    right: side('ben'),
+    note: 'Something useful?',
+  })
+  const counter = (fields: object = {}) => ({
+    id: 't2',
+    kind: 'trade-offer',
+    tradeId: 'trade',
+    revision: 0,
+    actorId: 'ben',
+    left: side('ana', 500),
+    right: side('ben', 0, lot(table, 'rope', 2)),
+    note: '',
+    ...fields,
+  })
+  const countered = applyCommand(offered, ben, counter())
+  const decision = (fields: object = {}) => ({
+    id: 't3',
+    kind: 'trade-decision',
+    tradeId: 'trade',
+    revision: 1,
+    actorId: 'ana',
+    decision: 'accepted',
+    ...fields,
+  })
+
+  test('coins and rope change hands once', () => {
+    const after = applyCommand(countered, ana, decision())
+    expect([money(after, 'ana'), money(after, 'ben')]).toEqual([4500, 5500])
+    const ropes = after.holdings
+      .filter(({ name }) => name === 'Rope')
+      .map(({ purseId, quantity, uses }) => [purseId, quantity, uses?.current])
+    // The one in use stays where it was.
+    expect(ropes).toEqual([
+      ['ben', 3, 1],
+      ['ana', 2, 7],
+    ])
+    expect(() => applyCommand(after, ben, decision({ id: 't4', actorId: 'ben', decision: 'cancelled' }))).toThrow(
+      'already decided.',
+    )
+  })
+
+  test.each<[string, CampaignTable, Actor, object, string]>([
+    [
+      'take things that nobody showed',
+      table,
+      ana,
+      counter({ revision: null, actorId: 'ana' }),
+      'Ask the other player to add',
+    ],
+    ['accept their own offer', offered, ana, decision({ revision: 0 }), 'Only the recipient can accept'],
+    ['accept an older version', countered, ana, decision({ revision: 0 }), 'changed or was already decided.'],
+    ['decide for somebody else', countered, ben, decision(), 'Only this participant or the DM'],
+    ['answer twice', countered, ben, counter({ id: 't5', revision: 1 }), 'Wait for the other participant'],
+    [
+      'offer nothing for nothing',
+      offered,
+      ben,
+      counter({ left: side('ana'), right: side('ben') }),
+      'Offer at least one item',
+    ],
+  ])('nobody can %s', (_, before, actor, command, sentence) => {
+    expect(() => applyCommand(before, actor, command)).toThrow(sentence)
+  })
+
+  test('what changed since it was offered stays', () => {
+    const worn = {
+      ...countered,
+      holdings: countered.holdings.map((each) => (each.id === 'rope' ? { ...each, notes: 'Worn' } : each)),
+    }
+    expect(() => applyCommand(worn, ana, decision())).toThrow('An offered lot changed.')
+  })
+})

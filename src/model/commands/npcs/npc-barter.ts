@@ -1,0 +1,310 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
+import { findById, indexOfId } from '../../base/index-of-id.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id, trimmed } from '../../records/fields.ts'
+import { type TradeSide, tradeSideSchema } from '../../records/npcs/barter-trade.ts'
+import { barterAttemptSchema, type NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import { npcBarterConfigSchema } from '../../records/npcs/npc-barter-config.ts'
+import { npcBarterRulesSchema } from '../../records/npcs/npc-barter-rules.ts'
+import { barterReplies } from '../../records/npcs/npc-barter-words.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import {
+  barterAccountKey,
+  barterReply,
+  type NpcBarterQuote,
+  quoteNpcBarter,
+} from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import {
+  acceptAttempt,
+  atRest,
+  barterState,
+  concludeCheck,
+  counterAttempt,
+  draftBarter,
+  judgeAgain,
+  judgedOffer,
+  minuteNow,
+  npcGone,
+  type OpenAttempt,
+  refuseAttempt,
+  rollCheck,
+  say,
+} from './barter-attempt.ts'
+import { checkTradeLots } from './settle-barter.ts'
+
+const revision = z.int().min(0)
+const sendFirst = 'Submit or discard your pending actions before bartering.'
+
+/** The DM says how NPCs trade in this campaign. */
+export const npcBarterRules = defineCommand({
+  kind: 'npc-barter-rules',
+  schema: z.object({ revision, rules: npcBarterRulesSchema }),
+  run(context, { revision: seen, rules }) {
+    context.assertDm()
+    must(barterState(context).revision === seen, 'The barter rules changed. Reload before saving.')
+    Object.assign(draftBarter(context), { rules, revision: seen + 1 })
+    context.writeEvent({ summary: 'NPC barter rules updated.' })
+  },
+})
+
+/** The DM gives one NPC its own way of trading. */
+export const npcBarterNpc = defineCommand({
+  kind: 'npc-barter-npc',
+  schema: z.object({ npcId: id, before: npcBarterConfigSchema.nullable(), config: npcBarterConfigSchema.nullable() }),
+  run(context, { npcId, before, config }) {
+    context.assertDm()
+    const npc = findNpc(context, npcId)
+    must(sameCanonical(npc.barter ?? null, before), "This NPC's barter settings changed. Reload before saving.")
+    const draft = context.draft.journal.world?.npcs.find((each) => each.id === npcId)
+    if (!draft) return
+    if (config) draft.barter = config
+    else delete draft.barter
+  },
+})
+
+/** A character offers an NPC a deal. What can refuse it does so before the dice fall, or a refusal would give a second throw. */
+export const npcBarterOffer = defineCommand({
+  kind: 'npc-barter-offer',
+  goesAlone: sendFirst,
+  playerLinkRefusal: "Barter checks need the DM's device or a shared room.",
+  schema: z.object({
+    npcId: id,
+    purseId: id,
+    give: tradeSideSchema,
+    ask: tradeSideSchema,
+    reply: z.enum(barterReplies),
+  }),
+  describe: () => 'Barter offer to an NPC',
+  run(context, command) {
+    const { before, actor, now } = context
+    const { id: attemptId, npcId, purseId, give, ask, reply } = command
+    assertOwnCharacter(context, purseId, "Only this character's player or the DM can make this offer.")
+    must(!findById(barterState(context).attempts, attemptId), 'This offer was already made.')
+    const npc = findNpc(context, npcId)
+    assertHere(context, npc, purseId)
+    must(give.purseId === purseId && ask.purseId === npcId, "The offer's sides don't match this conversation.")
+    checkTradeLots(context, { left: give, right: ask })
+    must(canPay(context, give), "You can't afford those coins right now.")
+    const quote = quoteNpcBarter(before, actor, command)
+    const { locked, mode, kind } = quote
+    if (locked)
+      refuse(
+        `${npc.name} won't consider this or a worse offer until ${formatCampaignMinute(locked.until)}. Make the offer clearly better, or wait.`,
+      )
+    must(
+      reply === 'dm' || reply === barterReply(quote),
+      'The offer changed while you were choosing. Review the replies again.',
+    )
+    if (kind === 'accept' || kind === 'check') assertCanSettle(context, command)
+    const attempt: NpcBarterAttempt = {
+      id: attemptId,
+      npcId,
+      purseId,
+      account: barterAccountKey(actor, purseId),
+      at: now,
+      minute: minuteNow(context),
+      revision: 0,
+      mode,
+      reply,
+      give,
+      ask,
+      quote: judgedOffer(quote),
+      status: 'queued',
+      lines: [],
+    }
+    answerOffer(context, { attempt, npc }, quote)
+    if (attempt.status !== 'queued' && attempt.status !== 'confirm') attempt.decidedAt = now
+    draftBarter(context).attempts.push(atRest(attempt))
+  },
+})
+
+function answerOffer(context: CommandContext, open: OpenAttempt, { kind, mode, unwanted, own }: NpcBarterQuote): void {
+  const { attempt } = open
+  if (attempt.reply === 'dm' || kind === 'dm' || mode === 'dm') {
+    say(context, open, 'dm')
+    return
+  }
+  if (kind === 'refuse') {
+    const [item] = own.received === 0 ? unwanted : []
+    refuseAttempt(context, open, item === undefined ? 'tooLow' : 'noInterest', item)
+    return
+  }
+  if (kind === 'check') rollCheck(context, open)
+  if (mode === 'confirm') {
+    attempt.status = 'confirm'
+    say(context, open, 'dm')
+  } else if (kind === 'check') concludeCheck(context, open)
+  else acceptAttempt(context, open)
+}
+
+/** The character answers a counter-offer, or takes back an offer that waits. */
+export const npcBarterDecide = defineCommand({
+  kind: 'npc-barter-decide',
+  goesAlone: sendFirst,
+  ringsCoins: (command) => 'decision' in command && command.decision === 'accept-counter',
+  schema: z.object({
+    attemptId: id,
+    revision,
+    decision: z.enum(['accept-counter', 'decline-counter', 'cancel']),
+  }),
+  describe: () => 'Answer to an NPC’s counter-offer',
+  run(context, { attemptId, revision: seen, decision }) {
+    const open = openAttempt(context, attemptId, seen)
+    const { attempt, npc } = open
+    assertOwnCharacter(context, attempt.purseId, "Only this character's player or the DM can answer.")
+    if (decision === 'cancel') {
+      must(attempt.status === 'queued', 'Only an offer waiting for the DM can be cancelled.')
+      attempt.status = 'cancelled'
+    } else {
+      const { counterCopper } = attempt
+      if (attempt.status !== 'countered' || counterCopper === undefined) refuse('There is no counter-offer to answer.')
+      const { cooldownMinutes } = barterState(context).rules
+      must(
+        cooldownMinutes === 0 || minuteNow(context) <= attempt.minute + cooldownMinutes,
+        'This counter-offer has lapsed. Make a fresh offer.',
+      )
+      if (decision === 'accept-counter') {
+        assertHere(context, npc, attempt.purseId)
+        acceptAttempt(context, open, counterCopper)
+      } else attempt.status = 'declined'
+    }
+    store(context, attempt)
+  },
+})
+
+const resolutions = ['roll', 'accept', 'decline', 'counter', 'confirm', 'overrule'] as const
+
+/** The DM decides about an offer that waits. */
+export const npcBarterResolve = defineCommand({
+  kind: 'npc-barter-resolve',
+  goesAlone: sendFirst,
+  schema: z.object({
+    attemptId: id,
+    revision,
+    action: z.enum(resolutions),
+    counterCopper: copper.max(1_000_000_000).optional(),
+    reason: trimmed(0, 1000).optional(),
+    showReason: z.boolean().optional(),
+    values: barterAttemptSchema.shape.values,
+  }),
+  describe: () => 'Decision about an offer to an NPC',
+  run(context, { attemptId, revision: seen, action, counterCopper, reason, showReason, values }) {
+    context.assertDm()
+    const open = openAttempt(context, attemptId, seen)
+    const { attempt } = open
+    if (action === 'confirm' || action === 'overrule') {
+      must(attempt.status === 'confirm', "This result isn't waiting for confirmation.")
+      must(action === 'confirm' || reason, 'Give a reason for overruling the roll.')
+    } else must(attempt.status === 'queued', 'This offer is no longer waiting for the DM.')
+    // An answer that comes hours later isn't late already, and nobody waits from before it.
+    attempt.minute = minuteNow(context)
+    if (values) attempt.values = values
+    if (action === 'confirm') confirmResult(context, open)
+    else if (action === 'overrule') overruleResult(context, open)
+    else if (action === 'roll') rollForDm(context, open)
+    else if (action === 'accept') acceptAttempt(context, open)
+    else if (action === 'counter')
+      counterAttempt(context, open, counterCopper || refuse('Enter the extra coins for the counter-offer.'))
+    else turnDown(context, open)
+    if (reason) attempt.dmReason = reason
+    if (showReason !== undefined) attempt.showReason = showReason
+    store(context, attempt)
+  },
+})
+
+function turnDown(context: CommandContext, open: OpenAttempt): void {
+  open.attempt.status = 'declined'
+  say(context, open, 'refuse')
+}
+
+function confirmResult(context: CommandContext, open: OpenAttempt): void {
+  if (open.attempt.roll) concludeCheck(context, open)
+  else acceptAttempt(context, open)
+}
+
+/** What the rules decided is turned round. */
+function overruleResult(context: CommandContext, open: OpenAttempt): void {
+  const { roll, quote } = open.attempt
+  if (roll ? roll.total >= quote.dc : quote.kind === 'accept') turnDown(context, open)
+  else acceptAttempt(context, open)
+}
+
+/** The offer is judged as it stands now, whatever sent it to the DM. */
+function rollForDm(context: CommandContext, open: OpenAttempt): void {
+  const { attempt } = open
+  const quote = judgeAgain(context, attempt)
+  const { dc, bonus, advantage, chance, ratio } = quote
+  Object.assign(attempt.quote, { ...quote.own, ratio, dc, bonus, advantage, chance })
+  if (quote.kind === 'accept') acceptAttempt(context, open)
+  else if (quote.kind === 'refuse') refuseAttempt(context, open, 'tooLow')
+  else {
+    assertCanSettle(context, attempt)
+    rollCheck(context, open)
+    concludeCheck(context, open)
+  }
+}
+
+/** The DM lets a character try again at once. */
+export const npcBarterClearWait = defineCommand({
+  kind: 'npc-barter-clear-wait',
+  schema: z.object({ attemptId: id, revision }),
+  run(context, { attemptId, revision: seen }) {
+    context.assertDm()
+    const { attempts } = barterState(context)
+    const place = indexOfId(attempts, attemptId)
+    must(attempts[place]?.revision === seen, changed)
+    Object.assign(draftBarter(context).attempts[place] ?? {}, { cleared: true, revision: seen + 1 })
+  },
+})
+
+const changed = 'This barter changed. Review it again.'
+
+/** An attempt to be decided about, as a copy that nobody has frozen. */
+function openAttempt(context: CommandContext, attemptId: string, seen: number): OpenAttempt {
+  const attempt = findById(barterState(context).attempts, attemptId)
+  if (attempt?.revision !== seen) refuse(changed)
+  return { attempt: structuredClone(attempt), npc: findNpc(context, attempt.npcId) }
+}
+
+function store(context: CommandContext, attempt: NpcBarterAttempt): void {
+  const decided = { ...atRest(attempt), revision: attempt.revision + 1, decidedAt: context.now }
+  const place = indexOfId(barterState(context).attempts, attempt.id)
+  draftBarter(context).attempts.splice(place, 1, decided)
+}
+
+function findNpc({ before }: CommandContext, npcId: string): Npc {
+  return findById(readWorld(before.journal.world).npcs, npcId) ?? refuse(npcGone)
+}
+
+function assertHere({ before, actor }: CommandContext, npc: Npc, purseId: string): void {
+  must(
+    npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)),
+    actor.role === 'dm' ? `${npc.name} isn't here right now.` : npcGone,
+  )
+}
+
+function assertOwnCharacter({ actor }: CommandContext, purseId: string, sentence: string): void {
+  must(actor.role === 'dm' || actor.purseIds.includes(purseId), sentence)
+}
+
+function canPay({ before }: CommandContext, { purseId, copper: amount }: TradeSide): boolean {
+  const purse = findById(before.purses, purseId)
+  return purse !== undefined && coinsToCopper(purse.coins) >= amount
+}
+
+/** Asked before the dice fall: what only the exchange refused would give a second throw. */
+function assertCanSettle(context: CommandContext, { give, ask }: { give: TradeSide; ask: TradeSide }): void {
+  checkTradeLots(context, { left: give, right: ask })
+  must(
+    canPay(context, give) && canPay(context, ask),
+    'A participant cannot afford their offered coins. Review a counteroffer.',
+  )
+}

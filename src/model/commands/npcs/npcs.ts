@@ -1,0 +1,184 @@
+import { canonicalJson, sameCanonical } from '../../base/canonical-json.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { coinsToCopper, copperToCoins } from '../../base/money/coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id, trimmed } from '../../records/fields.ts'
+import { itemUsesSchema } from '../../records/items/item-uses.ts'
+import { attunementText, unidentifiedCoverSchema } from '../../records/items/unidentified-cover.ts'
+import { npcInventoryLineSchema } from '../../records/npcs/npc-import-document.ts'
+import { type Npc, npcSchema } from '../../records/npcs/npc.ts'
+import { legacyServiceKinds, serviceProviderKinds } from '../../records/places/service-kinds.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { itemDetails } from '../../rules/items/item-details.ts'
+import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { controlsNpc, isNpcVisible, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { storedPlacement } from '../../rules/party/character-placement.ts'
+import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { storePlacement } from '../store-placement.ts'
+import { createNpc } from './create-npc.ts'
+import { tradeSideAccount } from './settle-barter.ts'
+
+const gone = 'NPC no longer exists.'
+
+export const npcCreate = defineCommand({
+  kind: 'npc-create',
+  schema: z.object({ npc: npcSchema, copper, inventory: z.array(npcInventoryLineSchema).max(500) }),
+  run(context, { npc, copper: amount, inventory }) {
+    context.assertDm()
+    createNpc(context, npc, amount, inventory)
+    context.writeEvent({ summary: 'A non-party NPC was created.' })
+  },
+})
+
+/** Changes what the DM wrote about an NPC. A client that doesn't know some services leaves those as they are. */
+export const npcSave = defineCommand({
+  kind: 'npc-save',
+  schema: z.object({ before: npcSchema, npc: npcSchema }),
+  run(context, { before: seen, npc }) {
+    context.assertDm()
+    const stored = findById(readWorld(context.before.journal.world).npcs, npc.id)
+    const known = stored && asClientKnew(stored, seen, npc)
+    if (!stored || seen.id !== npc.id || !sameCanonical(known?.npc, seen))
+      refuse('NPC configuration changed. Reload before saving.')
+    const moves = npc.locationId !== stored.locationId
+    must(
+      !moves || !hasPendingDowntime(context.before),
+      'Approve or cancel pending campaign downtime before moving an NPC.',
+    )
+    const draft = context.draft.journal.world?.npcs.find(({ id: npcId }) => npcId === npc.id)
+    const purse = context.find('purses', npc.id)
+    if (!draft || !purse) refuse(gone)
+    const services = known?.services(npc.services)
+    Object.assign(draft, npc, services && { services })
+    purse.name = npc.name
+    if (npc.portrait !== undefined) purse.portrait = npc.portrait
+    const placement = storedPlacement(context.before, npc.id)
+    if (placement) {
+      must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
+      const { groupId: _, ...place } = placement
+      const there = moves ? { ...place, inParty: false, locationId: npc.locationId } : placement
+      storePlacement(context, { ...there, visible: npc.visible })
+    }
+    context.writeEvent({ summary: 'NPC configuration updated.' })
+  },
+})
+
+/** What an earlier client saw of an NPC, and how its services are joined with those that it couldn't show. */
+function asClientKnew(stored: Npc, seen: Npc, next: Npc) {
+  const { services: kinds, ...rest } = stored
+  const unknown = (kinds ?? []).filter((kind) => !legacyServiceKinds.includes(kind))
+  if (!seen.services && !next.services) return { npc: rest, services: () => kinds }
+  const mentioned = [...(seen.services ?? []), ...(next.services ?? [])]
+  const isOlder =
+    seen.services && next.services && unknown.length > 0 && !unknown.some((kind) => mentioned.includes(kind))
+  if (!isOlder) return { npc: stored, services: (now: Npc['services']) => now }
+  return {
+    npc: { ...stored, services: kinds?.filter((kind) => !unknown.includes(kind)) },
+    services: (now: Npc['services']) =>
+      serviceProviderKinds.filter((kind) => now?.includes(kind) || unknown.includes(kind)),
+  }
+}
+
+export const npcFunds = defineCommand({
+  kind: 'npc-funds',
+  schema: z.object({ npcId: id, before: copper, copper }),
+  run(context, { npcId, before: seen, copper: amount }) {
+    context.assertDm()
+    const purse = findNpcPurse(context, npcId)
+    must(coinsToCopper(purse.coins) === seen, 'NPC funds changed. Review the current balance.')
+    purse.coins = copperToCoins(amount)
+    context.writeLedgerLine({
+      purseId: npcId,
+      summary: 'DM adjusted NPC funds',
+      copper: amount - seen,
+      transactionType: 'adjustment',
+    })
+  },
+})
+
+const npcItemSchema = npcInventoryLineSchema.extend({
+  uses: itemUsesSchema.optional(),
+  requiresAttunement: attunementText.optional(),
+  unidentified: unidentifiedCoverSchema.optional(),
+})
+
+export const npcItem = defineCommand({
+  kind: 'npc-item',
+  schema: z.object({ npcId: id, item: npcItemSchema }),
+  run(context, { id: commandId, npcId, item }) {
+    context.assertDm()
+    findNpcPurse(context, npcId)
+    const { uses: _u, requiresAttunement: _r, unidentified: _i, ...line } = item
+    const holding = { ...line, ...itemDetails(item), id: derivedId(commandId, '-item'), purseId: npcId }
+    context.draft.holdings.push({ ...holding, kind: 'item' })
+    context.writeEvent({ summary: 'NPC inventory updated.' })
+  },
+})
+
+export const npcRemoveItem = defineCommand({
+  kind: 'npc-remove-item',
+  schema: z.object({ npcId: id, holdingId: id, before: z.string() }),
+  run(context, { npcId, holdingId, before: seen }) {
+    context.assertDm()
+    findNpcPurse(context, npcId)
+    const holding = findById(context.before.holdings, holdingId)
+    if (holding?.purseId !== npcId || holding.kind !== 'item' || canonicalJson(holding) !== seen)
+      refuse('NPC inventory changed. Reload before removing.')
+    assertItemMovable(holding)
+    context.remove('holdings', holdingId)
+    context.writeEvent({ summary: 'NPC inventory updated.' })
+  },
+})
+
+/** A character and an NPC talk; the DM, or whoever the NPC was lent to, speaks for it. */
+export const npcMessage = defineCommand({
+  kind: 'npc-message',
+  schema: z.object({ npcId: id, purseId: id, asNpc: z.boolean(), text: trimmed(1, 2000) }),
+  describe: ({ asNpc }) => `${asNpc ? 'Answer of an NPC' : 'Message to an NPC'} · text kept in recovery export`,
+  run(context, { id: messageId, npcId, purseId, asNpc, text }) {
+    const { before, actor, draft, now } = context
+    const away = 'This NPC is not available at the current location.'
+    const npc = findById(readWorld(before.journal.world).npcs, npcId) ?? refuse(actor.role === 'dm' ? gone : away)
+    must(actor.role === 'dm' || isNpcVisible(npc, before), away)
+    const purse = findById(before.purses, purseId)
+    must(purse?.kind === 'character' && !purse.nonParty, 'Choose an existing party character.')
+    if (asNpc) must(controlsNpc(npc, actor), 'Only the configured NPC controller can respond.')
+    else tradeSideAccount(context, purseId)
+    must(npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)), away)
+    draft.journal.world ??= emptyWorld()
+    const { conversations } = draft.journal.world
+    const threadId = `${npcId}:${purseId}`
+    const message = { id: messageId, author: asNpc ? ('npc' as const) : ('character' as const), text, at: now }
+    const thread = conversations.find((each) => each.id === threadId)
+    if (thread) thread.messages.push(message)
+    else conversations.push({ id: threadId, npcId, purseId, messages: [message] })
+  },
+})
+
+/** Whether the party counts the money of the companions whom the DM runs. */
+export const companionFundsVisibility = defineCommand({
+  kind: 'companion-funds-visibility',
+  schema: z.object({ before: z.boolean(), visible: z.boolean() }),
+  run(context, { before: seen, visible }) {
+    context.assertDm()
+    const { companionFundsVisible = false } = readWorld(context.before.journal.world)
+    must(companionFundsVisible === seen, 'Companion funds visibility changed. Refresh before toggling.')
+    context.draft.journal.world ??= emptyWorld()
+    const { world } = context.draft.journal
+    if (visible) world.companionFundsVisible = true
+    else delete world.companionFundsVisible
+    context.writeEvent({
+      summary: visible ? 'Party companion NPC funds shown to the party' : 'Party companion NPC funds kept private',
+    })
+  },
+})
+
+function findNpcPurse(context: CommandContext, npcId: string) {
+  const npc = findById(readWorld(context.before.journal.world).npcs, npcId)
+  return (npc && context.find('purses', npcId)) ?? refuse(gone)
+}

@@ -1,0 +1,111 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import type { TradeSide } from '../../records/npcs/barter-trade.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
+import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { publicName } from '../../rules/party/public-name.ts'
+import type { CommandContext } from '../command-context.ts'
+import { moveLot } from '../move-lot.ts'
+
+interface BothSides {
+  left: TradeSide
+  right: TradeSide
+}
+
+const unavailable = 'This NPC is not available for bartering at the current location.'
+const lotChanged = 'An offered lot changed. Review a fresh offer before accepting.'
+
+/** The purse for which the actor may answer in a trade. */
+export function tradeSideAccount({ before, actor }: CommandContext, purseId: string): Purse {
+  const onlyTheirs = 'Only this participant or the DM can decide their side of the trade.'
+  const purse = findById(before.purses, purseId)
+  if (!purse) refuse(actor.role === 'dm' ? 'This trade account no longer exists.' : onlyTheirs)
+  const npc = findById(readWorld(before.journal.world).npcs, purseId)
+  must(npc ? controlsNpc(npc, actor) : actor.role === 'dm' || actor.purseIds.includes(purseId), onlyTheirs)
+  return purse
+}
+
+/** Whether all that was offered is still there as it was, and may change hands. */
+export function checkTradeLots({ before }: CommandContext, { left, right }: BothSides, isPlayer = false): void {
+  for (const [side, other] of [
+    [left, right],
+    [right, left],
+  ] as const) {
+    must(findById(before.purses, side.purseId), isPlayer ? unavailable : 'Trade account no longer exists.')
+    const npc = findById(readWorld(before.journal.world).npcs, side.purseId)
+    const isHere = npc?.barterAllowed && npcPresentForGroups(npc, before, groupIdsForPurse(before, other.purseId))
+    must(!npc || isHere, unavailable)
+    for (const { holdingId, quantity, before: offered } of side.items) {
+      const holding = findById(before.holdings, holdingId)
+      if (holding?.purseId !== side.purseId || shownHoldingJson(holding) !== offered || holding.quantity < quantity)
+        refuse(lotChanged)
+      assertItemMovable(holding)
+      must(!holding.service, 'Services cannot be transferred.')
+      if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)
+    }
+  }
+}
+
+/** Both sides exchange what they offered, or nothing happens. */
+export function settleBarterTrade(context: CommandContext, { left, right }: BothSides): void {
+  const { before, run } = context
+  checkTradeLots(context, { left, right })
+  const [first, second] = [left, right].map(({ purseId, copper }) => {
+    const purse = findById(before.purses, purseId) ?? refuse('Trade account no longer exists.')
+    must(
+      coinsToCopper(purse.coins) >= copper,
+      'A participant cannot afford their offered coins. Review a counteroffer.',
+    )
+    return purse
+  }) as [Purse, Purse]
+  const net = right.copper - left.copper
+  for (const [purse, other, copper] of [
+    [first, second, net],
+    [second, first, -net],
+  ] as const) {
+    const total = coinsToCopper(purse.coins) + copper
+    must(Number.isSafeInteger(total) && total <= maxCopper, 'The resulting coin balance is too large.')
+    const changed = context.find('purses', purse.id)
+    if (changed && copper !== 0) changed.coins = copperToCoins(total)
+    context.writeLedgerLine(
+      {
+        purseId: purse.id,
+        summary: `Barter completed with ${publicName(before, other)}`,
+        copper,
+        transactionType: 'transfer',
+      },
+      `-${purse.id}`,
+    )
+  }
+  for (const [side, recipient, name] of [
+    [left, second, 'left'],
+    [right, first, 'right'],
+  ] as const) {
+    const transferId = derivedId(run.command.id, `-${name}`)
+    for (const [index, { holdingId, quantity }] of side.items.entries()) {
+      const lotId = derivedId(transferId, `-${index}`)
+      moveLot(context, { holdingId, quantity, recipient, lotId, transferId, changes: { equipped: false } }, lotChanged)
+    }
+  }
+}
+
+/** A decided offer never moves anything again: its copies of the goods go on without their pictures. */
+export function withoutPictures(side: TradeSide): TradeSide {
+  return { ...side, items: side.items.map((item) => ({ ...item, before: pictureless(item.before) })) }
+}
+
+function pictureless(text: string): string {
+  if (!text.includes('data:image/')) return text
+  const isPicture = (value: unknown) => typeof value === 'string' && value.startsWith('data:image/')
+  return JSON.stringify(JSON.parse(text), (_, value: unknown) => {
+    if (Array.isArray(value)) return value.filter((entry) => !isPicture(entry))
+    return isPicture(value) ? undefined : value
+  })
+}

@@ -1,0 +1,136 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import {
+  type BarterTrade,
+  barterTradeSchema,
+  type TradeSide,
+  tradeSideSchema,
+} from '../../records/npcs/barter-trade.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { isDirectoryVisible } from '../../view/player-view.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { checkTradeLots, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
+
+const revision = z.int().min(0)
+
+/** A player's copy of a shared campaign lacks the other side's goods: only the room can tell whether an offer stands. */
+const goesAlone = 'Submit or discard your pending actions before bartering.'
+
+/** One side offers coins and goods for the other's; an answer with other goods is a counteroffer. */
+export const tradeOffer = defineCommand({
+  kind: 'trade-offer',
+  goesAlone,
+  schema: z.object({
+    tradeId: id,
+    /** The version that is answered; null for a new offer. */
+    revision: revision.nullable(),
+    actorId: id,
+    left: tradeSideSchema,
+    right: tradeSideSchema,
+    note: barterTradeSchema.shape.note,
+  }),
+  describe: () => 'Barter offer',
+  run(context, { tradeId, revision: answered, actorId, left, right, note }) {
+    const { before, draft, actor, now } = context
+    tradeSideAccount(context, actorId)
+    const earlier = findById(readWorld(before.journal.world).trades, tradeId)
+    must(
+      earlier ? earlier.status === 'pending' && earlier.revision === answered : answered === null,
+      'The offer changed or was already decided. Review it again.',
+    )
+    must(
+      left.purseId !== right.purseId && [left.purseId, right.purseId].includes(actorId),
+      'Choose two different trade participants.',
+    )
+    if (earlier) {
+      must(
+        earlier.left.purseId === left.purseId && earlier.right.purseId === right.purseId,
+        'Counteroffers must keep the same participants.',
+      )
+      must(earlier.awaitingId === actorId, 'Wait for the other participant to respond, or cancel your offer.')
+    }
+    if (actor.role === 'player') assertPlayersOffer(context, { actorId, left, right, earlier })
+    checkTradeLots(context, { left, right }, actor.role === 'player')
+    must(
+      [left, right].some(({ copper, items }) => copper > 0 || items.length > 0),
+      'Offer at least one item, property or some coins.',
+    )
+    const trade: BarterTrade = {
+      id: tradeId,
+      revision: earlier ? earlier.revision + 1 : 0,
+      left,
+      right,
+      awaitingId: actorId === left.purseId ? right.purseId : left.purseId,
+      status: 'pending',
+      note,
+      at: now,
+    }
+    draft.journal.world ??= emptyWorld()
+    const { trades } = draft.journal.world
+    const place = readWorld(before.journal.world).trades.findIndex((each) => each.id === tradeId)
+    if (place >= 0) trades.splice(place, 1)
+    trades.push(trade)
+  },
+})
+
+interface PlayersOffer {
+  actorId: string
+  left: TradeSide
+  right: TradeSide
+  earlier: BarterTrade | undefined
+}
+
+/** A player offers only the own things, to somebody they know, and asks for nothing that they couldn't have seen. */
+function assertPlayersOffer(context: CommandContext, { actorId, left, right, earlier }: PlayersOffer): void {
+  const { before, actor, options } = context
+  must(earlier || actorId === left.purseId, 'Start an offer from your own character.')
+  const [other, shown] = actorId === left.purseId ? [right, earlier?.right] : [left, earlier?.left]
+  const isNpc = findById(readWorld(before.journal.world).npcs, other.purseId) !== undefined
+  must(
+    earlier || isNpc || isDirectoryVisible(before, actor, other.purseId, options.preview),
+    'This NPC is not available for bartering at the current location.',
+  )
+  if (isNpc) return
+  const isShown = ({ holdingId, before: text }: TradeSide['items'][number]) =>
+    shown?.items.some((item) => item.holdingId === holdingId && item.before === text)
+  must(other.items.every(isShown), 'Ask the other player to add their own inventory in a counteroffer.')
+}
+
+/** An offer is accepted as it stands, declined, or taken back by either side. */
+export const tradeDecision = defineCommand({
+  kind: 'trade-decision',
+  goesAlone,
+  ringsCoins: (command) => 'decision' in command && command.decision === 'accepted',
+  schema: z.object({
+    tradeId: id,
+    revision,
+    actorId: id,
+    decision: barterTradeSchema.shape.status.exclude(['pending']),
+  }),
+  describe: ({ decision }) => `Barter offer ${decision}`,
+  run(context, { tradeId, revision: seen, actorId, decision }) {
+    const { before, draft, now } = context
+    tradeSideAccount(context, actorId)
+    const { trades } = readWorld(before.journal.world)
+    const place = trades.findIndex((each) => each.id === tradeId)
+    const trade = trades[place]
+    if (trade?.status !== 'pending' || trade.revision !== seen) refuse('This offer changed or was already decided.')
+    must([trade.left.purseId, trade.right.purseId].includes(actorId), 'Only a participant can decide this offer.')
+    must(
+      decision === 'cancelled' || trade.awaitingId === actorId,
+      'Only the recipient can accept or decline this offer.',
+    )
+    if (decision === 'accepted') settleBarterTrade(context, trade)
+    draft.journal.world?.trades.splice(place, 1, {
+      ...trade,
+      left: withoutPictures(trade.left),
+      right: withoutPictures(trade.right),
+      status: decision,
+      decidedAt: now,
+      revision: seen + 1,
+    })
+  },
+})

@@ -1,0 +1,69 @@
+import { canonicalHash, hashText } from '../../base/canonical-hash.ts'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { isRecord } from '../../base/is-record.ts'
+import { remembered } from '../../base/remembered.ts'
+import { byCodeUnit, byId } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Purse } from '../../records/characters/purse.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+
+/**
+ * What hours and days are worked out from. The DM's device and the room's server must come to the same, so nothing here
+ * tells when something was done by the clock on the wall, and nothing that one of them doesn't have.
+ */
+const parts: Record<string, (table: CampaignTable) => string> = {
+  finance({ journal }) {
+    const { downtime: _, ...agreed } = parseFinance(journal.finance)
+    return canonicalHash(agreed)
+  },
+  market: ({ journal }) => hashOf(readMarket(journal.market)),
+  estate: ({ journal }) => hashOf(readPropertyOperations(journal.propertyOperations)),
+  sessions: ({ journal }) => canonicalHash(journal.sessions.find(({ endedAt }) => endedAt === undefined)?.id),
+  blackMarketActive: ({ journal }) => canonicalHash(readWorld(journal.world).blackMarketActive),
+  characterPositions: ({ journal }) => hashOf(readWorld(journal.world).characterPositions),
+  purses: ({ purses }) => hashOfList(purses.toSorted(byId), hashOfPurse),
+  holdings: ({ holdings }) => hashOfList(holdings.toSorted(byId), hashOfHolding),
+  shops: ({ shops }) => hashOfList(shops.toSorted(byId), hashOf),
+  stock: ({ stock }) => hashOfList(stock.toSorted(byId), hashOf),
+  sheets: ({ sheets }) =>
+    hashOfList(
+      sheets.toSorted((a, b) => byCodeUnit(a.purseId, b.purseId)),
+      hashOf,
+    ),
+}
+
+const hashOf = remembered((value: object) => canonicalHash(value))
+const hashOfPurse = remembered(({ editBaseline: _, rolls: _rolls, ...purse }: Purse) => canonicalHash(purse))
+const hashOfHolding = remembered(({ pool: _, ...holding }: Holding) => canonicalHash(holding))
+
+function hashOfList<T extends object>(list: readonly T[], hash: (record: T) => string): string {
+  return hashText(list.map(hash).join())
+}
+
+/** Tells the campaign that somebody saw a preview of: a hash for each part that time is worked out from. */
+export function economyFingerprint(table: CampaignTable): string {
+  return canonicalJson(Object.fromEntries(Object.entries(parts).map(([part, hash]) => [part, hash(table)])))
+}
+
+/** The parts that differ between two fingerprints, by name. One that can't be read tells none. */
+export function changedParts(before: string, after: string): string[] {
+  const [then, now] = [readFingerprint(before), readFingerprint(after)]
+  return then && now
+    ? Object.keys({ ...then, ...now })
+        .filter((part) => then[part] !== now[part])
+        .toSorted(byCodeUnit)
+    : []
+}
+
+function readFingerprint(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
+import { mapRecordSchema } from '../../records/world/map-record.ts'
+import { turnMovement } from './map-combat.ts'
+
+const map = mapRecordSchema.parse({
+  id: 'field',
+  name: 'Field',
+  image: '/art/map.webp',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+})
+
+/** Those in capitals are the player's own; a star stands before who acts. */
+const order = (names: string, fields: object = {}) =>
+  mapCombatOrderSchema.parse({
+    mapId: 'field',
+    status: 'active',
+    round: 2,
+    entries: names.split(' ').map((name) => {
+      const label = name.replace('*', '')
+      return { tokenId: label, label, initiative: 1, active: name !== label, own: label === label.toUpperCase() }
+    }),
+    ...fields,
+  })
+
+test.each<[string, string, object, object]>([
+  ['their own turn', '*ANA orc ben', {}, { myTurn: true, next: { label: 'ANA', after: 'ben' } }],
+  ['another one’s turn', 'ANA *orc BEN', {}, { myTurn: false, next: { label: 'BEN', after: 'orc' } }],
+  ['the turn of somebody unseen', 'ANA orc BEN', {}, { myTurn: false, next: { label: 'BEN', after: 'orc' } }],
+  ['a fight with nobody else in it', '*ANA', {}, { myTurn: true }],
+  ['a fight of others', 'ben *orc', {}, { myTurn: false }],
+])('players know what comes next on %s', (_, names, fields, expected) => {
+  const { mode, combat, round, acting, ...rest } = turnMovement(map, order(names, fields))
+  expect([mode, combat, round, acting?.label]).toEqual(['auto', true, 2, /\*(\w+)/.exec(names)?.[1]])
+  expect(rest).toEqual(expected)
+})
+
+test.each([undefined, { status: 'draft' }, { status: 'concluded' }, { mapId: 'den' }])(
+  'players move freely with the order %j',
+  (fields) => {
+    expect(turnMovement(map, fields && order('ana *orc', fields))).toEqual({
+      mode: 'auto',
+      combat: false,
+      myTurn: true,
+    })
+  },
+)

@@ -1,0 +1,104 @@
+import type { Actor } from '../../records/actor.ts'
+import type { Encounter } from '../../records/encounters/encounter.ts'
+import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
+import type { MapCombatHud, MapCombatOrder } from '../../records/world/map-combat.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
+
+/** An encounter that is played on a map. */
+export interface Fight {
+  id: string
+  status: EncounterStatus
+  body: Pick<Encounter, 'round' | 'activeId' | 'combatants'>
+}
+
+/** What tells whose token is whose combatant; combatants that are made from tokens get it as their id. */
+export function tokenCombatKey({ id, kind, entityId, combatantId }: MapToken): string {
+  return (kind === 'character' ? entityId : undefined) ?? combatantId ?? id
+}
+
+export function combatStatus(status: EncounterStatus): MapCombatHud['status'] {
+  return status === 'draft' || status === 'active' ? status : 'concluded'
+}
+
+const combatOn = ({ id: mapId }: MapRecord, { status, body }: Fight) => ({
+  mapId,
+  status: combatStatus(status),
+  round: body.round,
+})
+
+/** How a fight on a map goes, as far as the party sees it. */
+export function mapCombatHud(map: MapRecord, fight: Fight): MapCombatHud {
+  const acting = map.tokens?.find(
+    (token) => token.visibility === 'party' && isActingToken(token, fight.id, fight.body.activeId),
+  )
+  return { ...combatOn(map, fight), ...(acting && { activeTokenId: acting.id }) }
+}
+
+/**
+ * The order of a fight for somebody who sees the map like this. The tokens tell who is there, by their own names: the
+ * tracker may call a combatant what players don't know yet. How somebody fares, only their player reads.
+ */
+export function mapCombatOrder(map: MapRecord, fight: Fight, viewer: Pick<Actor, 'role' | 'purseIds'>): MapCombatOrder {
+  const shown = (map.tokens ?? []).filter(({ visibility }) => visibility === 'party')
+  const entries = fight.body.combatants.flatMap(({ id, initiative, hp, maxHp }) => {
+    const token = shown.find((each) => isActingToken(each, fight.id, id))
+    if (!token) return []
+    const own = isOwnToken(token, viewer)
+    return {
+      tokenId: token.id,
+      label: token.label,
+      initiative,
+      active: id === fight.body.activeId,
+      own,
+      ...(own && { hp: Math.round(hp), maxHp: Math.round(maxHp) }),
+    }
+  })
+  return { ...combatOn(map, fight), entries }
+}
+
+type CombatEntry = MapCombatOrder['entries'][number]
+
+/** What a player may do with tokens on a map now. */
+export interface TurnMovement {
+  mode: MovementMode
+  combat: boolean
+  /** Outside of a fight it is everybody's. */
+  myTurn: boolean
+  round?: number
+  acting?: CombatEntry
+  /** The player's next own entry, and who acts right before it. */
+  next?: { label: string; after: string }
+}
+
+export function turnMovement(map: MapRecord, order: MapCombatOrder | undefined): TurnMovement {
+  const mode = mapMovementMode(map)
+  if (order?.mapId !== map.id || order.status !== 'active') return { mode, combat: false, myTurn: true }
+  const { round, entries } = order
+  const acting = entries.find(({ active }) => active)
+  const next = nextOwn(entries, acting)
+  return {
+    mode,
+    combat: true,
+    round,
+    myTurn: acting?.own === true,
+    ...(acting && { acting }),
+    ...(next && { next }),
+  }
+}
+
+/** Where nobody acts whom the player sees, the search begins with the second entry. */
+function nextOwn(entries: readonly CombatEntry[], acting: CombatEntry | undefined): TurnMovement['next'] {
+  const count = entries.length
+  if (count < 2) return undefined
+  const from = acting ? entries.indexOf(acting) : 0
+  const steps = Array.from({ length: count }, (_, step) => (from + step + 1) % count)
+  const at = steps.find((index) => entries[index]?.own)
+  return at === undefined ? undefined : { label: entries[at]?.label ?? '', after: entries.at(at - 1)?.label ?? '' }
+}
+
+/** The encounter that is played on a map, or was last. */
+export function mapEncounterId(map: MapRecord, combat: { mapId: string; encounterId: string } | undefined) {
+  return combat?.mapId === map.id ? combat.encounterId : map.encounterId
+}

@@ -1,0 +1,52 @@
+import type { Purse } from '../../records/characters/purse.ts'
+import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
+import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
+
+/** A ledger line, or an event that stands for itself. */
+export interface PlainRow {
+  id: string
+  at: number
+  kind: 'transaction' | ActivityEvent['kind']
+  summary: string
+  copper?: number
+  change?: ActivityChange | undefined
+}
+
+export type ActivityRow = PlainRow | SplitGroup | TreasurePoolRow
+
+interface Activity {
+  ledger: readonly LedgerLine[]
+  events: readonly ActivityEvent[]
+  purses: readonly Pick<Purse, 'id' | 'name'>[]
+}
+
+/**
+ * All that happened as one list, the newest first. What belongs together, such as the lines of a split or of an award,
+ * is one row; players read what concerns them or everybody.
+ */
+export function activityRows({ ledger, events, purses }: Activity, viewer: SplitViewer): ActivityRow[] {
+  const isOpen = (purseId: string | undefined) =>
+    viewer.dm || purseId === undefined || viewer.ownPurseIds.includes(purseId)
+  const splits = splitGroups(ledger, events, purses, viewer)
+  const folded = new Set(splits.flatMap(({ lines }) => lines.map(({ id }) => id)))
+  const transactions = ledger
+    .filter(({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId))
+    .map(({ id, at, summary, copper }): PlainRow => ({ id, at, kind: 'transaction', summary, copper }))
+  const told = events
+    .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
+    .filter(({ lootPool, purseId }) => lootPool !== undefined || isOpen(purseId))
+    .map(({ id, at, kind, summary, change }): PlainRow => ({
+      id,
+      at,
+      kind,
+      summary,
+      change: viewer.dm ? change : undefined,
+    }))
+  const pool = treasurePoolRows(events, purses, viewer.dm ? {} : { ownPurseIds: viewer.ownPurseIds })
+  return [...transactions, ...told, ...splits, ...pool].toSorted((a, b) => b.at - a.at)
+}
+
+/** Ids of lines and events may be the same, and a split may have the id of either. */
+export const activityKey = ({ kind, id }: ActivityRow) => `${kind} ${id}`

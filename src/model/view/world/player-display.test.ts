@@ -1,0 +1,149 @@
+import { describe, expect, test } from 'vitest'
+import { createDraft, finishDraft } from '../../base/draft.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { Combatant } from '../../records/encounters/combatant.ts'
+import { newCustomEnemy } from '../../records/encounters/combatant.ts'
+import { newLootRow } from '../../records/encounters/encounter-loot.ts'
+import { newEncounter } from '../../records/encounters/encounter.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { mapRecordSchema } from '../../records/world/map-record.ts'
+import { defaultPlayerDisplaySettings, playerDisplayFrameSchema } from '../../records/world/player-display.ts'
+import { campaign, purse } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import { randomCampaign } from '../../testing/random/random-campaign.ts'
+import type { Truth } from '../../testing/secrets/secret.ts'
+import { secrets } from '../../testing/secrets/secrets.ts'
+import { buildPlayerDisplayFrame, mayShowRollOnDisplay, type ShownEncounter } from './player-display.ts'
+
+const open = { ...defaultPlayerDisplaySettings, paused: false, grid: true }
+
+function encounter(fields: Partial<ShownEncounter['body']>, status: ShownEncounter['status'] = 'active') {
+  return { id: 'ambush', code: 'device', status, body: { ...newEncounter(), ...fields }, award: null } as ShownEncounter
+}
+
+const combatant = (id: string, fields: Partial<Combatant> = {}): Combatant => ({
+  ...newCustomEnemy(id),
+  name: `Secret ${id}`,
+  conditions: `Curse of ${id}`,
+  hp: 7,
+  ...fields,
+})
+
+test('two campaigns that differ in secrets look the same on the table’s screen', () => {
+  const withTruth = (truth: Truth): CampaignTable => {
+    const draft = createDraft(randomCampaign()) as TableDraft
+    for (const secret of secrets) secret(draft, truth)
+    return finishDraft(draft) as CampaignTable
+  }
+  const [one, other] = [
+    withTruth({ text: 'The first truth', copper: 111, extra: false }),
+    withTruth({ text: 'Another secret', copper: 99_999, extra: true }),
+  ]
+  const maps = one.journal.world?.maps ?? []
+  const frames = maps.map(({ id }) => buildPlayerDisplayFrame(one, undefined, { ...open, mapId: id }, 'device'))
+  expect(frames.filter(({ map }) => map).length).toBeGreaterThan(1)
+  for (const [index, frame] of frames.entries()) {
+    const settings = { ...open, mapId: maps[index]?.id ?? '' }
+    expect(buildPlayerDisplayFrame(other, undefined, settings, 'device')).toEqual(frame)
+  }
+})
+
+describe('a fight', () => {
+  const grid = mapGridSchema.parse({ columns: 9, rows: 9 })
+  const base = { label: 'Shape', row: 1, visibility: 'party' as const }
+  const creature = (id: string, column: number) => ({
+    ...base,
+    id: `token-${id}`,
+    kind: 'creature' as const,
+    encounterId: 'ambush',
+    combatantId: id,
+    column,
+  })
+
+  test('shows only who was revealed, and of them only what was chosen', () => {
+    const chance = new Chance(7)
+    for (let round = 0; round < 60; round += 1) {
+      const ids = Array.from({ length: 1 + chance.below(8) }, (_, index) => `c${index}x`)
+      const revealed = chance.some(ids, ids.length)
+      const [showHp, showConditions] = [chance.below(2) === 1, chance.below(2) === 1]
+      const tokens = ids.map((id, column) => creature(id, column))
+      const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true }
+      const map = mapRecordSchema.parse({ ...field, anchors: [], markers: [], grid, tokens })
+      const table = campaign({ journal: { world: { maps: [map] } } } as never)
+      const fight = encounter({ combatants: ids.map((id) => combatant(id)), activeId: chance.pick(ids) ?? '' })
+      const settings = {
+        ...open,
+        mapId: 'field',
+        encounterId: 'ambush',
+        combatantIds: revealed,
+        showHp,
+        showConditions,
+      }
+      const frame = buildPlayerDisplayFrame(table, fight, settings, 'device')
+      expect(playerDisplayFrameSchema.parse(frame)).toEqual(frame)
+      const text = JSON.stringify(frame)
+      for (const id of ids) expect(text.includes(`Secret ${id}`)).toBe(revealed.includes(id))
+      expect(frame.map?.tokens).toHaveLength(revealed.length)
+      expect(text.includes('Curse')).toBe(showConditions && revealed.length > 0)
+      expect(
+        frame.encounter?.combatants.every(({ hp, maxHp }) => (showHp ? hp === 7 : hp === null && maxHp === null)),
+      ).toBe(true)
+      // Another campaign's fight tells nothing, neither does a blanked screen.
+      expect(buildPlayerDisplayFrame(table, fight, settings, 'ROOM1').encounter).toBeNull()
+      expect(
+        JSON.stringify(buildPlayerDisplayFrame(table, fight, { ...settings, paused: true }, 'device')),
+      ).not.toMatch(/Secret|Field/)
+    }
+  })
+
+  test('tells of its loot by the names that players know, however long they are', () => {
+    const loot = [
+      { ...newLootRow('a'), name: 'Blade of Doom', unidentified: { name: 'An old blade '.repeat(12).trim() } },
+      { ...newLootRow('b'), name: 'Rope', quantity: 2 },
+    ]
+    const award = { receiptId: 'r1', at: 5 }
+    const given = { ...encounter({ loot }, 'awarded'), award }
+    const settings = { ...open, encounterId: 'ambush', showLoot: true }
+    const frame = buildPlayerDisplayFrame(campaign({}), given, settings, 'device')
+    expect(playerDisplayFrameSchema.safeParse(frame).error).toBeUndefined()
+    expect(frame.loot?.items.map(({ quantity }) => quantity)).toEqual([1, 2])
+    expect(JSON.stringify(frame)).not.toContain('Doom')
+    expect(buildPlayerDisplayFrame(campaign({}), encounter({ loot }), settings, 'device').loot).toBeNull()
+  })
+})
+
+test('the screen throws the dice of those whom everybody knows', () => {
+  const place = { inParty: true, locationId: null, visible: true, sheetVisible: true }
+  const downtime = {
+    id: 'd',
+    name: 'Study',
+    startedMinute: 0,
+    finishMinute: 9,
+    returnInParty: true,
+    returnLocationId: null,
+  }
+  const table = campaign({
+    purses: [
+      purse({ id: 'ana', profileId: 'p-ana' }),
+      purse({ id: 'away' }),
+      purse({ id: 'hidden' }),
+      purse({ id: 'studying' }),
+      purse({ id: 'guide', control: 'npc' }),
+      purse({ id: 'fund', kind: 'party' }),
+    ],
+    journal: {
+      world: {
+        characterPositions: [
+          { ...place, purseId: 'away', inParty: false },
+          { ...place, purseId: 'hidden', visible: false },
+          { ...place, purseId: 'studying', downtime },
+          { ...place, purseId: 'guide', sheetVisible: false },
+        ],
+      },
+    } as never,
+  })
+  const shown = ['ana', 'p-ana', 'away', 'hidden', 'studying', 'guide', 'fund', '', 'gone'].filter((id) =>
+    mayShowRollOnDisplay(table, id),
+  )
+  expect(shown).toEqual(['ana', 'p-ana'])
+})

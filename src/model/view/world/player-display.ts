@@ -1,0 +1,123 @@
+import { findById } from '../../base/index-of-id.ts'
+import { cutText } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
+import type { PlayerDisplayFrame, PlayerDisplaySettings } from '../../records/world/player-display.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
+import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
+import { playerMapView } from './player-map-view.ts'
+
+/** An encounter as the DM's device has it, wherever it is kept. */
+export type ShownEncounter = Pick<DeviceEncounter, 'id' | 'status' | 'award' | 'body'> & { code: string }
+
+/** Nobody's own view: what the party sees together. */
+const party = { id: '', role: 'player', purseIds: [] } as const
+
+/** A map as the whole party sees it, if players may open it at all. */
+export function partyMapView(table: CampaignTable, mapId: string): MapRecord | undefined {
+  const map = findById(readWorld(table.journal.world).maps, mapId)
+  return map?.visible ? playerMapView(table, map, party, true) : undefined
+}
+
+/** What the display at the table shows. While it is blanked, nothing of the campaign leaves the DM's window. */
+export function buildPlayerDisplayFrame(
+  table: CampaignTable,
+  loaded: ShownEncounter | undefined,
+  settings: PlayerDisplaySettings,
+  code: string,
+): PlayerDisplayFrame {
+  const { paused, rotation, zoom, panX, panY, tilePixels } = settings
+  const camera = { rotation, zoom, panX, panY, tilePixels }
+  if (paused) return { version: 1, paused, camera, map: null, encounter: null, loot: null }
+  const encounter = loaded?.id === settings.encounterId && loaded.code === code ? loaded : undefined
+  return {
+    version: 1,
+    paused,
+    camera,
+    map: shownMap(table, encounter, settings),
+    encounter: encounter ? shownEncounter(encounter, settings) : null,
+    loot: encounter && settings.showLoot ? shownLoot(encounter) : null,
+  }
+}
+
+function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, settings: PlayerDisplaySettings) {
+  const map = partyMapView(table, settings.mapId)
+  if (!map) return null
+  const { grid, markers, tokens = [] } = map
+  const isShown = ({ kind, entityId, encounterId, combatantId, column, row, visibility }: MapToken): boolean => {
+    if (visibility !== 'party' || !grid || column >= grid.columns || row >= grid.rows) return false
+    if (kind === 'character') {
+      const purse = findById(table.purses, entityId ?? '')
+      return purse !== undefined && isCharacterVisible(table, purse)
+    }
+    if (kind !== 'creature') return true
+    return encounter?.id === encounterId && settings.combatantIds.includes(combatantId ?? '')
+  }
+  return {
+    name: cutText(map.name, 160),
+    image: map.image,
+    grid: grid ?? null,
+    showGrid: settings.grid,
+    markers: markers
+      .filter(({ visibility }) => visibility === 'party')
+      .map(({ x, y, label }) => ({ x, y, label: cutText(label, 160) })),
+    tokens:
+      settings.tokens && grid
+        ? tokens.filter(isShown).map((token) => ({
+            ...tokenImagePoint(grid, token),
+            label: cutText(token.label, 160),
+            active: encounter !== undefined && isActing(encounter, token),
+          }))
+        : [],
+  }
+}
+
+/** A character fights under its own id, everybody else under the combatant's. */
+function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, combatantId }: MapToken): boolean {
+  if (body.activeId === '') return false
+  if (kind === 'character' && entityId === body.activeId) return true
+  return encounterId === id && combatantId === body.activeId
+}
+
+function shownEncounter({ body, status }: ShownEncounter, settings: PlayerDisplaySettings) {
+  const { combatantIds, showHp, showConditions } = settings
+  return {
+    round: body.round,
+    status,
+    combatants: body.combatants
+      .filter(({ id }) => combatantIds.includes(id))
+      .map(({ id, name, initiative, hp, maxHp, conditions }) => ({
+        name,
+        initiative,
+        active: id === body.activeId,
+        hp: showHp ? hp : null,
+        maxHp: showHp ? maxHp : null,
+        conditions: showConditions ? conditions : '',
+      })),
+  }
+}
+
+function shownLoot(encounter: ShownEncounter) {
+  const note = encounterLootJournalNote(encounter)
+  if (!note) return null
+  const items = encounter.body.loot.map(({ name, unidentified, quantity }) => ({
+    name: cutText(unidentified?.name ?? name, 120),
+    quantity,
+  }))
+  return { receiptId: note.receiptId, text: note.text, items }
+}
+
+/** Whether the table's display may show what somebody rolled: a character of the party that everybody knows of. */
+export function mayShowRollOnDisplay(table: CampaignTable, characterId: string): boolean {
+  if (characterId === '') return false
+  const purse = findById(table.purses, characterId) ?? table.purses.find(({ profileId }) => profileId === characterId)
+  if (purse?.kind !== 'character') return false
+  const { visible, inParty, downtime, sheetVisible } = characterPlacement(table, purse)
+  if (!visible || !inParty || downtime) return false
+  if (findById(readWorld(table.journal.world).npcs, purse.id)?.visible === false) return false
+  return !isNpcCharacter(table, purse) || sheetVisible
+}

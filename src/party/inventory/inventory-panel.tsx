@@ -1,0 +1,120 @@
+import { useMemo, useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { unknownValueLabel, valueShown } from '#model/rules/items/shown-holding.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { propertyAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { ChipButton } from '#ui/controls/chips.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { LedgerArt } from '../ledger-art.tsx'
+import { useInventoryCategory } from './use-inventory-category.ts'
+import './inventory.css'
+
+/** What somebody has, to look through. The party's screen has the list with which things are done. */
+export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
+  const { categoryOf } = useInventoryCategory()
+  const [search, setSearch] = useState('')
+  const [chosen, setChosen] = useState('')
+  const categories = useMemo(() => [...new Set(holdings.map(categoryOf))], [holdings, categoryOf])
+  // What was given away may have been the last of its kind.
+  const category = categories.includes(chosen) ? chosen : ''
+  const text = search.trim().toLowerCase()
+  const shown = holdings.filter(
+    (holding) =>
+      (!category || categoryOf(holding) === category) &&
+      `${holding.name} ${holding.notes}`.toLowerCase().includes(text),
+  )
+  const units = holdings.reduce((sum, { quantity }) => sum + quantity, 0)
+  return (
+    <section aria-labelledby="inventory" className="inventory">
+      <div className="section-head">
+        <h2 className="heading" id="inventory">
+          Inventory
+        </h2>
+        <p className="small hint">
+          {units} units · {holdings.length} entries
+        </p>
+      </div>
+      <FilterLine
+        search={
+          <SearchField
+            label="Find inventory item"
+            placeholder="Find an item…"
+            value={search}
+            onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+          />
+        }
+      >
+        {['', ...categories].map((name) => (
+          <ChipButton key={name} pressed={name === category} onClick={() => setChosen(name)}>
+            {name && <FantasyIcon entry={{ name, category: name }} categoryOnly size={22} />}
+            {name || 'All'}
+          </ChipButton>
+        ))}
+      </FilterLine>
+      {shown.length === 0 ? (
+        <p className="hint py-4">No matching holdings.</p>
+      ) : (
+        <>
+          <p aria-hidden className="small hint text-right">
+            total value
+          </p>
+          <LongList items={shown} keyOf={({ id }) => id} rowHeight={56} label="Goods">
+            {(holding) => <GoodsRow holding={holding} category={categoryOf(holding)} />}
+          </LongList>
+        </>
+      )}
+    </section>
+  )
+}
+
+function GoodsRow({ holding, category }: { holding: Holding; category: string }) {
+  const isDm = useSeat().role === 'dm'
+  const { name, quantity, unitCopper, notes, reservedFor } = holding
+  return (
+    <div className="goods-row">
+      <LedgerArt holding={holding} />
+      <div className="min-w-0">
+        <p className="font-semibold">{name}</p>
+        <p className="small hint">
+          {category} · ×{quantity}
+        </p>
+        {notes && <p className="small hint line-clamp-2">{notes}</p>}
+        <Custody holding={holding} />
+        {reservedFor && <p className="small hint">Reserved for approved property work</p>}
+      </div>
+      {valueShown(holding, isDm) ? (
+        <span>
+          <Worth copper={quantity * unitCopper} />
+          <span className="read-aloud"> total value</span>
+        </span>
+      ) : (
+        <span className="small hint">{unknownValueLabel}</span>
+      )}
+    </div>
+  )
+}
+
+function Custody({ holding: { custody } }: { holding: Holding }) {
+  const { hasScreen } = useShellSlots()
+  if (!custody) return null
+  const property = `/features/properties#${propertyAnchorId(custody.propertyId)}`
+  return (
+    <p className="small hint">
+      {custody.kind === 'transit' ? 'Delivery in transit' : 'Stored at property'}
+      {hasScreen(property) && (
+        <>
+          {' · '}
+          <AppLink href={property} className="link">
+            View property
+          </AppLink>
+        </>
+      )}
+    </p>
+  )
+}

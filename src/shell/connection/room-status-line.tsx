@@ -1,0 +1,16 @@
+import { useSyncExternalStore } from 'react'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+import { roomStatusLines } from '#rooms/status/room-status.ts'
+
+/** Whose turn it is, or why nobody plays; nothing while everybody may act. */
+export function RoomStatusLine() {
+  const room = useRoomState()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const { joined, live, viewOnly, lastSync } = room
+  if (!joined || (live && !viewOnly)) return null
+  const { room: place, play, turn } = roomStatusLines(room, { online: isOnline })
+  const isSure = isOnline && lastSync > 0
+  const pause = isSure ? `${play}. The DM can prepare and resume play in Multiplayer.` : play
+  return <p className="small hint">{viewOnly ? pause : turn || `${place} · ${play}`}</p>
+}

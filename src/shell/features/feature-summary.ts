@@ -1,0 +1,67 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Quest } from '#model/records/quests/quest.ts'
+import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
+import { campaignQuests, isQuestShared } from '#model/rules/quests/quest-lists.ts'
+import { financialRequests } from '#model/rules/review/review-queue.ts'
+import type { FeatureId } from '../links/feature-registry.ts'
+
+type Viewer = Pick<Actor, 'role' | 'purseIds'>
+
+/** What there is in a feature, in a few words. */
+const figures: Partial<Record<FeatureId, (table: CampaignTable, viewer: Viewer) => string>> = {
+  journal: ({ journal }, viewer) => {
+    const count = visibleJournalEntries(journal.entries ?? [], viewer).length
+    return `${count} visible ${count === 1 ? 'entry' : 'entries'}`
+  },
+  // The DM's drafts aren't in play; players have none.
+  quests: (table, { role }) => {
+    const isInPlay = (quest: Quest) => role === 'player' || isQuestShared(quest)
+    const active = campaignQuests(table).filter((quest) => quest.status === 'active' && !quest.archived)
+    return countOf(active.filter(isInPlay).length, 'active quest')
+  },
+  downtime: ({ journal }) => {
+    const { day, downtime } = parseFinance(journal.finance)
+    const isPending = downtime.some(({ status }) => status === 'pending')
+    return `Campaign day ${day} · ${isPending ? 'Approval pending' : 'No pending settlement'}`
+  },
+  bank: (table) => countOf(financialRequests(table).length, 'pending financial request'),
+  properties: ({ holdings }, { role, purseIds }) => {
+    const owned = holdings.filter(
+      ({ kind, quantity, purseId }) =>
+        kind === 'property' && quantity > 0 && (role === 'dm' || purseIds.includes(purseId)),
+    )
+    return owned.length === 1 ? '1 owned property' : `${owned.length} owned properties`
+  },
+  finances: ({ journal }) => {
+    const debts = parseFinance(journal.finance).loans.map(({ principal, interest }) => principal + interest)
+    return `Outstanding debt ${formatCopper(debts.reduce((sum, debt) => sum + debt, 0))}`
+  },
+}
+
+/** What a feature is for, where it has no figures. */
+const purposes: Partial<Record<FeatureId, string>> = {
+  economy: 'Regional trade goods & seasonal supply and demand',
+  npcs: 'Location encounters & NPC conversations',
+  trading: 'Reviewed offers & property deeds',
+  time: 'Advance the session clock & award rests',
+  financial: 'Economic settings & recurring agreements',
+  reports: 'Sessions, activity & financial analysis',
+  review: 'Financial requests & character imports',
+  factions: 'Renown, Favor and faction prices',
+  shops: 'Shop availability & restocking',
+  music: 'Device playlists, playback & audio credits',
+  visibility: 'Every player-visibility setting, hidden counts & preview',
+}
+
+export function featureSummary(id: FeatureId, table: CampaignTable, viewer: Viewer): string {
+  return figures[id]?.(table, viewer) ?? purposes[id] ?? ''
+}
+
+/** The figures of several features in one line; empty where none of them has any. */
+export function featureFigures(ids: readonly FeatureId[], table: CampaignTable, viewer: Viewer): string {
+  return ids.flatMap((id) => figures[id]?.(table, viewer) ?? []).join(' · ')
+}

@@ -1,0 +1,51 @@
+import { clsx } from 'clsx'
+import type { ReactNode } from 'react'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
+import { formatMoment } from './format-moment.ts'
+import './activity-line.css'
+
+interface ActivityBookProps {
+  /** The greatest amount of money in it: all columns get room for that. */
+  greatest?: number
+  children: ReactNode
+}
+
+/** Around a list of activity lines: a page of the cash book. */
+export function ActivityBook({ greatest = 0, children }: ActivityBookProps) {
+  return (
+    <div className="activity" style={columnsFor(greatest)}>
+      {children}
+    </div>
+  )
+}
+
+/** Money that came or went, in the columns of the book; null leaves them empty. */
+export function ActivityAmount({ copper }: { copper: number | null }) {
+  if (copper === null) return <span className="cash cash--ruled is-empty" aria-hidden />
+  return <Worth copper={copper} ruled className={clsx(copper > 0 && 'gain')} {...(copper > 0 && { sign: '+' })} />
+}
+
+interface ActivityLineProps {
+  summary: ReactNode
+  at: number
+  /** Money that came or went; absent in books without money. */
+  copper?: number | null
+  /** Follows the time. */
+  kind?: ReactNode
+  children?: ReactNode
+}
+
+/** Something that happened, with what it brought or cost. */
+export function ActivityLine({ summary, at, copper, kind, children }: ActivityLineProps) {
+  return (
+    <div className="activity-line">
+      <p className="activity-what">{summary}</p>
+      {copper !== undefined && <ActivityAmount copper={copper} />}
+      <p className="activity-when">
+        {formatMoment(at)}
+        {kind && <> · {kind}</>}
+      </p>
+      {children && <div className="activity-more">{children}</div>}
+    </div>
+  )
+}

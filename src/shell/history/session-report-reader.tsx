@@ -1,0 +1,171 @@
+import { useMemo, useState } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import type { ArchiveReading, ArchiveViewer } from '#model/view/history/archive-reading.ts'
+import { useArchiveReadBy } from '#ledger/archives/use-archives.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { ActivityBook, ActivityLine } from './activity-line.tsx'
+import { ArchivedSessionLoader } from './archived-session-loader.tsx'
+import { formatMoment } from './format-moment.ts'
+
+interface SessionReportReaderProps {
+  report: CampaignReport
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  /** Who reads it; absent: it is read whole. */
+  seat?: ArchiveViewer
+  /** Replaces the reader's own download. */
+  onDownload?: () => void
+  /** A download is under way. */
+  exporting?: boolean
+}
+
+/** The campaign as an ended session left it, to read and to keep. */
+export function SessionReportReader(props: SessionReportReaderProps) {
+  const { report, open, onOpenChange } = props
+  return (
+    <ThemedDialog open={open} onOpenChange={onOpenChange} title={report.name}>
+      <Report {...props} />
+    </ThemedDialog>
+  )
+}
+
+function Report({ report, onOpenChange, seat, onDownload, exporting = false }: SessionReportReaderProps) {
+  const reading = useArchiveReadBy(report, seat)
+  const [box, setBox] = useState<HTMLElement | null>(null)
+  function download() {
+    if (onDownload) onDownload()
+    else if (reading?.available) void downloadSessionReport(report, reading.snapshot)
+  }
+  return (
+    <ScrollBoxContext value={box}>
+      <section
+        ref={(region) => setBox(region?.closest<HTMLElement>('.modal-body') ?? null)}
+        aria-label="Session report reader"
+        className="grid gap-4"
+      >
+        <div className="small hint">
+          <p>{formatMoment(report.at)}</p>
+          <p>This is a saved record. Reading it does not restore a campaign or change play.</p>
+        </div>
+        <Content report={report} reading={reading} />
+      </section>
+      <DialogFoot>
+        <Button variant="secondary" disabled={!reading?.available || exporting} onClick={download}>
+          Download session report
+        </Button>
+        <Button onClick={() => onOpenChange(false)}>Return to previous view</Button>
+      </DialogFoot>
+    </ScrollBoxContext>
+  )
+}
+
+export function downloadSessionReport({ id }: Pick<CampaignReport, 'id'>, snapshot: CampaignTable): Promise<boolean> {
+  return downloadJson(`coinreckoner-session-${id}.json`, snapshot)
+}
+
+function Content({ report, reading }: { report: CampaignReport; reading: ArchiveReading | undefined }) {
+  if (!reading) return <p role="status">Reading the session’s records…</p>
+  if (reading.available) return <Records table={reading.snapshot} />
+  if (reading.deferred) return <ArchivedSessionLoader id={report.id} name={report.name} />
+  return <ErrorLine>{reading.error}</ErrorLine>
+}
+
+function Records({ table }: { table: CampaignTable }) {
+  const { ledger, notes } = table
+  const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
+  const sections = useMemo(() => recordSections(table), [table])
+  return (
+    <>
+      <section>
+        <h3 className="subheading">Financial activity · {ledger.length} records</h3>
+        <p className="small hint">
+          Original transactions and transfers are preserved. A transfer is not newly earned wealth.
+        </p>
+        {ledger.length === 0 && <p className="py-2">No financial activity recorded.</p>}
+        {ledger.length > 0 && (
+          <ActivityBook greatest={greatest}>
+            <LongList items={ledger} keyOf={({ id }) => id} rowHeight={58} label="Financial activity">
+              {({ summary, copper, at }) => <ActivityLine summary={summary} copper={copper} at={at} />}
+            </LongList>
+          </ActivityBook>
+        )}
+      </section>
+      <section>
+        <h3 className="subheading">Authorized messages · {notes.length}</h3>
+        {notes.length === 0 && <p className="py-2">No messages available in this record.</p>}
+        <LongList items={notes} keyOf={({ id }) => id} rowHeight={61} label="Authorized messages">
+          {(note) => <Message note={note} table={table} />}
+        </LongList>
+      </section>
+      <section aria-label="All records">
+        {sections.map(([label, records]) => (
+          <RecordFold key={label} label={label} records={records} />
+        ))}
+      </section>
+    </>
+  )
+}
+
+function Message({ note: { from, to, purseId, at, text }, table }: { note: ChatNote; table: CampaignTable }) {
+  const sender = from === 'dm' ? 'Dungeon master' : (table.purses.find(({ id }) => id === purseId)?.name ?? 'Player')
+  return (
+    <div className="activity-line">
+      <p className="activity-when">
+        {sender} · {to === 'party' ? 'Party' : 'Private'} · {formatMoment(at)}
+      </p>
+      <p className="whitespace-pre-line">{text}</p>
+    </div>
+  )
+}
+
+/** Everything that the campaign held, for whoever looks for one thing. */
+function recordSections({ journal, ...table }: CampaignTable): [label: string, records: readonly unknown[]][] {
+  return [
+    ['Accounts and character sheets', table.purses],
+    ['Inventory and properties', table.holdings],
+    ['Imported character sheets', table.sheets],
+    ['Shops', table.shops],
+    ['Shop stock', table.stock],
+    ['Property listings', table.listings],
+    ['Loan applications', table.loans],
+    ['Financial agreements and downtime', journal.finance ? [journal.finance] : []],
+    ['Character edit reports', journal.editReports ?? []],
+    ['Management and session events', journal.events],
+    ['Journal entries', journal.entries ?? []],
+    ['Nested saved reports', journal.reports ?? []],
+    ['Payment requests', journal.requests],
+    ['Named session records', journal.sessions],
+    ['Shared handouts', table.handouts],
+    ['Campaign settings', [table.realm]],
+  ]
+}
+
+function RecordFold({ label, records }: { label: string; records: readonly unknown[] }) {
+  const [isOpen, setOpen] = useState(false)
+  const rows = useMemo(() => records.map((record, place) => ({ record, place: String(place) })), [records])
+  return (
+    <Disclosure summary={`${label} · ${records.length}`} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+      {isOpen && records.length === 0 && <p>No records.</p>}
+      {isOpen && (
+        <LongList items={rows} keyOf={({ place }) => place} rowHeight={300} label={label}>
+          {({ record }) => <pre className="small overflow-x-auto py-2">{recordText(record)}</pre>}
+        </LongList>
+      )}
+    </Disclosure>
+  )
+}
+
+/** Nobody reads a picture's letters, and a browser needs seconds to lay them out. */
+function recordText(record: unknown): string {
+  const shorten = (_name: string, value: unknown) =>
+    typeof value === 'string' && value.length > 20_000 ? `${value.slice(0, 100)}… (${value.length} characters)` : value
+  return JSON.stringify(record, shorten, 2)
+}

@@ -1,0 +1,63 @@
+import { type SubmitEvent, useState } from 'react'
+import { wholeNumberIn } from '#model/base/text.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+interface DowntimeQuestionProps {
+  /** The days of the last time. */
+  usual: number
+  isBusy: boolean
+  error: string
+  returnFocus: string
+  onAnswer: (days: number) => void
+  onClose: () => void
+}
+
+/** Asks how long the party rested, before an evening begins. */
+export function DowntimeQuestion(props: DowntimeQuestionProps) {
+  const { usual, isBusy, error, returnFocus, onAnswer, onClose } = props
+  const [text, setText] = useState(`${usual}`)
+  const days = wholeNumberIn(text, 0, 3650)
+  const answer = (event: SubmitEvent) => {
+    event.preventDefault()
+    // A dialog's events also reach the form that opened it.
+    event.stopPropagation()
+    if (days !== undefined) onAnswer(days)
+  }
+  return (
+    <ThemedDialog
+      open
+      onOpenChange={onClose}
+      title="Set downtime before this session"
+      returnFocus={returnFocus}
+      data-themed-dialog="downtime"
+    >
+      <form className="grid gap-4" noValidate onSubmit={answer}>
+        <p>
+          How many in-game days passed? Choose 0 to continue without downtime and turn off future reminders. You can
+          change this in Campaign finances &amp; downtime.
+        </p>
+        <FormField label="Downtime days">
+          <TextInput
+            type="number"
+            inputMode="numeric"
+            min={0}
+            max={3650}
+            value={text}
+            aria-invalid={days === undefined}
+            onChange={({ currentTarget }) => setText(currentTarget.value)}
+          />
+        </FormField>
+        <ErrorLine>{error}</ErrorLine>
+        <DialogFoot>
+          <Button type="submit" disabled={isBusy || days === undefined}>
+            {days === 0 ? 'Use 0 days & start session' : 'Preview downtime calculations'}
+          </Button>
+        </DialogFoot>
+      </form>
+    </ThemedDialog>
+  )
+}

@@ -1,0 +1,32 @@
+import { lazy, Suspense, useState } from 'react'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { Button } from '#ui/controls/button.tsx'
+
+/** It needs the rules by which campaigns are cut to what a player may see. */
+export const SessionRecapDialog = lazy(async () => ({
+  default: (await import('./session-recap-dialog.tsx')).SessionRecapDialog,
+}))
+
+interface RecapButtonProps {
+  session: PlaySession
+  /** What the session left behind when it ended. */
+  archived?: CampaignReport | undefined
+}
+
+/** Leads to what happened in an evening of play. */
+export function RecapButton({ session, archived }: RecapButtonProps) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="secondary" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+        Recap
+      </Button>
+      {isOpen && (
+        <Suspense>
+          <SessionRecapDialog session={session} archived={archived} onClose={() => setOpen(false)} />
+        </Suspense>
+      )}
+    </>
+  )
+}

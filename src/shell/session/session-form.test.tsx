@@ -1,0 +1,127 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
+import type { ZoneRequest } from '#model/records/party/zone-request.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { SessionForm } from './session-form.tsx'
+
+beforeEach(emptyDevice)
+
+const rent: FinanceRule = {
+  id: 'room',
+  name: 'A room',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 4000,
+  periodDays: 1,
+  holdingId: '',
+  active: true,
+  carryDays: 0,
+  arrears: 0,
+}
+
+async function open(journal: Partial<Journal> = {}) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ purses: [purse(), purse({ id: 'ben', name: 'Ben' })], journal }))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: SessionForm })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const journal = async () => (await readCampaign()).journal
+const sessions = async () => (await journal()).sessions.map(({ name }) => name)
+
+test('an evening begins without downtime once that is said, and asks no more', async () => {
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(1_700_000_000_000)
+  onTestFinished(() => clock.mockRestore())
+  await open()
+  await press('Start session')
+  await press('Use 0 days & start session')
+  await waitFor(async () => expect(await sessions()).toEqual(['Session 1']))
+  await screen.findByRole('button', { name: 'End recorded session' })
+  // A double press would end what it began.
+  await press('End & start next')
+  expect(await sessions()).toEqual(['Session 1'])
+  clock.mockReturnValue(1_700_000_001_000)
+  await press('End & start next')
+  await waitFor(async () => expect(await sessions()).toEqual(['Session 1', 'Session 2']))
+})
+
+test('days before an evening pass as they were reviewed, or are worked out again', async () => {
+  await open({
+    finance: {
+      day: 0,
+      loans: [],
+      downtime: [],
+      rules: [rent],
+    },
+  })
+  const name = await screen.findByLabelText('Name of the next session')
+  await userEvent.clear(name)
+  await userEvent.type(name, 'x'.repeat(100))
+  await press('Start session')
+  await userEvent.clear(await screen.findByLabelText('Downtime days'))
+  await userEvent.type(screen.getByLabelText('Downtime days'), '3')
+  await press('Preview downtime calculations')
+  await screen.findByText('3 periods · Payment 100 gp')
+  expect(screen.getAllByText(/Unpaid/).map(({ textContent }) => textContent)).toContain(' · Unpaid 20 gp')
+  expect((await journal()).finance?.downtime[0]?.name).toBe(`Before ${'x'.repeat(93)}`)
+
+  const start = screen.getByRole('button', { name: 'Approve downtime & start session' })
+  expect(start.hasAttribute('disabled')).toBe(true)
+  await changeCampaign((table) => ({ ...table, purses: [purse({ copper: 500_000 })] }))
+  await act(showNewest)
+  await userEvent.click(screen.getByLabelText('I approve the downtime plan.'))
+  await userEvent.click(start)
+  await screen.findByText(/Recalculate downtime before approving/)
+  await press('Recalculate downtime')
+  await screen.findByText('3 periods · Payment 120 gp')
+  await userEvent.click(screen.getByLabelText('I approve the downtime plan.'))
+  await userEvent.click(start)
+  await waitFor(async () => expect(await sessions()).toEqual(['x'.repeat(100)]))
+  expect((await journal()).finance).toMatchObject({ day: 3, rules: [{ arrears: 0 }] })
+})
+
+test('the end of an evening decides who leaves the party', async () => {
+  const request = (id: string, fields: Partial<ZoneRequest>): ZoneRequest => ({
+    id,
+    seatId: id,
+    purseId: id,
+    fromMapId: null,
+    toMapId: 'gone',
+    at: { column: 0, row: 0 },
+    fromZone: 'loc:a',
+    toZone: 'loc:b',
+    mode: 'session-end',
+    status: 'open',
+    createdAt: 1,
+    ...fields,
+  })
+  await open({
+    sessions: [{ id: 's', name: 'The ferry', startedAt: 1 }],
+    world: {
+      ...readWorld(undefined),
+      zoneRequests: [
+        request('ana', {}),
+        request('ben', { mode: 'vote' }),
+        request('late', { mode: 'vote', deadline: 9 }),
+      ],
+    },
+  })
+  await screen.findByText('2 party-split requests for the session’s end')
+  await userEvent.click(screen.getByLabelText(/^Apply: Ben/))
+  await press('End recorded session')
+  await waitFor(async () => expect((await journal()).sessions[0]?.endedAt).toBeGreaterThan(1))
+  const { world } = await journal()
+  // There is no such place any more, which ends what was approved.
+  expect(world?.zoneRequests?.map(({ status }) => status)).toEqual(['cancelled', 'rejected', 'open'])
+})

@@ -1,0 +1,231 @@
+import { lazy, type SubmitEvent, Suspense, useEffect, useMemo, useState } from 'react'
+import { confirmDiscard } from '#platform/dialogs.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { playerView } from '#model/view/player-view.ts'
+import { nothingRecordedText, recapEntryId, recapText, recapTitle } from '#model/view/recap/recap-text.ts'
+import { buildRecapSafely, buildSessionRecap, type SessionRecap } from '#model/view/recap/session-recap.ts'
+import { useArchivedReport } from '#ledger/archives/use-archives.ts'
+import { reportCommand } from '#ledger/run.ts'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { loadArchivedReport } from '#rooms/history/load-history.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useDraftGuard } from '../drafts/use-draft-guard.ts'
+import { useShellSlots } from '../frame/shell-slots.ts'
+import { formatMoment } from '../history/format-moment.ts'
+import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
+import { AppLink } from '../links/app-link.tsx'
+import { journalEntryHref } from '../links/journal-anchors.ts'
+import './session.css'
+
+/** Only a room keeps earlier entries for itself. */
+const LedgerCoverageNote = lazy(async () => ({
+  default: (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
+}))
+
+/** What the DM wrote in place of the computed draft. */
+interface Edited {
+  title?: string
+  text?: string
+}
+
+interface SessionRecapDialogProps {
+  session: PlaySession
+  archived?: CampaignReport | undefined
+  onClose: () => void
+  /** Selects what gets the focus afterwards, in place of what opened the dialog. */
+  returnFocus?: string
+}
+
+/** What happened in an evening of play, as whoever reads it may know it; the DM shares it with the party. */
+export function SessionRecapDialog({ session, archived, onClose, returnFocus }: SessionRecapDialogProps) {
+  const { role } = useSeat()
+  const [edited, setEdited] = useState<Edited>({})
+  const shared = useSharedRecap(session)
+  const isEdited = !shared && (edited.title !== undefined || edited.text !== undefined)
+  useDraftGuard(isEdited, 'session recap')
+  const close = async () => {
+    if (!isEdited || (await confirmDiscard(['session recap']))) onClose()
+  }
+  const parts = { session, edited, onEdit: setEdited, onLeave: onClose }
+  return (
+    <ThemedDialog
+      open
+      onOpenChange={() => void close()}
+      title={`Recap · ${session.name}`}
+      {...(returnFocus && { returnFocus })}
+    >
+      <p className="small hint">
+        Worked out from this session’s ledger and activity{role === 'player' && ' that you can see'}. It is not stored.
+      </p>
+      {archived ? <ArchivedRecap {...parts} archived={archived} /> : <LiveRecap {...parts} />}
+    </ThemedDialog>
+  )
+}
+
+const useSharedRecap = ({ id }: PlaySession) =>
+  useLedgerValue(({ journal }) => findById(journal.entries ?? [], recapEntryId(id)))
+
+interface RecapProps {
+  session: PlaySession
+  edited: Edited
+  onEdit: (next: Edited) => void
+  onLeave: () => void
+}
+
+function ArchivedRecap({ archived, ...props }: RecapProps & { archived: CampaignReport }) {
+  const reading = useArchivedReport(archived)
+  if (!reading) return <p role="status">Reading the session’s records…</p>
+  if (reading.available) return <Recap {...props} source={reading.snapshot} />
+  if (reading.deferred) return <OnlineSession {...archived} />
+  return <ErrorLine>{reading.error}</ErrorLine>
+}
+
+/** Whoever asks for the recap wants its records: they load at once, and there is a button in case that fails. */
+function OnlineSession({ id, name }: Pick<CampaignReport, 'id' | 'name'>) {
+  useEffect(() => void loadArchivedReport(id).catch(() => undefined), [id])
+  return <ArchivedSessionLoader id={id} name={name} />
+}
+
+/** Of an evening that goes on, or whose records are still in the campaign. */
+function LiveRecap(props: RecapProps) {
+  const table = useLedgerValue((whole) => whole)
+  const viewer = useViewerIdentity(useSeat())
+  const { joined } = useRoomLink()
+  const built = useMemo(() => {
+    const { id = '', role, purseIds, ...options } = viewer
+    return (
+      table && buildRecapSafely(table, role === 'dm', (whole) => playerView(whole, { id, role, purseIds }, options))
+    )
+  }, [table, viewer])
+  if (!table || !built) return null
+  if ('error' in built) return <ErrorLine>{built.error}</ErrorLine>
+  const { startedAt, endedAt } = props.session
+  return (
+    <>
+      {joined && endedAt === undefined && (
+        <Suspense>
+          <LedgerCoverageNote since={startedAt} ledger={table.ledger} />
+        </Suspense>
+      )}
+      <Recap {...props} source={built.source} />
+    </>
+  )
+}
+
+function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: CampaignTable }) {
+  const { role, purseIds } = useSeat()
+  const { hasScreen } = useShellSlots()
+  const shared = useSharedRecap(session)
+  const isDm = role === 'dm'
+  const own = useMemo(
+    () => buildSessionRecap(source, session, isDm ? { kind: 'dm' } : { kind: 'player', purseIds }),
+    [source, session, isDm, purseIds],
+  )
+  const href = shared && journalEntryHref(shared.id)
+  return (
+    <>
+      {href && (
+        <p className="banner mt-3">
+          Shared with the party on {formatMoment(shared.at)}.{' '}
+          {hasScreen(href) && (
+            <AppLink href={href} className="link" onClick={onLeave}>
+              Read the shared recap
+            </AppLink>
+          )}
+        </p>
+      )}
+      {isDm ? (
+        <Disclosure key={shared?.id} variant="inline" summary="Your full records (DM only)" open={shared !== undefined}>
+          <RecapSections recap={own} label="DM recap" />
+        </Disclosure>
+      ) : (
+        <RecapSections recap={own} label="Your recap" />
+      )}
+      {isDm && !shared && <ShareForm {...draft} source={source} session={session} />}
+    </>
+  )
+}
+
+function RecapSections({ recap: { sections }, label }: { recap: SessionRecap; label: string }) {
+  return (
+    <section aria-label={label} className="recap-sections">
+      {sections.length === 0 && <p className="hint">{nothingRecordedText}.</p>}
+      {sections.map(({ key, title, lines }) => (
+        <section key={key}>
+          <h3 className="caps">{title}</h3>
+          <ul>
+            {lines.map((line, index) => (
+              // oxlint-disable-next-line react/no-array-index-key -- the same thing can happen twice
+              <li key={index}>{line}</li>
+            ))}
+          </ul>
+        </section>
+      ))}
+    </section>
+  )
+}
+
+interface ShareFormProps extends Omit<RecapProps, 'onLeave'> {
+  source: CampaignTable
+}
+
+function ShareForm({ source, session, edited, onEdit }: ShareFormProps) {
+  const [isBusy, setBusy] = useState(false)
+  const computed = useMemo(() => recapText(buildSessionRecap(source, session, { kind: 'party' })), [source, session])
+  const { title = recapTitle(session.name), text = computed } = edited
+  const share = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBusy) return
+    setBusy(true)
+    const note = { title: title.trim() || recapTitle(session.name), text, visibility: 'party' } as const
+    const isShared = await reportCommand(
+      { kind: 'journal-note', id: recapEntryId(session.id), ...note, purseId: '', reportIds: [] },
+      { text: 'Recap shared with the party in the journal.', fallback: 'Could not share the recap' },
+    )
+    setBusy(false)
+    if (isShared) onEdit({})
+  }
+  return (
+    <form onSubmit={(event) => void share(event)}>
+      <div className="slip recap-draft" data-tone="paper">
+        <p className="small hint">
+          Draft for the players. It leaves out NPCs, hidden characters, DM-only records and each character’s private
+          purchases and finances. Edit it, then share it once.
+        </p>
+        <input
+          required
+          aria-label="Recap title"
+          className="input input--blank subheading"
+          maxLength={100}
+          value={title}
+          onChange={({ currentTarget }) => onEdit({ ...edited, title: currentTarget.value })}
+        />
+        <textarea
+          aria-label="Recap text"
+          className="input input--blank say"
+          rows={10}
+          maxLength={12_000}
+          value={text}
+          onChange={({ currentTarget }) => onEdit({ ...edited, text: currentTarget.value })}
+        />
+      </div>
+      <DialogFoot>
+        {edited.text !== undefined && (
+          <Button variant="ghost" onClick={() => onEdit({ ...edited, text: undefined })}>
+            Reset to the computed draft
+          </Button>
+        )}
+        <Button type="submit" disabled={isBusy || !text.trim()}>
+          Share with the party
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}

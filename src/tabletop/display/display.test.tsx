@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PlayerDisplayFrame } from '#model/records/world/player-display.ts'
+import { type DisplayController, followDisplayLine, openDisplayLine } from './display-line.ts'
+import { playerDisplayPlaneSize } from './player-display-page.tsx'
+
+const camera = { rotation: 0, zoom: 100, panX: 0, panY: 0, tilePixels: 0 }
+const frame: PlayerDisplayFrame = { version: 1, paused: false, camera, map: null, encounter: null, loot: null }
+
+/** All windows of one browser; what is posted arrives at the others at once. */
+class Channel extends EventTarget {
+  static all = new Set<Channel>()
+  readonly name: string
+  constructor(name: string) {
+    super()
+    this.name = name
+    Channel.all.add(this)
+  }
+  postMessage(data: unknown) {
+    for (const other of Channel.all) {
+      if (other !== this && other.name === this.name) other.dispatchEvent(new MessageEvent('message', { data }))
+    }
+  }
+  close = () => void Channel.all.delete(this)
+}
+
+let line: DisplayController
+let isCurrent = true
+const seen: (PlayerDisplayFrame | undefined)[] = []
+const rolls: unknown[] = []
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('BroadcastChannel', Channel)
+  isCurrent = true
+  line = openDisplayLine(() => isCurrent)
+})
+afterEach(() => {
+  Channel.all.clear()
+  seen.length = 0
+  rolls.length = 0
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const openDisplay = () =>
+  followDisplayLine(line.sessionId, { onFrame: (next) => seen.push(next), onRoll: (roll) => rolls.push(roll) })
+
+test('a display that comes late gets the picture, and keeps it while the DM’s window is there', () => {
+  expect(line.isHeard()).toBe(false)
+  line.show(frame)
+  openDisplay()
+  expect(seen).toEqual([frame])
+  vi.advanceTimersByTime(60_000)
+  expect(seen).toHaveLength(1)
+  expect(line.isHeard()).toBe(true)
+})
+
+test.each([
+  ['is killed', () => [...Channel.all][0]?.close()],
+  ['has another campaign', () => (isCurrent = false)],
+])('it goes blank within seven seconds when that window %s', (_, leave) => {
+  line.show(frame)
+  openDisplay()
+  vi.advanceTimersByTime(2500)
+  leave()
+  vi.advanceTimersByTime(7000)
+  expect(seen.at(-1)).toBeUndefined()
+})
+
+test('it goes blank at once when that window closes the line', () => {
+  line.show(frame)
+  openDisplay()
+  line.close()
+  expect(seen.at(-1)?.paused).toBe(true)
+})
+
+test('it passes over whatever isn’t meant for it', () => {
+  openDisplay()
+  const stranger = new Channel([...Channel.all][0]?.name ?? '')
+  const others = [
+    { ...frame, version: 2 },
+    { ...frame, secret: 1 },
+    { ...frame, camera: { ...camera, rotation: 45 } },
+    { ...frame, camera: { ...camera, zoom: 20 } },
+    { kind: 'coinreckon.dice' },
+    { kind: 'coinreckon.dice', roll: { formula: 'd20' } },
+    null,
+    'ready',
+  ]
+  for (const data of others) stranger.postMessage(data)
+  expect([seen, rolls]).toEqual([[], []])
+})
+
+test('dice fly while the display shows something, and tell no more than the roll', () => {
+  const roll = {
+    formula: '1d20',
+    dice: [4],
+    mode: 'normal',
+    modifier: 0,
+    total: 4,
+    source: 'app',
+    characterId: 'ana',
+  } as const
+  line.show({ ...frame, paused: true })
+  openDisplay()
+  line.throwDice(roll)
+  expect(rolls).toEqual([])
+  line.show(frame)
+  line.throwDice(roll)
+  const { characterId: _, ...told } = roll
+  expect(rolls).toEqual([expect.objectContaining(told)])
+  expect(rolls[0]).not.toHaveProperty('characterId')
+})
+
+const grid = { columns: 20, rows: 10, x: 0, y: 0, width: 1, height: 1, feetPerTile: 5, diagonal: 'equal' } as const
+
+test.each([
+  [{}, null, { width: 1000, height: 500 }],
+  [{ zoom: 200 }, grid, { width: 2000, height: 1000 }],
+  // Turned, its long side lies along the stage's height.
+  [{ rotation: 90 }, null, { width: 1000, height: 500 }],
+  [{ tilePixels: 50 }, grid, { width: 1000, height: 500 }],
+  [{ tilePixels: 50 }, null, { width: 1000, height: 500 }],
+  [{ tilePixels: 50 }, { ...grid, width: 0.5 }, { width: 2000, height: 500 }],
+])('a map lies on the screen as %o says', (changes, squares, size) => {
+  const stage = { width: 1000, height: 1000 }
+  expect(playerDisplayPlaneSize({ width: 2000, height: 1000 }, stage, squares, { ...camera, ...changes })).toEqual(size)
+})

@@ -1,0 +1,222 @@
+import { useEffect, useState } from 'react'
+import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { defaultPlayerDisplaySettings, type PlayerDisplaySettings } from '#model/records/world/player-display.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { RangeField } from '#ui/controls/range-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useDisplayEncounters } from './use-display-encounter.ts'
+
+interface PlayerDisplayDialogProps {
+  settings: PlayerDisplaySettings
+  /** Where the campaign is played: `device`, or the room's code. */
+  code: string
+  encounter: { detail?: EncounterDetail | undefined; message: string }
+  isHeard: () => boolean
+  errors: readonly string[]
+  onChange: (changes: Partial<PlayerDisplaySettings>) => void
+  onStart: (asTab: boolean) => void
+  onClose: () => void
+}
+
+/** What the display at the table shows; every choice counts at once. */
+export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
+  const { settings, code, encounter, isHeard, errors, onChange, onStart, onClose } = props
+  const { mapId, encounterId, paused } = settings
+  const maps = readWorld(useLedgerValue(({ journal }) => journal.world)).maps.filter(({ visible }) => visible)
+  const { encounters, note } = useDisplayEncounters(true, code)
+  const chooseMap = (id: string) => {
+    const { encounterId: fought = '' } = findById(maps, id) ?? {}
+    onChange({ mapId: id, ...(fought && { encounterId: fought }) })
+  }
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Player display">
+      <div className="grid gap-4">
+        <p>Send a player-safe map and tracker to a TV or second screen. Keep this DM window open to control it.</p>
+        <div className="flex flex-wrap gap-2">
+          <Button variant="secondary" onClick={() => onStart(false)}>
+            Open player window
+          </Button>
+          <Button variant="secondary" onClick={() => onStart(true)}>
+            Open player tab
+          </Button>
+          <Button variant={paused ? 'primary' : 'secondary'} onClick={() => onChange({ paused: !paused })}>
+            {paused ? 'Show display' : 'Blank display'}
+          </Button>
+        </div>
+        <DisplayStatus paused={paused} isHeard={isHeard} />
+        <FormField
+          label="Shared map"
+          hint="Only maps marked visible to players can be selected. The entire image is shown; use a player-ready image. DM-only markers and tokens are excluded."
+        >
+          <Select aria-label="Display map" value={mapId} onChange={(event) => chooseMap(event.currentTarget.value)}>
+            <option value="">No map</option>
+            {maps.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Campaign encounter">
+          <Select
+            aria-label="Display encounter"
+            value={encounterId}
+            onChange={(event) => onChange({ encounterId: event.currentTarget.value })}
+          >
+            <option value="">No encounter</option>
+            {encounters.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+            {encounterId !== '' && !findById(encounters, encounterId) && (
+              <option value={encounterId}>{encounter.detail?.body.name ?? 'Encounter'}</option>
+            )}
+          </Select>
+        </FormField>
+        {note && <p role="status">{note}</p>}
+        {[encounter.message, ...errors].filter(Boolean).map((error) => (
+          <ErrorLine key={error}>{error}</ErrorLine>
+        ))}
+        {encounter.detail && <Revealed settings={settings} encounter={encounter.detail} onChange={onChange} />}
+        <Camera settings={settings} onChange={onChange} />
+        <Disclosure summary="TVs, casting and what this is">
+          <div className="grid gap-2">
+            <p>
+              For HDMI or an extended desktop, move the player window onto the TV and use its Fullscreen button. For
+              wireless casting, open the player tab and choose Cast tab in your browser’s casting menu. Cast that tab
+              only. Browser and TV support varies.
+            </p>
+            <p>
+              This is a presentation window on your device, not a player sign-in or remote invitation. It stays blank
+              without its controller. Controls and display content are kept in memory and reset when this DM window
+              closes or changes campaign.
+            </p>
+          </div>
+        </Disclosure>
+      </div>
+    </ThemedDialog>
+  )
+}
+
+/** A display is there or gone within seconds, without anything else that changes here. */
+function DisplayStatus({ paused, isHeard }: { paused: boolean; isHeard: () => boolean }) {
+  const [, look] = useState(0)
+  useEffect(() => {
+    const timer = setInterval(() => look((turn) => turn + 1), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return (
+    <p role="status" className="font-semibold">
+      {paused ? 'Display blanked' : isHeard() ? 'Player display connected' : 'Waiting for player display'}
+    </p>
+  )
+}
+
+type ChoiceProps = Pick<PlayerDisplayDialogProps, 'settings' | 'onChange'>
+
+function Revealed({ settings, encounter, onChange }: ChoiceProps & { encounter: EncounterDetail }) {
+  const { combatantIds, showHp, showConditions, showLoot } = settings
+  const reveal = (id: string, isShown: boolean) =>
+    onChange({ combatantIds: isShown ? [...combatantIds, id] : combatantIds.filter((each) => each !== id) })
+  return (
+    <fieldset>
+      <legend className="label">Combatants to reveal</legend>
+      <p className="small hint">New combatants stay hidden until selected. Only saved encounter changes appear.</p>
+      <div className="my-2">
+        {encounter.body.combatants.map(({ id, name }) => (
+          <CheckboxRow
+            key={id}
+            label={name}
+            checked={combatantIds.includes(id)}
+            onChange={(isShown) => reveal(id, isShown)}
+          />
+        ))}
+      </div>
+      <CheckboxRow label="Show exact HP" checked={showHp} onChange={(isShown) => onChange({ showHp: isShown })} />
+      <CheckboxRow
+        label="Show conditions"
+        checked={showConditions}
+        onChange={(isShown) => onChange({ showConditions: isShown })}
+      />
+      <CheckboxRow
+        label="Show confirmed awarded loot"
+        checked={showLoot}
+        onChange={(isShown) => onChange({ showLoot: isShown })}
+        hint="Loot appears only after Transfer loot once succeeds. Displaying it never awards or moves items or coins. Private notes, stat blocks, prices and recipient finances are excluded."
+      />
+    </fieldset>
+  )
+}
+
+const { zoom: wholeMap, panX: middleX, panY: middleY, rotation: upright } = defaultPlayerDisplaySettings
+const fitted = { zoom: wholeMap, panX: middleX, panY: middleY, rotation: upright, tilePixels: 0 }
+
+function Camera({ settings, onChange }: ChoiceProps) {
+  const { grid, tokens, rotation, zoom, panX, panY, tilePixels } = settings
+  return (
+    <div className="grid gap-3">
+      <div>
+        <CheckboxRow label="Show grid" checked={grid} onChange={(isShown) => onChange({ grid: isShown })} />
+        <CheckboxRow
+          label="Show shared tokens"
+          checked={tokens}
+          onChange={(isShown) => onChange({ tokens: isShown })}
+        />
+      </div>
+      <FormField label="Rotation">
+        <Select
+          aria-label="Display rotation"
+          value={rotation}
+          onChange={(event) => onChange({ rotation: Number(event.currentTarget.value) })}
+        >
+          {[0, 90, 180, 270].map((degrees) => (
+            <option key={degrees} value={degrees}>
+              {degrees}°
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <Range label="Map zoom" min={25} max={400} value={zoom} onChange={(value) => onChange({ zoom: value })} />
+      <Range label="Horizontal position" value={panX} onChange={(value) => onChange({ panX: value })} />
+      <Range label="Vertical position" value={panY} onChange={(value) => onChange({ panY: value })} />
+      <FormField
+        label="Tile size in screen pixels (0 = fit)"
+        hint="For physical miniatures, measure a tile on the TV with a ruler and adjust pixel size. Keep browser zoom at 100%. Grid calibration uses the map’s saved grid and makes tiles square on both axes."
+      >
+        <NumberInput
+          aria-label="Tile size in screen pixels"
+          max={250}
+          value={tilePixels}
+          onChange={(value) => onChange({ tilePixels: Math.min(250, Math.max(0, value)) })}
+        />
+      </FormField>
+      <Button variant="secondary" className="justify-self-start" onClick={() => onChange(fitted)}>
+        Fit map
+      </Button>
+    </div>
+  )
+}
+
+interface RangeProps {
+  label: string
+  value: number
+  onChange: (value: number) => void
+  min?: number
+  max?: number
+}
+
+function Range({ label, value, onChange, min = -100, max = 100 }: RangeProps) {
+  return (
+    <RangeField label={label} min={min} max={max} step={1} value={value} display={`${value} %`} onChange={onChange} />
+  )
+}

@@ -1,0 +1,280 @@
+import { clsx } from 'clsx'
+import { Maximize, Play } from 'lucide-react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import type { DisplayCamera, PlayerDisplayFrame } from '#model/records/world/player-display.ts'
+import type { MapGrid } from '#model/records/world/map-grid.ts'
+import { publishRoll } from '#platform/roll-bus.ts'
+import { PlayerDisplayDice } from '#shell/dice/player-display-dice.tsx'
+import { BrandMark } from '#ui/brand-mark.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { followDisplayLine, isPlayerDisplaySessionId } from './display-line.ts'
+import './player-display.css'
+
+/** The screen at the table: it shows what the DM's window sends it, and knows nothing else. */
+export function PlayerDisplayPage() {
+  const { frame, fault } = useFrame()
+  const [message, setMessage] = useState('')
+  const [hasControls, setControls] = useState(true)
+  const showFullscreen = async () => {
+    try {
+      if (document.fullscreenElement) await document.exitFullscreen()
+      else await document.documentElement.requestFullscreen()
+      setMessage('')
+    } catch {
+      setMessage('Fullscreen is unavailable here. Use your browser’s fullscreen control.')
+    }
+  }
+  return (
+    <main className="tv" data-fantasy-theme="ironbound-dragon" onPointerMove={() => setControls(true)}>
+      <PlayerDisplayDice />
+      {hasControls && (
+        <header className="tv-bar">
+          <p>Coinreckoner · Player display</p>
+          <Button variant="secondary" onClick={showFullscreen}>
+            <Maximize className="ico" aria-hidden />
+            Fullscreen
+          </Button>
+          <Button variant="ghost" onClick={() => setControls(false)}>
+            Hide controls
+          </Button>
+        </header>
+      )}
+      {(fault || message) && (
+        <div className="tv-fault">
+          <ErrorLine>{fault || message}</ErrorLine>
+        </div>
+      )}
+      {frame && !frame.paused ? <Table frame={frame} /> : <Waiting isPaused={frame?.paused === true} />}
+    </main>
+  )
+}
+
+function useFrame(): { frame: PlayerDisplayFrame | undefined; fault: string } {
+  const [frame, setFrame] = useState<PlayerDisplayFrame>()
+  const [sessionId] = useState(() => window.location.hash.slice(1))
+  const fault = faultOf(sessionId)
+  useEffect(() => {
+    if (fault) return undefined
+    return followDisplayLine(sessionId, { onFrame: setFrame, onRoll: (roll) => publishRoll(roll, 'table') })
+  }, [sessionId, fault])
+  return { frame, fault }
+}
+
+function faultOf(sessionId: string): string {
+  if (!isPlayerDisplaySessionId(sessionId)) return 'Open a player display from your DM’s Coinreckoner window.'
+  if ('BroadcastChannel' in globalThis) return ''
+  return 'This browser cannot connect a player display. Use a supported desktop browser.'
+}
+
+function Waiting({ isPaused }: { isPaused: boolean }) {
+  return (
+    <div className="tv-wait" role="status">
+      <span className="tv-mark">
+        <BrandMark />
+      </span>
+      <h1>{isPaused ? 'Display paused' : 'Waiting for the DM'}</h1>
+      <p>The DM controls what appears on this screen.</p>
+    </div>
+  )
+}
+
+function Table({ frame: { map, encounter, loot, camera } }: { frame: PlayerDisplayFrame }) {
+  if (!map && !encounter && !loot) {
+    return (
+      <p className="tv-wait" role="status">
+        The DM is preparing the display.
+      </p>
+    )
+  }
+  return (
+    <div className="tv-table" data-map={map ? '' : undefined} data-side={encounter || loot ? '' : undefined}>
+      {map && <Stage map={map} camera={camera} />}
+      {(encounter || loot) && (
+        <aside className="tv-side">
+          {encounter && <TurnOrder encounter={encounter} />}
+          {loot && (
+            <section className="sheet" data-tone="paper">
+              <h2>Loot awarded</h2>
+              <ul className="lines">
+                {loot.items.map(({ name, quantity }, index) => (
+                  <li key={index}>
+                    {quantity} × {name}
+                  </li>
+                ))}
+              </ul>
+              <p className="tv-words">{loot.text}</p>
+            </section>
+          )}
+        </aside>
+      )}
+    </div>
+  )
+}
+
+const statusTexts: Record<string, string> = {
+  active: 'Encounter in progress',
+  awarded: 'Loot awarded',
+  review: 'Encounter concluded',
+}
+
+function TurnOrder({ encounter }: { encounter: NonNullable<PlayerDisplayFrame['encounter']> }) {
+  const acting = useRef<HTMLLIElement>(null)
+  const { round, status, combatants } = encounter
+  const turn = combatants.findIndex(({ active }) => active)
+  // Nobody scrolls a television.
+  useEffect(() => {
+    acting.current?.scrollIntoView({ block: 'nearest' })
+  }, [turn])
+  return (
+    <section>
+      <h2>Round {round}</h2>
+      <p className="hint">{statusTexts[status] ?? 'Encounter ready'}</p>
+      <ol className="tv-order">
+        {combatants.map(({ name, initiative, active, hp, maxHp, conditions }, index) => (
+          <li key={index} ref={active ? acting : undefined} aria-current={active || undefined}>
+            <p className="tv-name">
+              {active && (
+                <>
+                  <span className="read-aloud">▶ </span>
+                  <Play className="tv-arrow" fill="currentColor" aria-hidden />
+                </>
+              )}
+              {name}
+            </p>
+            <p className="tv-more">
+              {initiative !== null && <span>Initiative {initiative}</span>}
+              {hp !== null && (
+                <span className={hp <= 0 ? 'loss' : undefined}>
+                  HP {hp} / {maxHp}
+                </span>
+              )}
+              {conditions && <span>{conditions}</span>}
+            </p>
+          </li>
+        ))}
+      </ol>
+    </section>
+  )
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+const unmeasured: Size = { width: 1, height: 1 }
+
+/** How large the map lies on the screen, before it is turned. */
+export function playerDisplayPlaneSize(
+  picture: Size,
+  stage: Size,
+  grid: MapGrid | null,
+  { rotation, zoom, tilePixels }: DisplayCamera,
+): Size {
+  const scale = zoom / 100
+  if (grid && tilePixels > 0) {
+    const square = tilePixels * scale
+    return { width: (square * grid.columns) / grid.width, height: (square * grid.rows) / grid.height }
+  }
+  const [across, down] = rotation % 180 === 0 ? [stage.width, stage.height] : [stage.height, stage.width]
+  const fit = Math.min(across / picture.width, down / picture.height) * scale
+  return { width: picture.width * fit, height: picture.height * fit }
+}
+
+const percent = (share: number) => `${share * 100}%`
+const at = ({ x, y }: { x: number; y: number }): CSSProperties => ({ left: percent(x), top: percent(y) })
+
+interface StageProps {
+  map: NonNullable<PlayerDisplayFrame['map']>
+  camera: DisplayCamera
+}
+
+function Stage({ map, camera }: StageProps) {
+  const [stage, setStage] = useState(unmeasured)
+  const [picture, setPicture] = useState(unmeasured)
+  const element = useRef<HTMLElement>(null)
+  useEffect(() => {
+    const { current } = element
+    if (!current) return undefined
+    const measure = () => setStage({ width: current.clientWidth, height: current.clientHeight })
+    const observer = new ResizeObserver(measure)
+    observer.observe(current)
+    measure()
+    return () => observer.disconnect()
+  }, [])
+  const { grid, markers, tokens } = map
+  const { panX, panY, rotation } = camera
+  const { width, height } = playerDisplayPlaneSize(picture, stage, grid, camera)
+  const square = grid ? Math.min((width * grid.width) / grid.columns, (height * grid.height) / grid.rows) : 0
+  const plane: CSSProperties & Record<`--${string}`, string> = {
+    left: `${50 + panX}%`,
+    top: `${50 + panY}%`,
+    width,
+    height,
+    transform: `translate(-50%, -50%) rotate(${rotation}deg)`,
+    '--upright': `${-rotation}deg`,
+    '--square': `${square}px`,
+  }
+  return (
+    <section ref={element} className="tv-stage" aria-label={`Player map: ${map.name}`}>
+      <div className="tv-plane" style={plane}>
+        <img
+          src={map.image}
+          alt={map.name}
+          draggable={false}
+          onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
+            setPicture({ width: naturalWidth || 1, height: naturalHeight || 1 })
+          }
+        />
+        {grid && map.showGrid && <GridLines grid={grid} />}
+        {markers.map((marker, index) => (
+          <span key={index} className="tv-marker" style={at(marker)}>
+            {marker.label}
+          </span>
+        ))}
+        {namedApart(tokens, { x: square / width, y: square / height }).map(({ token, isNamedAbove }, index) => (
+          <span
+            key={index}
+            className={clsx('tv-token', isNamedAbove && 'is-named-above')}
+            data-active={token.active || undefined}
+            style={at(token)}
+          >
+            <span className="tv-face" data-letter={Array.from(token.label.trim())[0]?.toUpperCase() ?? '?'} />
+            <span className="tv-label">{token.label}</span>
+          </span>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+/** Of two that stand side by side, one has its name above: else the names would cover each other. */
+function namedApart<Token extends { x: number; y: number }>(
+  tokens: readonly Token[],
+  square: { x: number; y: number },
+) {
+  const named: { token: Token; isNamedAbove: boolean }[] = []
+  for (const token of tokens.toSorted((a, b) => a.x - b.x)) {
+    const beside = named.findLast(
+      ({ token: other }) => token.x - other.x < square.x * 3 && Math.abs(token.y - other.y) < square.y / 2,
+    )
+    named.push({ token, isNamedAbove: beside?.isNamedAbove === false })
+  }
+  return named
+}
+
+function GridLines({ grid: { x, y, width, height, columns, rows } }: { grid: MapGrid }) {
+  const places = (count: number, from: number, length: number) =>
+    Array.from({ length: count + 1 }, (_, index) => (from + (index * length) / count) * 100)
+  const [left, right, top, bottom] = [x * 100, (x + width) * 100, y * 100, (y + height) * 100]
+  const lines = [
+    ...places(columns, x, width).map((place) => `M${place} ${top}V${bottom}`),
+    ...places(rows, y, height).map((place) => `M${left} ${place}H${right}`),
+  ]
+  return (
+    <svg className="tv-grid" viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden>
+      <path d={lines.join('')} />
+    </svg>
+  )
+}

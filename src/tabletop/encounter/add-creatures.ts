@@ -1,0 +1,111 @@
+import type { IndexedCreature } from '#contract/encounters/creature-index.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { cutText } from '#model/base/text.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { type MapRecord, mostTokens } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
+import { type Formation, formationPlacement } from '#model/rules/maps/formation.ts'
+import type { TokenPlacement } from '#model/rules/maps/token-placements.ts'
+import { snappedTokenPosition, tokenSizePreset } from '#model/rules/maps/tokens.ts'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { placeCommands } from '../tools/placement.ts'
+
+export const mostOfOneKind = 20
+
+export interface CreaturePick {
+  creature: IndexedCreature
+  count: number
+}
+
+/** Somebody who joins a fight, and the token that shows them. Sent again with the same ids, nobody comes twice. */
+export interface NewCreature {
+  combatant: Combatant
+  tokenId: string
+}
+
+export function newCreatures(picks: readonly CreaturePick[], newId = randomId): NewCreature[] {
+  return picks.flatMap(({ creature: { type: _, environments: _environments, ...creature }, count }) =>
+    Array.from({ length: count }, (_each, index) => ({
+      combatant: { ...creature, id: newId(), name: count > 1 ? `${creature.name} ${index + 1}` : creature.name },
+      tokenId: newId(),
+    })),
+  )
+}
+
+interface Joining {
+  map: MapRecord
+  /** Around which they stand. */
+  point: MapPoint
+  formation: Formation
+  creatures: readonly NewCreature[]
+  /** Empty for an encounter that is still to be created. */
+  encounterId: string
+}
+
+/**
+ * Lets creatures join an encounter, and gives the commands that bring their tokens onto the map. Whether there is room for
+ * all of them, in both places, is known before anything is saved.
+ */
+export async function joinEncounter(
+  { map, point, formation, creatures, encounterId }: Joining,
+  onCreated: (encounterId: string, name: string) => void,
+  ask = encounterRequest,
+): Promise<TokenPlacement[]> {
+  const begun = captureSeatContext()
+  const placed = hiddenTokens({ map, point, formation, creatures })
+  const combatants = creatures.map(({ combatant }) => combatant)
+  const commandsFor = (id: string) => {
+    const steps = placed.map((token) => ({ before: null, token: { ...token, encounterId: id } }))
+    return map.grid ? placeCommands(map.id, map.grid, steps) : []
+  }
+  if (!encounterId) {
+    const name = cutText(`${map.name} encounter`, 120)
+    const id = await createEncounter(begun.code, withCombatants({ ...newEncounter(), name }, combatants), ask)
+    assertSeatContext(begun)
+    onCreated(id, name)
+    return commandsFor(id)
+  }
+  const { body, revision, code, status, readOnly } = await ask('encounters/detail', { id: encounterId })
+  assertSeatContext(begun)
+  must(
+    code === begun.code && !readOnly && (status === 'draft' || status === 'active'),
+    'Choose a saved draft or active encounter in this campaign.',
+  )
+  const missing = combatants.filter(({ id }) => !findById(body.combatants, id))
+  const encounter = withCombatants(body, missing)
+  if (missing.length > 0) await ask('encounters/save', { id: encounterId, revision, encounter, before: body })
+  assertSeatContext(begun)
+  return commandsFor(encounterId)
+}
+
+/** The tokens that aren't on the map yet, where they will stand. */
+function hiddenTokens({ map, point, formation, creatures }: Omit<Joining, 'encounterId'>): readonly MapToken[] {
+  const { grid = refuse('This map has no combat grid.'), tokens: others = [] } = map
+  const tokens = creatures
+    .filter(({ tokenId }) => !findById(others, tokenId))
+    .map(({ tokenId, combatant: { id: combatantId, name: label, size } }): MapToken => ({
+      id: tokenId,
+      kind: 'creature',
+      label,
+      combatantId,
+      column: 0,
+      row: 0,
+      visibility: 'dm',
+      ...tokenSizePreset(size),
+    }))
+  must(others.length + tokens.length <= mostTokens, `A map can hold up to ${mostTokens} tokens.`)
+  const start = { column: 0, row: 0 }
+  const anchor = snappedTokenPosition(grid, start, point) ?? start
+  const { walls } = mapTabletopSettings(map)
+  const plan = formationPlacement({ grid, others, tokens, anchor, formation, walls })
+  must(plan.unplaced === 0, 'There is no room here for every creature. Choose another spot.')
+  return plan.tokens
+}

@@ -1,0 +1,86 @@
+import { lazy, Suspense } from 'react'
+import { defaultFormation } from '#model/rules/maps/formation.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { SidePanel } from '../frame/side-panel.tsx'
+import type { PartyPlacement } from '../groups/use-party-placement.tsx'
+import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Panels } from '../view/use-panels.ts'
+import type { MapViewportProps } from '../view/viewport-props.ts'
+
+const MapCombatWorkspace = lazy(async () => ({
+  default: (await import('./map-combat-workspace.tsx')).MapCombatWorkspace,
+}))
+const AddCreaturesPanel = lazy(async () => ({
+  default: (await import('./add-creatures-panel.tsx')).AddCreaturesPanel,
+}))
+const AddCharactersPanel = lazy(async () => ({
+  default: (await import('./add-characters-panel.tsx')).AddCharactersPanel,
+}))
+
+interface EncounterPanelsProps {
+  props: MapViewportProps
+  panels: Panels
+  camera: MapCameraControl
+  tools: SceneTools
+  partyPlacement: PartyPlacement
+  onClose: () => void
+}
+
+/** Where the DM brings a fight onto the map, and whoever takes part in it. */
+export function EncounterPanels({ props, panels, camera, tools, partyPlacement, onClose }: EncounterPanelsProps) {
+  const { map, table, slots, selectMap } = props
+  const { open, at, openings } = panels
+  const { combat } = readWorld(table.journal.world)
+  switch (open) {
+    case 'encounter':
+      return (
+        <Suspense
+          fallback={
+            <SidePanel title="Encounter" closeLabel="Close encounter panel" onClose={onClose}>
+              <p role="status">Opening encounter controls…</p>
+            </SidePanel>
+          }
+        >
+          <MapCombatWorkspace
+            key={openings}
+            {...{ table, map, onClose }}
+            here={at && { ...at, zoom: camera.read().camera.scale }}
+            currentView={camera.currentView}
+            openMap={selectMap}
+            Tracker={slots.Tracker}
+          />
+        </Suspense>
+      )
+    case 'creatures':
+      return (
+        at && (
+          <Suspense>
+            <AddCreaturesPanel
+              key={openings}
+              {...{ map, onClose }}
+              point={at}
+              encounterId={mapEncounterId(map, combat)}
+              formation={tools.session.partyFormation ?? defaultFormation}
+              isLocked={tools.busy}
+            />
+          </Suspense>
+        )
+      )
+    case 'characters':
+      return (
+        at && (
+          <Suspense>
+            <AddCharactersPanel
+              {...{ table, map, onClose }}
+              asked={openings}
+              place={(members) => tools.menu.placeAt(partyPlacement.only(members), at)}
+            />
+          </Suspense>
+        )
+      )
+    default:
+      return null
+  }
+}

@@ -1,0 +1,361 @@
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { clsx } from 'clsx'
+import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { failureText } from '#ledger/run.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { cutText } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
+import type { CombatPresentation } from '#model/records/world/combat-presentation.ts'
+import type { MapCamera } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { defaultMapForPlace } from '#model/rules/maps/place-maps.ts'
+import { askPrompt } from '#platform/dialogs.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { SidePanel } from '../frame/side-panel.tsx'
+import type { MapSlots } from '../map-slots.ts'
+import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
+import { useOpenEncounters } from './use-open-encounters.ts'
+import './encounter.css'
+
+interface MapCombatWorkspaceProps {
+  table: CampaignTable
+  map: MapRecord
+  /** Where it was opened on the map, if a point was meant. */
+  here: MapCamera | undefined
+  currentView: () => MapCamera
+  openMap: (mapId: string, view?: MapCamera) => void
+  Tracker: MapSlots['Tracker']
+  onClose: () => void
+}
+
+/** Takes an encounter onto a map, and the table back from there. Initiative, hit points and loot stay in the tracker. */
+export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
+  const { table, map, here, currentView, openMap, Tracker, onClose } = props
+  const { combat } = readWorld(table.journal.world)
+  const { run, isOff, isBusy, isWaiting, error, notice } = useSteps()
+  const [isTracking, setTracking] = useState(false)
+  const goTo = useNextMap(map, openMap, isBusy)
+  const list = useOpenEncounters(combat?.id)
+  const { plan, setPlan } = usePlan({ table, map, isHere: here !== undefined, encounters: list.encounters })
+
+  const open = (step: () => ReturnType<typeof finishOpening>, mapId: string | undefined) =>
+    run(async () => {
+      const { isDone, notice: told } = await step()
+      if (isDone && mapId !== undefined) {
+        goTo({ mapId })
+        setTracking(true)
+      }
+      return told
+    })
+  const leave = (from: CombatPresentation) =>
+    run(async () => {
+      const { isDone, notice: told } = await returnToExploration(from)
+      if (isDone) {
+        setTracking(false)
+        goTo({ mapId: from.returnMapId, view: from.returnCamera })
+      }
+      return told
+    })
+  const create = async () => {
+    const name = await askPrompt({
+      title: 'New encounter',
+      label: 'Encounter name',
+      defaultValue: `${map.name} encounter`,
+      confirmLabel: 'Create encounter',
+      validate: (text) => (text.trim() ? undefined : 'Name the encounter.'),
+    })
+    if (name === null) return
+    await run(async () => {
+      const begun = captureSeatContext()
+      const encounter = { ...newEncounter(), name: cutText(name.trim(), 120) }
+      const id = await createEncounter(begun.code, encounter)
+      assertSeatContext(begun)
+      list.add(encounter.name, id)
+      setPlan({ encounterId: id })
+      return `Created ${encounter.name}. Add creatures in the tracker or with Add creatures here.`
+    })
+  }
+
+  const start = () => {
+    const returnTo = { mapId: map.id, view: here ?? currentView() }
+    return open(() => startSavedEncounter({ ...plan, returnTo }), plan.map?.id)
+  }
+  const outcome = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // On a phone, it stands below what can be seen.
+    if (error || notice) outcome.current?.scrollIntoView({ block: 'nearest' })
+  }, [error, notice])
+  const isActive = combat?.phase === 'active'
+  const showsTracker = combat !== undefined && isTracking && Tracker !== undefined
+  return (
+    <SidePanel
+      title="Encounter"
+      closeLabel="Close encounter panel"
+      className={clsx('map-encounter', showsTracker && 'map-encounter--tracker')}
+      onClose={onClose}
+      footer={
+        !combat && (
+          <Button disabled={isOff} onClick={() => void start()}>
+            Start saved encounter here
+          </Button>
+        )
+      }
+    >
+      <section aria-label="Encounter map workspace">
+        {!showsTracker && <h3 className="name">{combat ? 'Encounter map' : 'Start encounter here'}</h3>}
+        {combat ? (
+          <Standing isActive={isActive} isShort={showsTracker}>
+            {!(showsTracker && isActive && map.id === combat.mapId) && (
+              <Button
+                variant={isActive ? 'secondary' : 'primary'}
+                disabled={isOff}
+                onClick={() => void open(() => finishOpening(combat), combat.mapId)}
+              >
+                {isActive ? 'Open battle map' : 'Finish opening battle map'}
+              </Button>
+            )}
+            {Tracker && (
+              <Button
+                variant={showsTracker ? 'ghost' : isActive ? 'primary' : 'secondary'}
+                disabled={isBusy}
+                aria-expanded={isTracking}
+                onClick={() => runWithContextGuard(() => setTracking(!isTracking))}
+              >
+                {isTracking ? 'Close tracker' : 'Open encounter tracker'}
+              </Button>
+            )}
+            <Button
+              variant={showsTracker ? 'ghost' : 'outline'}
+              disabled={isOff}
+              onClick={() => runWithContextGuard(() => void leave(combat))}
+            >
+              {isActive ? 'Return to exploration' : 'Cancel prepared map transition'}
+            </Button>
+          </Standing>
+        ) : (
+          <PlanFields
+            plan={plan}
+            setPlan={setPlan}
+            maps={readWorld(table.journal.world).maps}
+            encounters={list.encounters ?? []}
+          >
+            <Button variant="ghost" className="map-encounter-new" disabled={isOff} onClick={() => void create()}>
+              New encounter…
+            </Button>
+          </PlanFields>
+        )}
+        <div ref={outcome} className="map-encounter-outcome small">
+          <ErrorLine>{error || list.fault}</ErrorLine>
+          <p role="status">{notice}</p>
+          {isWaiting && <p>Resolve or submit pending campaign actions before continuing the transition.</p>}
+        </div>
+      </section>
+      {showsTracker && (
+        <Suspense fallback={<p role="status">Opening tracker…</p>}>
+          <Tracker key={combat.encounterId} id={combat.encounterId} />
+        </Suspense>
+      )}
+    </SidePanel>
+  )
+}
+
+interface StandingProps {
+  isActive: boolean
+  /** Beside the tracker, the ways on are enough. */
+  isShort: boolean
+  children: ReactNode
+}
+
+/** How far the encounter has come onto its map, and the ways on. */
+function Standing({ isActive, isShort, children }: StandingProps) {
+  const actions = <div className="map-panel-actions">{children}</div>
+  if (isShort) return actions
+  return (
+    <>
+      <p className="small">
+        {isActive
+          ? 'The encounter map is open. Use the existing tracker for initiative, HP, conditions and loot review.'
+          : 'Preparation saved. Finish opening the battle map after sync; an already started encounter will not start again.'}
+      </p>
+      {actions}
+      <p className="small hint">
+        Returning does not conclude combat, award loot or advance time. Conclude and review loot in the tracker when
+        ready.
+      </p>
+    </>
+  )
+}
+
+type Plan = Omit<EncounterPlan, 'returnTo'>
+
+interface PlanInput {
+  table: CampaignTable
+  map: MapRecord
+  /** A point of this map was meant. */
+  isHere: boolean
+  encounters: readonly EncounterSummary[] | undefined
+}
+
+/** What the DM chooses before an encounter starts. Another map, or another way to show it, has to be confirmed anew. */
+function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
+  const { maps } = readWorld(table.journal.world)
+  const [{ mapId, encounterId, ...choices }, choose] = useState(() => ({
+    encounterId: map.encounterId ?? map.tokens?.find((token) => token.encounterId)?.encounterId ?? '',
+    ...onMap(isHere || map.type === 'battle' ? map : (battleMapOf(maps, map) ?? map)),
+    showPlayers: true,
+  }))
+  const plan: Plan = {
+    ...choices,
+    map: findById(maps, mapId),
+    // One that is over can't be chosen any more.
+    encounterId: findById(encounters, encounterId) ? encounterId : '',
+  }
+  const setPlan = ({ map: next, mode, ...rest }: Partial<Plan>) =>
+    choose((last) => ({ ...last, ...(next && onMap(next)), ...(mode && { mode, scaleConfirmed: false }), ...rest }))
+  return { plan, setPlan }
+}
+
+const onMap = ({ id, grid }: MapRecord) => ({
+  mapId: id,
+  mode: grid ? ('grid' as const) : ('theatre' as const),
+  scaleConfirmed: false,
+})
+
+const battleMapOf = (maps: readonly MapRecord[], { locationId }: MapRecord) =>
+  locationId === null ? undefined : defaultMapForPlace(maps, locationId, 'battle')
+
+interface PlanFieldsProps {
+  plan: Plan
+  setPlan: (change: Partial<Plan>) => void
+  maps: readonly MapRecord[]
+  encounters: readonly EncounterSummary[]
+  /** The way to an encounter that isn't there yet. */
+  children: ReactNode
+}
+
+function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsProps) {
+  const { encounterId, map, mode, scaleConfirmed, showPlayers } = plan
+  return (
+    <>
+      <FormField label="Saved encounter">
+        <Select
+          aria-label="Saved encounter to start"
+          value={encounterId}
+          onChange={({ currentTarget }) => setPlan({ encounterId: currentTarget.value })}
+        >
+          <option value="">Choose an encounter</option>
+          {encounters.map(({ id, name, status }) => (
+            <option key={id} value={id}>
+              {name} · {status}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      {children}
+      <FormField label="Encounter map">
+        <Select
+          value={map?.id ?? ''}
+          onChange={({ currentTarget }) => setPlan({ map: findById(maps, currentTarget.value) })}
+        >
+          {maps.map(({ id, name, visible }) => (
+            <option key={id} value={id}>
+              {name}
+              {!visible && ' · DM only'}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="Combat presentation">
+        <Select
+          value={mode}
+          onChange={({ currentTarget }) => setPlan({ mode: currentTarget.value === 'grid' ? 'grid' : 'theatre' })}
+        >
+          <option value="theatre">Keep map view · theatre of the mind</option>
+          <option value="grid" disabled={!map?.grid}>
+            Use this map’s calibrated grid
+          </option>
+        </Select>
+      </FormField>
+      {mode === 'grid' && map?.grid && (
+        <CheckboxRow
+          label={`I reviewed ${map.grid.feetPerTile} ft per tile on ${map.name}`}
+          checked={scaleConfirmed}
+          onChange={(on) => setPlan({ scaleConfirmed: on })}
+        />
+      )}
+      <CheckboxRow
+        label="Show this scene to players after the encounter starts"
+        checked={showPlayers}
+        onChange={(on) => setPlan({ showPlayers: on })}
+      />
+      <p className="small hint">
+        Existing token positions and fog remain. Import the saved roster through Combat tiles; enemies remain private
+        until you reveal them.
+      </p>
+      <AppLink href="/encounters" className="link">
+        Prepare or create an encounter <span className="arrow">→</span>
+      </AppLink>
+    </>
+  )
+}
+
+type Run = (action: () => Promise<string>) => Promise<void>
+
+/** Takes one step at a time and tells in place how it went. */
+function useSteps() {
+  const { joined, mine, viewOnly, pending = 0 } = useRoomLink()
+  const running = useRef(false)
+  const [isBusy, setBusy] = useState(false)
+  const [told, tell] = useState({ error: '', notice: '' })
+  const keepFocus = useKeptFocus(isBusy)
+  useDraftGuard(isBusy, 'encounter map transition')
+  const isWaiting = joined && pending > 0
+  const isOff = isBusy || viewOnly === true || (joined && !mine) || isWaiting
+  const run: Run = async (action) => {
+    // A second press can come before the first one has been drawn.
+    if (running.current || isOff) return
+    running.current = true
+    keepFocus()
+    setBusy(true)
+    tell({ error: '', notice: '' })
+    try {
+      const notice = await action()
+      tell({ error: '', notice })
+    } catch (error) {
+      const otherwise = 'The transition could not finish. Its saved preparation is retained.'
+      tell({ error: failureText(error, otherwise), notice: '' })
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
+  }
+  return { ...told, run, isBusy, isOff, isWaiting }
+}
+
+/** Goes to another map once everything is settled: until then, leaving would ask whether it may be lost. */
+function useNextMap(map: MapRecord, openMap: MapCombatWorkspaceProps['openMap'], isBusy: boolean) {
+  const [next, setNext] = useState<{ mapId: string; view?: MapCamera }>()
+  const go = useEffectEvent(() => {
+    setNext(undefined)
+    if (next && (next.mapId !== map.id || next.view)) openMap(next.mapId, next.view)
+  })
+  useEffect(() => {
+    if (!next || isBusy) return undefined
+    const frame = requestAnimationFrame(() => go())
+    return () => cancelAnimationFrame(frame)
+  }, [next, isBusy])
+  return setNext
+}

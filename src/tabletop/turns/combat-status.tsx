@@ -1,0 +1,85 @@
+import { clsx } from 'clsx'
+import { useEffect, useRef } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { TurnMovement } from '#model/rules/maps/map-combat.ts'
+import { Initial } from '#ui/icons/person.tsx'
+import { actingPhrase } from '../tokens/token-look.ts'
+import { MovementChips } from './movement-chips.tsx'
+import type { MapFight } from './use-map-fight.ts'
+import './turns.css'
+
+/** How the fight goes, in one line beside the map's name. */
+export function MapCombatStatus({ map, fight }: { map: MapRecord; fight: MapFight }) {
+  const { isOn, isReading, hud, fault } = fight
+  if (!isOn || !(isReading || hud || fault)) return null
+  return (
+    <p role="status" aria-label="Map combat status" className="map-turn-line">
+      {hud ? (
+        <>
+          <span>{stageText(hud)} ·</span> <strong>{turnText(map, hud)}</strong>
+        </>
+      ) : fault ? (
+        'Combat view unavailable. Refresh or check connection status.'
+      ) : (
+        'Opening combat view…'
+      )}
+    </p>
+  )
+}
+
+function stageText({ status, round }: MapCombatHud): string {
+  if (status === 'concluded') return 'Concluded · review loot'
+  return status === 'draft' ? 'Prepared encounter' : `Round ${round}`
+}
+
+function turnText({ tokens = [] }: MapRecord, { activeTokenId = '' }: MapCombatHud): string {
+  const acting = findById(tokens, activeTokenId)
+  return acting ? `${acting.label}’s turn` : 'No revealed active token'
+}
+
+interface TurnStripProps {
+  map: MapRecord
+  movement: TurnMovement
+  order: MapCombatOrder
+  speedFeet: number | undefined
+}
+
+/** Whose turn it is, as players see it: their own is laid before them on paper. */
+export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
+  const { round, acting, myTurn } = movement
+  const { tokens = [] } = map
+  const list = useRef<HTMLOListElement>(null)
+  const actingId = acting?.tokenId
+  useEffect(() => {
+    const disc = list.current?.querySelector<HTMLElement>('[aria-current]')
+    if (list.current && disc) list.current.scrollLeft = disc.offsetLeft - list.current.clientWidth / 2
+  }, [actingId])
+  return (
+    <section
+      className="map-strip"
+      data-tone={myTurn ? 'paper' : undefined}
+      role="status"
+      aria-label="Map combat status"
+    >
+      <p>
+        <span className="small hint">Round {round}</span>
+        <strong>{myTurn ? `Your turn: ${acting?.label}` : `${actingPhrase(acting, tokens)} is acting`}</strong>
+      </p>
+      <ol ref={list} aria-label="Turn order">
+        {order.entries.map(({ tokenId, label, active, own }) => {
+          const { kind, sizeClass } = findById(tokens, tokenId) ?? {}
+          const isSmall = sizeClass === 'tiny' || sizeClass === 'small'
+          return (
+            <li key={tokenId} title={label} aria-current={active || undefined}>
+              <Initial name={label} className={clsx(kind !== 'character' && 'is-foe', isSmall && 'is-small')} />
+              <span className="sr-only">{own ? `${label} (you)` : label}</span>
+            </li>
+          )
+        })}
+      </ol>
+      <MovementChips movement={movement} speedFeet={speedFeet} />
+    </section>
+  )
+}

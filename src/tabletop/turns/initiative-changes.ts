@@ -1,0 +1,75 @@
+import { toast } from 'sonner'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { failureText, runCommand } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
+
+const combatantOf = (token: MapToken): Combatant => ({
+  ...newCustomEnemy(tokenCombatKey(token)),
+  name: token.label,
+  side: token.kind === 'creature' ? 'enemy' : 'ally',
+  source: 'Map token',
+  ...(token.sizeClass && { size: token.sizeClass }),
+})
+
+/** Lets tokens fight in the encounter of their map, and says how many joined. */
+export function addTokensToInitiative(map: MapRecord, encounterId: string | undefined, tokens: readonly MapToken[]) {
+  return changeTracker(async () => {
+    const id = encounterId ?? refuse('Start an encounter on this map first (Initiative › Start encounter here).')
+    const count = await changeCombatants(id, (body) => {
+      const joining = new Map(tokens.map((token) => [tokenCombatKey(token), token]))
+      const added = [...joining].flatMap(([key, token]) => (findById(body.combatants, key) ? [] : combatantOf(token)))
+      return { ...body, combatants: [...body.combatants, ...added] }
+    })
+    const edits = tokens.flatMap((before) => {
+      const token = { ...before, encounterId: id, combatantId: tokenCombatKey(before) }
+      const isLinked = before.encounterId === id && before.combatantId === token.combatantId
+      // A character is found by its purse.
+      return before.kind === 'character' || isLinked ? [] : { tokenId: before.id, before, token }
+    })
+    if (edits.length > 0) await runCommand({ kind: 'map-tokens-edit', mapId: map.id, edits })
+    return count > 0 ? `Added ${count} to initiative` : 'Already in initiative'
+  })
+}
+
+/** Takes tokens out of the encounter of their map. They stay where they are. */
+export async function removeTokensFromCombat(encounterId: string | undefined, tokens: readonly MapToken[]) {
+  if (encounterId === undefined) return
+  await changeTracker(async () => {
+    const leaving = new Set(tokens.map(tokenCombatKey))
+    const count = await changeCombatants(encounterId, (body) => {
+      const { combatants, activeId } = body
+      const stays = ({ id }: Combatant) => !leaving.has(id)
+      const at = combatants.findIndex(({ id }) => id === activeId)
+      const following = [...combatants.slice(at), ...combatants.slice(0, at)].find(stays)
+      return {
+        ...body,
+        combatants: combatants.filter(stays),
+        activeId: leaving.has(activeId) ? (following?.id ?? '') : activeId,
+      }
+    })
+    return count < 0 ? `Removed ${-count} from combat` : 'Not in combat'
+  })
+}
+
+/** Saves another list of combatants, and says by how many it grew. */
+async function changeCombatants(id: string, change: (body: Encounter) => Encounter): Promise<number> {
+  const { revision, body } = await encounterRequest('encounters/detail', { id })
+  const encounter = change(body)
+  const growth = encounter.combatants.length - body.combatants.length
+  if (growth !== 0) await encounterRequest('encounters/save', { id, revision, encounter, before: body })
+  return growth
+}
+
+async function changeTracker(change: () => Promise<string>): Promise<void> {
+  try {
+    toast.success(await change())
+  } catch (error) {
+    toast.error(failureText(error, 'The tracker could not be updated. Try again.'))
+  }
+}

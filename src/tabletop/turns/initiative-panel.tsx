@@ -1,0 +1,184 @@
+import { clsx } from 'clsx'
+import { useEffect, useRef, useState } from 'react'
+import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { failureText } from '#ledger/run.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encounter.ts'
+import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { SidePanel } from '../frame/side-panel.tsx'
+import type { MapFight, SeenEncounter } from './use-map-fight.ts'
+import './turns.css'
+
+interface InitiativePanelProps {
+  isDm: boolean
+  fight: MapFight
+  /** Opens what starts an encounter here, and ends it. */
+  openControls: () => void
+  onClose: () => void
+}
+
+/** Who acts when in the fight on this map. */
+export function InitiativePanel({ isDm, fight, openControls, onClose }: InitiativePanelProps) {
+  const { step, isBusy, fault } = useTurnSteps(fight)
+  const { encounter } = fight
+  const isOff = isBusy || encounter?.status !== 'active' || encounter.body.combatants.length === 0
+  return (
+    <SidePanel
+      id="map-initiative"
+      title="Initiative"
+      closeLabel="Close initiative"
+      className="map-initiative"
+      onClose={onClose}
+      footer={
+        isDm &&
+        encounter && (
+          <>
+            <Button variant="secondary" disabled={isOff} onClick={() => step(previousTurn)}>
+              Previous turn
+            </Button>
+            <Button disabled={isOff} onClick={() => step(nextTurn)}>
+              Next turn
+            </Button>
+            <div className="map-initiative-ways">
+              <AppLink className="link" href={`/encounters?encounter=${encodeURIComponent(encounter.id)}`}>
+                Full tracker <span className="arrow">→</span>
+              </AppLink>
+              <button type="button" className="link" onClick={openControls}>
+                Encounter map controls
+              </button>
+            </div>
+          </>
+        )
+      }
+    >
+      {isDm ? <DmOrder fight={fight} openControls={openControls} /> : <PlayerOrder fight={fight} />}
+      <ErrorLine>{fault}</ErrorLine>
+    </SidePanel>
+  )
+}
+
+/** Passes the turn. What is typed in the tracker meanwhile stays. */
+function useTurnSteps({ encounter }: MapFight) {
+  const isRunning = useRef(false)
+  /** What was saved last: the next press may come before it is read again. */
+  const saved = useRef<Pick<SeenEncounter, 'id' | 'revision' | 'body'>>(undefined)
+  const [isBusy, setBusy] = useState(false)
+  const [fault, setFault] = useState('')
+  const step = async (change: (now: Encounter) => Encounter) => {
+    if (!encounter || isRunning.current) return
+    const { current } = saved
+    const isAhead = current?.id === encounter.id && current.revision > encounter.revision
+    const { id, revision, body } = isAhead ? current : encounter
+    const next = change(body)
+    isRunning.current = true
+    setBusy(true)
+    setFault('')
+    try {
+      await encounterRequest('encounters/save', { id, revision, encounter: next, before: body })
+      saved.current = { id, revision: revision + 1, body: next }
+    } catch (error) {
+      const text = failureText(error, 'The turn was not saved.')
+      const isLate = text === encounterChangedElsewhere
+      setFault(
+        isLate
+          ? 'The encounter changed meanwhile. Look at the order and try again.'
+          : `${text} Refresh the tracker and try again.`,
+      )
+      encounterDetailPoller.refresh(id)
+    } finally {
+      isRunning.current = false
+      setBusy(false)
+    }
+  }
+  return { step: (change: (now: Encounter) => Encounter) => void step(change), isBusy, fault }
+}
+
+function DmOrder({ fight, openControls }: Pick<InitiativePanelProps, 'fight' | 'openControls'>) {
+  const { encounter, fault, isBound } = fight
+  if (!isBound)
+    return (
+      <>
+        <p>No encounter is running on this map.</p>
+        <div className="map-panel-actions">
+          <Button onClick={openControls}>Start encounter here</Button>
+        </div>
+      </>
+    )
+  if (!encounter) return fault ? <ErrorLine>{fault}</ErrorLine> : <p role="status">Reading the encounter…</p>
+  const { round, name, combatants, activeId } = encounter.body
+  return (
+    <>
+      <p className="small hint">
+        Round {round} · {name}
+      </p>
+      <Order rows={combatants.map((combatant) => ({ ...combatant, active: combatant.id === activeId }))} />
+      <ErrorLine>{fault}</ErrorLine>
+    </>
+  )
+}
+
+function PlayerOrder({ fight: { isOn, isReading, order, fault } }: Pick<InitiativePanelProps, 'fight'>) {
+  const { joined } = useRoomLink()
+  if (joined && !isOn) return <p>The DM is not showing combat on this map.</p>
+  const failure = fault && <ErrorLine>Initiative unavailable. Check the connection status.</ErrorLine>
+  if (isReading) return <p role="status">Reading the turn order…</p>
+  if (!order) return failure || <p>Initiative is shown in a shared campaign while the DM runs combat.</p>
+  const { round, status, entries } = order
+  const rows = entries.map(({ tokenId, label, own, ...rest }) => ({
+    ...rest,
+    id: tokenId,
+    name: own ? `${label} (you)` : label,
+  }))
+  return (
+    <>
+      <p className="small hint">
+        Round {round}
+        {status !== 'active' && ` · ${status}`}
+      </p>
+      {rows.length === 0 ? <p>No combatants are revealed on this map yet.</p> : <Order rows={rows} />}
+      <p className="small hint map-order-note">
+        Only combatants revealed on the map are listed; their order follows the DM&apos;s tracker.
+      </p>
+      {failure}
+    </>
+  )
+}
+
+interface OrderRow {
+  id: string
+  name: string
+  initiative: number | null
+  active: boolean
+  /** Players know only their own. */
+  hp?: number | undefined
+  maxHp?: number | undefined
+}
+
+function Order({ rows }: { rows: readonly OrderRow[] }) {
+  const list = useRef<HTMLOListElement>(null)
+  const acting = rows.find(({ active }) => active)?.id
+  useEffect(() => {
+    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [acting])
+  return (
+    <ol ref={list} className="map-order" aria-label="Turn order">
+      {rows.map(({ id, name, initiative, active, hp, maxHp }) => (
+        <li key={id} aria-current={active || undefined}>
+          <span>{initiative ?? '–'}</span>
+          <span className="name">{name}</span>
+          <span className={clsx('map-order-hits', hp === 0 && 'is-down')}>
+            {hp !== undefined && (
+              <>
+                {maxHp === undefined ? hp : `${hp} / ${maxHp}`} <small>HP</small>
+              </>
+            )}
+          </span>
+        </li>
+      ))}
+    </ol>
+  )
+}

@@ -1,0 +1,182 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { serverFunctionPath } from '#contract/call-server.ts'
+import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { newEncounter } from '#model/records/encounters/encounter.ts'
+import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { MapCombatStatus, TurnStrip } from './combat-status.tsx'
+import { addTokensToInitiative, removeTokensFromCombat } from './initiative-changes.ts'
+import { InitiativePanel } from './initiative-panel.tsx'
+import { useMapFight } from './use-map-fight.ts'
+
+beforeEach(emptyDevice)
+afterEach(() => {
+  toast.dismiss()
+  setSeat(defaultSeat)
+  setRoomLink()
+})
+
+const token = (id: string, column: number, fields: object = {}) => ({
+  id,
+  label: id,
+  kind: 'other',
+  column,
+  row: 1,
+  visibility: 'party',
+  ...fields,
+})
+
+/** A bridge on which an encounter is played, with all that tells of it. */
+async function openBridge(encounterId: string) {
+  const map = mapRecordSchema.parse({
+    id: 'bridge',
+    name: 'Bridge',
+    image: 'data:image/png;base64,AAAA',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 10, rows: 10 },
+    tokens: [token('ana-token', 1, { kind: 'character', entityId: 'ana', label: 'Ana' }), token('orc', 2)],
+  })
+  const combat = combatPresentationSchema.parse({
+    id: 'fight',
+    encounterId,
+    encounterRevision: 0,
+    mapId: 'bridge',
+    mode: 'theatre',
+    phase: 'active',
+    scaleConfirmed: false,
+    showPlayers: true,
+    returnMapId: 'bridge',
+    returnCamera: { x: 0, y: 0, zoom: 1 },
+  })
+  const tabletop = tabletopSessionSchema.parse({ presentation: { id: 'fight', mapId: 'bridge', mode: 'theatre' } })
+  await ensureDeviceCampaignReady()
+  const world = { ...readWorld(undefined), maps: [map], combat, tabletop }
+  await changeCampaign(() => campaign({ purses: [purse()], journal: { world } }))
+  onTestFinished(followCampaign())
+  function Bridge() {
+    const table = useLedgerValue((whole) => whole)
+    return table && <Fight table={table} />
+  }
+  function Fight({ table }: { table: Parameters<typeof useMapFight>[1] }) {
+    const seat = useSeat()
+    const shown = readWorld(table.journal.world).maps[0] ?? map
+    const fight = useMapFight(shown, table, seat)
+    const { movement, order } = fight
+    return (
+      <>
+        {movement.combat && order ? (
+          <TurnStrip map={shown} movement={movement} order={order} speedFeet={30} />
+        ) : (
+          <MapCombatStatus map={shown} fight={fight} />
+        )}
+        <InitiativePanel isDm={seat.role === 'dm'} fight={fight} openControls={() => {}} onClose={() => {}} />
+      </>
+    )
+  }
+  const router = createRouter({ routeTree: createRootRoute({ component: Bridge }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  return { map, stored: async () => readWorld((await readCampaign()).journal.world).maps[0]?.tokens ?? [] }
+}
+
+const status = () => screen.getByRole('status', { name: 'Map combat status' }).textContent
+const told = (text: string) =>
+  waitFor(() => expect(toast.getToasts().map((one) => 'title' in one && one.title)).toContain(text))
+
+test('the DM passes turns on the map while somebody types in the tracker, and each press counts', async () => {
+  const combatants = ['ana', 'orc', 'ogre'].map(newCustomEnemy)
+  const id = await createEncounter('device', { ...newEncounter(), combatants, activeId: 'ana' })
+  await encounterRequest('encounters/start', { id, revision: 0 })
+  await openBridge(id)
+  const next = await screen.findByRole('button', { name: 'Next turn' })
+  expect(status()).toBe('Round 1 · Ana’s turn')
+  const { body, revision } = await encounterRequest('encounters/detail', { id })
+  const hurt = { ...body, combatants: combatants.map((one) => (one.id === 'orc' ? { ...one, hp: 3 } : one)) }
+  await encounterRequest('encounters/save', { id, revision, encounter: hurt, before: body })
+  for (const turn of ['orc', 'ogre', 'ana']) {
+    await waitFor(() => expect(next).toHaveProperty('disabled', false))
+    fireEvent.click(next)
+    fireEvent.click(next)
+    await waitFor(async () => expect((await encounterRequest('encounters/detail', { id })).body.activeId).toBe(turn))
+  }
+  await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))
+  await screen.findByText('3 / 10')
+})
+
+test('tokens join the encounter of their map and leave it', async () => {
+  const id = await createEncounter('device', { ...newEncounter(), combatants: [newCustomEnemy('ogre')], activeId: '' })
+  const { map, stored } = await openBridge(id)
+  const { tokens = [] } = map
+  const fighters = async () => {
+    const { body } = await encounterRequest('encounters/detail', { id })
+    return { ids: body.combatants.map((one) => one.id), activeId: body.activeId }
+  }
+  await addTokensToInitiative(map, undefined, tokens)
+  await told('Start an encounter on this map first (Initiative › Start encounter here).')
+  await act(() => addTokensToInitiative(map, id, tokens))
+  await told('Added 2 to initiative')
+  expect(await fighters()).toEqual({ ids: ['ogre', 'ana', 'orc'], activeId: '' })
+  expect((await stored()).map(({ encounterId, combatantId }) => [encounterId, combatantId])).toEqual([
+    [undefined, undefined],
+    [id, 'orc'],
+  ])
+  const { revision, body } = await encounterRequest('encounters/detail', { id })
+  await encounterRequest('encounters/save', { id, revision, encounter: { ...body, activeId: 'orc' } })
+  await removeTokensFromCombat(id, await stored())
+  await told('Removed 2 from combat')
+  expect(await fighters()).toEqual({ ids: ['ogre'], activeId: 'ogre' })
+})
+
+test('players keep the order that they know while the room can’t be reached', async () => {
+  // The kind that the device keeps: only its secret counts here.
+  const seat = { code: 'ABCD', token: 'secret', seatId: 'kim', role: 'dm', purseIds: [] } as const
+  saveRoomSeat({ ...seat, revision: 1, pending: [], batchId: 'b' })
+  const entry = { initiative: 12, active: false, own: false }
+  const entries = [
+    { ...entry, tokenId: 'ana-token', label: 'Ana', own: true, hp: 7, maxHp: 9 },
+    { ...entry, tokenId: 'orc', label: 'orc', active: true },
+  ]
+  const order = { mapId: 'bridge', status: 'active', round: 3, entries }
+  let answer = () => Response.json(order)
+  vi.stubGlobal('fetch', async (path: string) =>
+    path === serverFunctionPath('readMapCombatOrder') ? answer() : Response.json({ message: 'no' }, { status: 500 }),
+  )
+  await openBridge('elsewhere')
+  act(() => {
+    setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+    setRoomLink({ joined: true, code: 'ABCD', seatId: 'kim', mine: true, live: true, who: '' })
+  })
+  await screen.findByText('The orc is acting')
+  screen.getByText('Waiting: Ana is next after orc')
+  answer = () => Response.json({ message: 'down' }, { status: 500 })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await screen.findByText('Initiative unavailable. Check the connection status.')
+  screen.getByText('The orc is acting')
+  answer = () => Response.json({ ...order, entries: entries.map((one) => ({ ...one, active: one.own })) })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await screen.findByText('Your turn: Ana')
+  screen.getByText('Speed 30 ft (from your sheet, shown as a guide)')
+  answer = () => Response.json(null)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await screen.findByText('The DM is not showing combat on this map.')
+  expect(screen.queryByText('Your turn: Ana')).toBeNull()
+})
