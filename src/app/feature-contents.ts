@@ -19,4 +19,5 @@ export const featureContents: FeatureContents = {
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
   })),
   trading: lazy(async () => ({ default: (await import('../trade/barter/barter-table.tsx')).BarterTable })),
+  npcs: lazy(async () => ({ default: (await import('../world/people/people-screen.tsx')).LocationNpcs })),
 }

@@ -10,6 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
+import { NpcBarterDesk } from '#world/desk/npc-barter-desk.tsx'
 import { BarterOfferEditor } from './barter-offer-editor.tsx'
 import { BarterReadout } from './barter-readout.tsx'
 import { participantName } from './participant-card.tsx'
@@ -53,6 +54,7 @@ export function BarterTable() {
       <AppLink href="/features/npcs" className="link justify-self-start">
         Find nearby NPCs <span className="arrow">→</span>
       </AppLink>
+      <NpcBarterDesk table={table} />
       {isEditing && (
         <BarterOfferEditor
           key={`${editing} ${answered?.revision}`}
