@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { BarterRollCard } from './barter-roll-card.tsx'
 import type { ConversationLine } from './lines.ts'
+import '../counter/counter.css'
 import './talk.css'
 
 interface ConversationLogProps {
