@@ -98,6 +98,7 @@ describe.each([
     await player.getByRole('button', { name: 'Save note' }).click()
     await player.getByRole('article').getByText('Private player').waitFor()
     await player.getByRole('button', { name: /^Read attached report/ }).click()
+    await press(player, 'Load this session')
     await dialog(player).getByText('Stabling').first().waitFor()
     expect(await findBarriers(player)).toEqual([])
 

@@ -107,7 +107,7 @@ describe.each([
 
     await hand(page, 'Kaito')
     await own.getByText('denied · “The gates are shut”').waitFor()
-    await page.goto('/')
+    await page.goto('/?view=overview')
     await ask('The coast · region')
     await hand(page)
     await page.goto('/')

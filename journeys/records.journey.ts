@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { goToShop, ropeIn, travel } from './travel.ts'
 
@@ -31,6 +31,6 @@ test('an ended evening is read beside the page, and its purchase stands in the d
 
   const download = page.waitForEvent('download')
   await press('Download CSV')
-  const file = await readFile(await (await download).path(), 'utf8')
+  const file = await text(await (await download).createReadStream())
   expect(file).toMatch(/,The toll road,ledger,[^\n]*,Hearth & Nail,Bought 1 [^\n]*,purchase,-20,/)
 })

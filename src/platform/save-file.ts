@@ -1,7 +1,7 @@
 import { jsonBlob } from './json-blob.ts'
 
 /** Hands a text to the user as a file; false when the user thought better of it. */
-export async function saveTextFile(name: string, text: string): Promise<boolean> {
+export async function saveTextFile(name: string, text: string | Blob): Promise<boolean> {
   return saveFile(name, new Blob([text], { type: typeOf(name) }))
 }
 

@@ -21,6 +21,11 @@ import { relativeAge } from './relative-age.ts'
 
 const WideDeskPanels = lazy(async () => ({ default: (await import('./wide-desk-panels.tsx')).WideDeskPanels }))
 
+interface AccountsProps {
+  purses: readonly Purse[]
+  isDm: boolean
+}
+
 /** What moved lately, who has what, and what was said last. */
 export function Activity() {
   const seat = useSeat()
@@ -35,7 +40,7 @@ export function Activity() {
           <WideDeskPanels />
         </Suspense>
       ) : (
-        <RecentActivity purses={purses} />
+        <RecentActivity purses={purses} isDm={isDm} />
       )}
       <div>
         <Funds purses={purses} isDm={isDm} />
@@ -54,7 +59,7 @@ export function Activity() {
   )
 }
 
-function RecentActivity({ purses }: { purses: readonly Purse[] }) {
+function RecentActivity({ purses, isDm }: AccountsProps) {
   const { more } = useHistoryState().ledger
   const { ledgerRows } = usePreferences().prefs
   const ledger = useLedgerValue((table) => table.ledger) ?? []
@@ -73,10 +78,13 @@ function RecentActivity({ purses }: { purses: readonly Purse[] }) {
         <EmptyState
           title="No transactions yet"
           body="Record a payment or trade at a shop to see your activity."
+          // Players ask for payments at the Bank.
           action={
-            <AppLink href="/party?action=pay" className="link">
-              Record a payment <span className="arrow">→</span>
-            </AppLink>
+            isDm && (
+              <AppLink href="/party?action=pay" className="link">
+                Record a payment <span className="arrow">→</span>
+              </AppLink>
+            )
           }
         />
       ) : (
@@ -113,7 +121,7 @@ function ActivityRow({ line: { summary, copper, at }, account }: { line: LedgerL
   )
 }
 
-function Funds({ purses, isDm }: { purses: readonly Purse[]; isDm: boolean }) {
+function Funds({ purses, isDm }: AccountsProps) {
   return (
     <section aria-labelledby="overview-funds">
       <div className="section-head">

@@ -40,7 +40,7 @@ export function CampaignOverview({ embedded = false }: EmbeddedProps) {
       {!embedded && <OverviewHeader />}
       <div className={embedded ? undefined : 'content overview'}>
         {embedded && <RoomStatusLine />}
-        <ErrorLine>{fault}</ErrorLine>
+        {!embedded && <ErrorLine>{fault}</ErrorLine>}
         {ready ? <Groups embedded={embedded} /> : !fault && <p role="status">Loading…</p>}
         {!embedded && (
           <>

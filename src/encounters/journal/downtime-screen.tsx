@@ -9,6 +9,7 @@ export function DowntimeScreen({ dm }: FeatureProps) {
   const seat = useSeat()
   return (
     <>
+      <h2 className="read-aloud">Between the sessions</h2>
       {table && <TravelSection table={table} seat={seat} />}
       {dm && <PlaySessions defaultOpen />}
     </>

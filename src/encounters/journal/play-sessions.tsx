@@ -55,6 +55,7 @@ function RecordedSessions({ table }: { table: CampaignTable }) {
     .toSorted((a, b) => b.startedAt - a.startedAt)
   return (
     <div>
+      <h2 className="read-aloud">Recorded sessions</h2>
       <FilterLine
         search={
           <SearchField

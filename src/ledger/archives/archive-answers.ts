@@ -36,9 +36,10 @@ export const archiveAnswers = {
   },
   csvAdd: (source: CsvSource) => begunCsv().add(source),
   csvFinish: (_: object) => {
-    const file = begunCsv().finish()
+    const { text, count } = begunCsv().finish()
     csv = undefined
-    return file
+    // Only its name goes to the page: the text has megabytes.
+    return { file: new Blob([text]), count }
   },
 }
 

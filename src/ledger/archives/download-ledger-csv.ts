@@ -32,8 +32,8 @@ async function buildAndSave(viewer: ViewerIdentity, isShared: boolean) {
     !table.journal.reports?.some(isOnline),
     "Part of this campaign's earlier history is not loaded on this device, so the export would be incomplete. Nothing was downloaded. Open the shared campaign and try again.",
   )
-  const { text, count } = await csvOf(table, viewer)
-  return { saved: await saveTextFile(fileName(viewer), text), count }
+  const { file, count } = await csvOf(table, viewer)
+  return { saved: await saveTextFile(fileName(viewer), file), count }
 }
 
 async function csvOf({ journal, ledger, ...table }: CampaignTable, viewer: ViewerIdentity) {

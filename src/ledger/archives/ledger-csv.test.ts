@@ -16,7 +16,7 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { followCampaign, getSnapshot } from '../snapshot.ts'
 import { downloadLedgerCsv } from './download-ledger-csv.ts'
 
-const save = vi.hoisted(() => vi.fn(async (_name: string, _text: string) => true))
+const save = vi.hoisted(() => vi.fn(async (_name: string, _text: Blob) => true))
 vi.mock('#platform/save-file.ts', () => ({ saveTextFile: save }))
 
 let close = () => {}
@@ -36,7 +36,8 @@ async function csvFor(table: CampaignTable, purseIds?: string[]): Promise<string
   await vi.waitFor(() => expect(getSnapshot().table?.purses.length).toBeGreaterThan(0), 20_000)
   const role = purseIds ? 'player' : 'dm'
   await downloadLedgerCsv({ role, purseIds: purseIds ?? [], ownedDevice: false, tabletopProjected: false }, false)
-  return save.mock.lastCall?.[1] ?? ''
+  const file = await save.mock.lastCall?.[1].arrayBuffer()
+  return new TextDecoder('utf-8', { ignoreBOM: true }).decode(file)
 }
 
 const fieldsOf = (line: string) =>

@@ -88,7 +88,6 @@ export function BookContents(props: BookContentsProps) {
 function showChapter(list: HTMLOListElement): void {
   const chapter = list.querySelector<HTMLElement>('[aria-current]')
   if (!chapter) return
-  const top = chapter.offsetTop - list.scrollTop
-  if (top < 0 || top + chapter.offsetHeight > list.clientHeight)
-    list.scrollTop = chapter.offsetTop - list.clientHeight / 2
+  const [{ top, height }, box] = [chapter.getBoundingClientRect(), list.getBoundingClientRect()]
+  if (top < box.top || top + height > box.bottom) list.scrollTop += top - box.top - box.height / 2
 }

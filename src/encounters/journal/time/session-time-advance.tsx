@@ -145,7 +145,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             </div>
           </fieldset>
         )}
-        <FormField label="Time advance note">
+        <FormField label="Time advance note" hint="Players read it in their ledger, beside what these hours settle.">
           <TextArea
             maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}
             value={note}

@@ -1,0 +1,59 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
+import type { LoanRecord } from '#model/records/lists/loan-record.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { FinancialRequests } from './financial-requests.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const loan = (id: string, fields: Partial<LoanRecord> = {}): LoanRecord => {
+  return { id, at: 1, purseId: 'ana', purseName: 'Ana', copper: 500, note: `For ${id}`, status: 'approved', ...fields }
+}
+const payment = { id: 'inn', purseId: 'ben', copper: 80, note: 'The inn', at: 2, status: 'pending' } as const
+
+async function open(hash = '') {
+  await ensureDeviceCampaignReady()
+  const loans = [loan('boat'), loan('mule'), loan('ale', { status: 'denied' })]
+  const debt = { ...debtFromLoanRequest(loan('boat')), paid: 120, principal: 380 }
+  await changeCampaign(() =>
+    campaign({
+      purses: [purse(), purse({ id: 'ben', name: 'Ben' })],
+      loans,
+      journal: { requests: [payment], finance: { day: 0, loans: [debt], rules: [], downtime: [] } },
+    }),
+  )
+  onTestFinished(followCampaign())
+  const history = createMemoryHistory({ initialEntries: [`/${hash}`] })
+  const router = createRouter({ routeTree: createRootRoute({ component: FinancialRequests }), history })
+  render(<RouterProvider router={router as never} />)
+  await screen.findByText(/requests shown/)
+  return router
+}
+
+const told = () => screen.queryAllByRole('listitem').map((item) => item.querySelector('.font-semibold')?.textContent)
+
+test('an approved loan leads to its debt, or says that nobody knows it any more', async () => {
+  await open()
+  const [boat, mule] = screen.getAllByRole('listitem')
+  within(boat as HTMLElement).getByText('Principal 3 gp, 8 sp · Interest 0 cp · Repaid 1 gp, 2 sp · Overdue 0 cp')
+  within(mule as HTMLElement).getByText(/^The original loan record link is unavailable/)
+})
+
+test('players follow their own requests, and a link finds one that a filter hides', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  const router = await open()
+  expect(told()).toEqual(['Loan · Ana · 5 gp', 'Loan · Ana · 5 gp', 'Loan · Ana · 5 gp'])
+  await userEvent.selectOptions(screen.getByLabelText('Financial request type'), 'Payment requests')
+  expect(told()).toEqual([])
+  await act(() => router.navigate({ to: '/', hash: 'loan-request-ale' }))
+  expect(told()).toHaveLength(3)
+})
