@@ -18,4 +18,6 @@ export const featureContents: FeatureContents = {
   time: lazy(async () => ({
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
   })),
+  trading: lazy(async () => ({ default: (await import('../trade/barter/barter-table.tsx')).BarterTable })),
+  npcs: lazy(async () => ({ default: (await import('../world/people/people-screen.tsx')).LocationNpcs })),
 }

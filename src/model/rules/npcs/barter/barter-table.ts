@@ -1,0 +1,60 @@
+import { findById } from '../../../base/index-of-id.ts'
+import { emptyCoins } from '../../../base/money/coins.ts'
+import type { Actor } from '../../../records/actor.ts'
+import type { CampaignTable } from '../../../records/campaign-table.ts'
+import type { Purse } from '../../../records/characters/purse.ts'
+import type { Holding } from '../../../records/items/holding.ts'
+import type { BarterTrade, TradeSide } from '../../../records/npcs/barter-trade.ts'
+import type { Npc } from '../../../records/npcs/npc.ts'
+import { readWorld } from '../../../records/world/world-state.ts'
+import { actorGroupIds } from '../../party/group-members.ts'
+import { isExchangeTreasury } from '../../party/party-funds.ts'
+import { controlsNpc, npcPresentForGroups } from '../npc-presence.ts'
+import { readLot } from './quote-npc-barter.ts'
+
+type Seat = Pick<Actor, 'role' | 'purseIds'>
+
+/** The person of the world to whom a purse belongs. */
+export function npcOf(table: CampaignTable, purseId: string): Npc | undefined {
+  return findById(readWorld(table.journal.world).npcs, purseId)
+}
+
+/** Whether somebody answers for a purse at the barter table. */
+export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string): boolean {
+  const npc = npcOf(table, purseId)
+  return seat.role === 'dm' || seat.purseIds.includes(purseId) || (npc !== undefined && controlsNpc(npc, seat))
+}
+
+/** Who can trade with each other here. Other players' characters may be known by name only. */
+export function barterParticipants(table: CampaignTable, seat: Seat): Purse[] {
+  const { partyCharacters = [] } = readWorld(table.journal.world)
+  const groupIds = actorGroupIds(table, seat)
+  const named = partyCharacters
+    .filter(({ id }) => !findById(table.purses, id))
+    .map(({ id, name }): Purse => ({ id, name, kind: 'character', coins: emptyCoins() }))
+  return [...table.purses, ...named].filter((purse) => {
+    if (isExchangeTreasury(table, purse.id)) return false
+    if (!purse.nonParty) return purse.kind === 'party' || purse.control !== 'npc'
+    const npc = npcOf(table, purse.id)
+    return npc?.barterAllowed === true && npcPresentForGroups(npc, table, groupIds)
+  })
+}
+
+/** Whether a lot can be laid on the table at all. */
+export function isBarterableLot({ quantity, custody, reservedFor, pool, service }: Holding): boolean {
+  return quantity > 0 && !custody && !reservedFor && !pool && !service
+}
+
+/** What a side shows: another player's goods only as far as they were offered. */
+export function barterLots(table: CampaignTable, seat: Seat, purseId: string, offered?: TradeSide): Holding[] {
+  if (actsInBarter(table, seat, purseId) || npcOf(table, purseId))
+    return table.holdings.filter((holding) => holding.purseId === purseId && isBarterableLot(holding))
+  return (offered?.items ?? []).flatMap(({ before }) => readLot(before) ?? [])
+}
+
+/** The offers that somebody has a part in; the latest come last. */
+export function shownTrades(table: CampaignTable, seat: Seat): BarterTrade[] {
+  return readWorld(table.journal.world).trades.filter(({ left, right }) =>
+    [left, right].some(({ purseId }) => actsInBarter(table, seat, purseId)),
+  )
+}

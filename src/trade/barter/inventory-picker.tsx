@@ -1,0 +1,222 @@
+import { X } from 'lucide-react'
+import { useDeferredValue, useMemo, useState } from 'react'
+import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { ChipButton } from '#ui/controls/chips.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinStack } from '#ui/money/coin-stack.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
+
+/** What one side lays on the table. */
+export interface Tray {
+  /** Lots by their ids, in the order in which they were laid there, and how many of each. */
+  picked: ReadonlyMap<string, number>
+  /** Whole copper, as it is typed. */
+  copper: string
+}
+
+export const emptyTray: Tray = { picked: new Map(), copper: '0' }
+
+export function trayCopper({ copper }: Tray): number {
+  return Number(copper) || 0
+}
+
+export function trayValue(tray: Tray, lots: readonly Holding[]): number {
+  return lots.reduce((sum, { id, unitCopper }) => sum + unitCopper * (tray.picked.get(id) ?? 0), trayCopper(tray))
+}
+
+interface BarterInventoryPickerProps {
+  label: string
+  holdings: readonly Holding[]
+  tray: Tray
+  onChange: (tray: Tray) => void
+  direction: 'offer' | 'request'
+  /** Told in place of an inventory that this seat may not see. */
+  hidden?: string | undefined
+}
+
+const slots = 8
+const [firstShown, moreShown] = [24, 48]
+
+const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deeds' : category || 'Goods')
+
+/** One side's tray, and the inventory that it is filled from. */
+export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
+  const { label, holdings, tray, onChange, direction, hidden } = props
+  const [inspectedId, inspect] = useState('')
+  const laid = [...tray.picked].flatMap(([id, count]) => {
+    const lot = count > 0 && holdings.find((holding) => holding.id === id)
+    return lot ? [{ lot, count }] : []
+  })
+  const inspected = laid.find(({ lot }) => lot.id === inspectedId) ?? laid[0]
+  const lay = (id: string, count: number) => {
+    const picked = new Map(tray.picked)
+    if (count > 0) picked.set(id, count)
+    else picked.delete(id)
+    onChange({ ...tray, picked })
+  }
+  const toggle = ({ id }: Holding) => {
+    inspect(id)
+    lay(id, tray.picked.has(id) ? 0 : 1)
+  }
+  const nameOf = (lot: Holding) => {
+    const isIn = tray.picked.has(lot.id)
+    return `${isIn ? 'Remove' : 'Add'} ${lot.name} ${direction === 'offer' ? 'to' : 'from'} ${label} offer`
+  }
+  return (
+    <>
+      <div className="barter-tray">
+        <h4 className="caps">{direction === 'offer' ? 'Offering' : 'Requesting'}</h4>
+        <ul className="barter-slots">
+          {laid.map(({ lot, count }) => (
+            <li key={lot.id}>
+              <LotTile lot={lot} isPicked detail={`×${count}`} label={nameOf(lot)} onPress={() => toggle(lot)} />
+            </li>
+          ))}
+          {Array.from({ length: Math.max(0, slots - laid.length) }, (_, index) => (
+            <li key={index} aria-hidden />
+          ))}
+        </ul>
+        {inspected ? (
+          <div className="barter-inspect">
+            <BarterLotArt holding={inspected.lot} />
+            <div>
+              <p className="font-semibold">{inspected.lot.name}</p>
+              <p className="small hint">
+                {inspected.lot.kind === 'property' && 'Property deed · '}
+                {inspected.lot.quantity} available · {formatCopper(inspected.lot.unitCopper)} each
+              </p>
+            </div>
+            <NumberInput
+              aria-label="Quantity"
+              className="barter-count"
+              max={inspected.lot.quantity}
+              value={inspected.count}
+              onChange={(count) =>
+                lay(inspected.lot.id, Math.min(inspected.lot.quantity, Math.max(0, Math.trunc(count))))
+              }
+            />
+            <IconButton label={`Remove ${inspected.lot.name}`} onClick={() => lay(inspected.lot.id, 0)}>
+              <X className="ico" aria-hidden />
+            </IconButton>
+          </div>
+        ) : (
+          <p className="barter-inspect small hint">
+            {holdings.length > 0 ? 'Add goods from inventory' : 'Select an offered item to adjust its quantity.'}
+          </p>
+        )}
+        <label className="barter-entry">
+          <span>{label} coins (copper)</span>
+          <TextInput
+            type="number"
+            inputMode="numeric"
+            required
+            min={0}
+            max={maxCopper}
+            step={1}
+            className="barter-count"
+            value={tray.copper}
+            onChange={({ currentTarget }) => onChange({ ...tray, copper: currentTarget.value })}
+          />
+          {trayCopper(tray) > 0 ? (
+            <CoinStack coins={copperToCoins(Math.min(maxCopper, Math.trunc(trayCopper(tray))))} />
+          ) : (
+            <span className="hint">0 cp</span>
+          )}
+        </label>
+        <p className="barter-value total summed">
+          <span>Recorded offer value</span>
+          <Worth copper={trayValue(tray, holdings)} ruled />
+        </p>
+        <p className="small hint">Saved item values and coins; participants agree the terms.</p>
+      </div>
+      <Inventory {...{ label, holdings, tray, hidden, toggle, nameOf }} />
+    </>
+  )
+}
+
+interface InventoryProps extends Pick<BarterInventoryPickerProps, 'label' | 'holdings' | 'tray' | 'hidden'> {
+  toggle: (lot: Holding) => void
+  nameOf: (lot: Holding) => string
+}
+
+function Inventory({ label, holdings, tray, hidden, toggle, nameOf }: InventoryProps) {
+  const [query, setQuery] = useState('')
+  const [category, setCategory] = useState('')
+  const [count, setCount] = useState(firstShown)
+  // Thousands of lots are searched beside the typing.
+  const wanted = useDeferredValue(query.trim().toLowerCase())
+  const categories = useMemo(() => [...new Set(holdings.map(categoryOf))].toSorted(), [holdings])
+  const matching = useMemo(
+    () =>
+      holdings.filter(
+        (lot) =>
+          (!category || categoryOf(lot) === category) &&
+          (!wanted || `${lot.name} ${categoryOf(lot)} ${lot.notes}`.toLowerCase().includes(wanted)),
+      ),
+    [holdings, category, wanted],
+  )
+  const choose = (next: string) => {
+    setCategory(next)
+    setCount(firstShown)
+  }
+  if (hidden) return <p className="barter-bag small hint">{hidden}</p>
+  const left = matching.length - count
+  return (
+    <div className="barter-bag">
+      <FoldSection title="Inventory" hint={`${holdings.length} lots`} defaultOpen={tray.picked.size === 0}>
+        {holdings.length > 0 && (
+          <>
+            <SearchField
+              label="Search goods or deeds"
+              placeholder="Search goods or deeds…"
+              value={query}
+              onChange={({ currentTarget }) => {
+                setQuery(currentTarget.value)
+                setCount(firstShown)
+              }}
+            />
+            <div className="barter-categories">
+              <ChipButton pressed={!category} onClick={() => choose('')}>
+                All
+              </ChipButton>
+              {categories.map((each) => (
+                <ChipButton key={each} pressed={each === category} onClick={() => choose(each)}>
+                  {each}
+                </ChipButton>
+              ))}
+            </div>
+          </>
+        )}
+        <div className="counter-lots">
+          {matching.slice(0, count).map((lot) => (
+            <LotTile
+              key={lot.id}
+              lot={lot}
+              isPicked={tray.picked.has(lot.id)}
+              detail={lot.quantity}
+              label={nameOf(lot)}
+              title={`${lot.name} · ${lot.quantity} available · ${formatCopper(lot.unitCopper)} each${lot.kind === 'property' ? ' · Property deed' : ''}`}
+              onPress={() => toggle(lot)}
+            />
+          ))}
+        </div>
+        {matching.length === 0 && (
+          <p className="hint">{holdings.length > 0 ? 'No matching goods.' : 'No available goods.'}</p>
+        )}
+        {left > 0 && (
+          <button type="button" className="text-button" onClick={() => setCount(count + moreShown)}>
+            Show more {label.toLowerCase()} goods ({left})
+          </button>
+        )}
+        <p className="small hint mt-2">Tap goods to add or remove them. Set quantities in the offer tray.</p>
+      </FoldSection>
+    </div>
+  )
+}

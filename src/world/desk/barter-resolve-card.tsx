@@ -1,0 +1,173 @@
+import { useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { ConversationLog } from '../talk/conversation-log.tsx'
+import { barterAttemptLines, formatChance, signedBonus } from '../talk/lines.ts'
+import { attemptStatusLabels } from './barter-labels.ts'
+import { dropForcedThrow, forceThrow } from './new-rolls.ts'
+
+export const barterCharacter = (table: CampaignTable, { purseId }: NpcBarterAttempt) =>
+  findById(table.purses, purseId)?.name ?? 'Former character'
+
+type Resolution = Extract<DeviceCommand, { kind: 'npc-barter-resolve' }>
+
+interface BarterResolveCardProps {
+  table: CampaignTable
+  attempt: NpcBarterAttempt
+  npc: Npc | undefined
+}
+
+/** An offer that waits for the DM, with what the player saw and what the NPC thinks of it. */
+export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProps) {
+  const { id: attemptId, revision, status, give, counterCopper = 0 } = attempt
+  const character = barterCharacter(table, attempt)
+  const unpriced = give.items.flatMap(({ holdingId, before }) => {
+    const lot = readLot(before)
+    return lot?.valueSource === 'player' ? [{ holdingId, lot }] : []
+  })
+  const [values, setValues] = useState<Readonly<Record<string, number>>>({})
+  const [counter, setCounter] = useState(Math.max(10, counterCopper || 100))
+  const [reason, setReason] = useState('')
+  const [showReason, setShowReason] = useState(false)
+  const { commandId, renew } = useCommandId(`${attemptId} ${revision}`)
+  const form = useCommandForm({ done: '', failed: 'The action failed.' })
+  const valued = unpriced.map(({ holdingId, lot }) => ({
+    holdingId,
+    copper: Math.max(0, Math.trunc(values[holdingId] ?? lot.unitCopper)),
+  }))
+  const resolve = async (action: Resolution['action'], fields: Partial<Resolution> = {}) => {
+    if (action === 'roll') forceThrow(attemptId)
+    const isDone = await form.send(
+      () => ({ kind: 'npc-barter-resolve', id: commandId, attemptId, revision, action, ...fields }),
+      renew,
+    )
+    if (!isDone) dropForcedThrow(attemptId)
+  }
+  const withValues = valued.length > 0 ? { values: valued } : {}
+  return (
+    <article aria-label={`${character} and ${npc?.name ?? 'NPC'}`} className="barter-ask">
+      <h3 className="subheading">
+        {character} <span className="arrow">→</span> {npc?.name ?? 'Former NPC'}{' '}
+        <span className="small hint">· {attemptStatusLabels[status]}</span>
+      </h3>
+      <div className="barter-ask-parts">
+        <Disclosure summary="What the player saw" open>
+          <ConversationLog
+            npc={npc?.name ?? 'NPC'}
+            character={character}
+            lines={barterAttemptLines(attempt, character)}
+          />
+        </Disclosure>
+        <BarterQuoteFacts attempt={attempt} character={character} npc={npc?.name ?? 'NPC'} />
+      </div>
+      <fieldset disabled={form.isBusy} className="grid gap-3">
+        {unpriced.map(({ holdingId, lot: { name, unitCopper } }) => (
+          <FormField
+            key={holdingId}
+            label={`Value ${name} for this deal (copper each; recorded ${formatCopper(unitCopper)})`}
+          >
+            <NumberInput
+              max={1_000_000_000}
+              value={values[holdingId] ?? unitCopper}
+              onChange={(value) => setValues({ ...values, [holdingId]: value })}
+            />
+          </FormField>
+        ))}
+        {status === 'queued' ? (
+          <div className="barter-acts">
+            <Button onClick={() => resolve('roll', withValues)}>Ask the server to roll</Button>
+            <Button variant="secondary" onClick={() => resolve('accept', withValues)}>
+              Accept as offered
+            </Button>
+            <label className="barter-counter">
+              <span>Counter: extra coins (copper)</span>
+              <NumberInput min={10} max={1_000_000_000} step={10} value={counter} onChange={setCounter} />
+            </label>
+            <Button
+              variant="secondary"
+              onClick={() => resolve('counter', { counterCopper: Math.max(1, Math.trunc(counter)) })}
+            >
+              Send counter-offer
+            </Button>
+            <Button variant="outline" className="ml-auto" onClick={() => resolve('decline')}>
+              Decline
+            </Button>
+          </div>
+        ) : (
+          <>
+            <FormField label="Reason, if you overrule">
+              <TextInput
+                maxLength={1000}
+                value={reason}
+                onChange={({ currentTarget }) => setReason(currentTarget.value)}
+              />
+            </FormField>
+            <CheckboxRow label="Show the reason to the player" checked={showReason} onChange={setShowReason} />
+            <div className="barter-acts">
+              <Button onClick={() => resolve('confirm')}>Confirm the result</Button>
+              <Button variant="outline" onClick={() => resolve('overrule', { reason, showReason })}>
+                Overrule the roll
+              </Button>
+            </div>
+          </>
+        )}
+      </fieldset>
+      <ErrorLine>{form.error}</ErrorLine>
+    </article>
+  )
+}
+
+interface QuoteFactsProps {
+  attempt: NpcBarterAttempt
+  character: string
+  npc: string
+}
+
+function BarterQuoteFacts({ attempt: { quote }, character, npc }: QuoteFactsProps) {
+  const { received, given, ratio, dc, bonus, advantage, chance, reasons } = quote
+  return (
+    <div className="sheet barter-facts" data-tone="paper">
+      <p className="small hint">DM only · {npc}’s view</p>
+      <dl className="lines">
+        <div>
+          <dt>NPC receives</dt>
+          <dd>
+            <Worth copper={received} ruled />
+          </dd>
+        </div>
+        <div>
+          <dt>NPC gives</dt>
+          <dd>
+            <Worth copper={given} ruled />
+          </dd>
+        </div>
+        <div>
+          <dt>Fairness</dt>
+          <dd>{(ratio / 10).toFixed(1)}%</dd>
+        </div>
+        <div>
+          <dt>Check</dt>
+          <dd>
+            DC {dc} · {character} {signedBonus(bonus).replace(' ', '')} · {advantage} · {formatChance(chance)}
+          </dd>
+        </div>
+      </dl>
+      {reasons.length > 0 && <p className="people-words">{reasons.join(' ')}</p>}
+    </div>
+  )
+}

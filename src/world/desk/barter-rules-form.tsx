@@ -1,0 +1,155 @@
+import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { maxCopper } from '#model/base/money/coins.ts'
+import type { NpcBarterRules } from '#model/records/npcs/npc-barter-rules.ts'
+import { barterModes, barterStances } from '#model/records/npcs/npc-barter-words.ts'
+import { barterDc, stanceDcOffsets } from '#model/rules/npcs/barter/barter-odds.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { barterModeLabels, stanceLabels } from './barter-labels.ts'
+
+type NumberRule = {
+  [Key in keyof NpcBarterRules]: NpcBarterRules[Key] extends number ? Key : never
+}[keyof NpcBarterRules]
+
+const numbers: readonly (readonly [rule: NumberRule, label: string, min: number, max: number, hint?: string])[] = [
+  [
+    'receivePercent',
+    'Goods an NPC receives count at (% of recorded value)',
+    0,
+    100,
+    "Like a shop's buy rate. The NPC's own goods count at full value.",
+  ],
+  ['acceptPercent', 'Accept without a roll at (% received ÷ given)', 100, 300],
+  ['refusePercent', 'Refuse without a roll below (%)', 10, 100],
+  ['counterMargin', 'Counter-offer when a roll misses by at most', 0, 10, '0 turns counters off.'],
+  [
+    'cooldownMinutes',
+    'Wait after a failed roll (in-game minutes)',
+    0,
+    10_080,
+    'Equal or worse offers are locked; clearly better ones may try at a higher DC.',
+  ],
+  ['repeatDc', 'DC added per failed try in 24 in-game hours', 0, 5],
+  ['attemptsBeforeQueue', 'Failed tries before offers go to your queue', 1, 10],
+  ['offerCapCopper', 'Queue offers where the NPC gives more than (copper)', 0, maxCopper],
+  ['dailyCapCopper', 'Queue once the NPC gives the party more than this in 24 in-game hours (copper)', 0, maxCopper],
+  ['unitCap', 'Units of the same good an NPC values per 24 in-game hours', 1, 100],
+]
+
+const switches = [
+  ['partyMemory', 'Refusals apply to the whole party (otherwise per player)'],
+  ['combineTrades', 'Judge barters with the same NPC in 24 in-game hours as one deal'],
+  ['unreferencedToDm', 'Send goods without a reference price to the DM'],
+] as const
+
+/** How NPCs answer offers, unless one has its own way. */
+export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; revision: number }) {
+  const draft = useFormDraft(rules)
+  const { value } = draft
+  const change = (changes: Partial<NpcBarterRules>) => draft.set((now) => ({ ...now, ...changes }))
+  return (
+    <FoldSection title="NPC barter rules" hint={`${barterModeLabels[rules.mode]} · ${stanceLabels[rules.stance]}`}>
+      <WorldActionForm
+        label="Save barter rules"
+        dirty={draft.dirty}
+        submit={() => ({ kind: 'npc-barter-rules', revision, rules: value })}
+        onDone={draft.settle}
+      >
+        <div className="people-fields">
+          <FormField
+            label="Who answers offers to NPCs without a controller"
+            hint="DM decides: offers wait in your queue. Server rolls, DM confirms: the roll happens at once, nothing moves until you confirm. Automatic: the NPC answers at once."
+          >
+            <Select
+              value={value.mode}
+              onChange={({ currentTarget }) =>
+                change({ mode: barterModes.find((mode) => mode === currentTarget.value) ?? 'dm' })
+              }
+            >
+              {barterModes.map((mode) => (
+                <option key={mode} value={mode}>
+                  {barterModeLabels[mode]}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+          <FormField label="Default haggling stance">
+            <Select
+              value={value.stance}
+              onChange={({ currentTarget }) =>
+                change({ stance: barterStances.find((stance) => stance === currentTarget.value) ?? 'fair' })
+              }
+            >
+              {barterStances.map((stance) => (
+                <option key={stance} value={stance}>
+                  {stanceLabels[stance]}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+          {numbers.map(([rule, label, min, max, hint]) => (
+            <FormField key={rule} label={label} hint={hint}>
+              <NumberInput
+                min={min}
+                max={max}
+                value={value[rule]}
+                onChange={(number) => change({ [rule]: Math.trunc(number) })}
+              />
+            </FormField>
+          ))}
+        </div>
+        <div>
+          {switches.map(([rule, label]) => (
+            <CheckboxRow key={rule} label={label} checked={value[rule]} onChange={(isOn) => change({ [rule]: isOn })} />
+          ))}
+        </div>
+        <ResultingDcs rules={value} />
+        <Button
+          variant="secondary"
+          className="justify-self-start"
+          disabled={!draft.dirty}
+          onClick={() => draft.set(rules)}
+        >
+          Discard changes
+        </Button>
+      </WorldActionForm>
+    </FoldSection>
+  )
+}
+
+const ratios = [1250, 1100, 1000, 900, 800, 700, 600, 500]
+
+function ResultingDcs({ rules: { acceptPercent, refusePercent } }: { rules: NpcBarterRules }) {
+  const outcome = (ratio: number, offset: number) => {
+    if (ratio >= acceptPercent * 10) return 'no roll'
+    return ratio < refusePercent * 10 ? 'refused' : `DC ${barterDc(ratio, offset, 0, 0)}`
+  }
+  return (
+    <table className="barter-dcs">
+      <caption>Resulting DCs</caption>
+      <thead>
+        <tr>
+          <th scope="col">Received ÷ given</th>
+          <th scope="col">Generous</th>
+          <th scope="col">Fair</th>
+          <th scope="col">Shrewd</th>
+        </tr>
+      </thead>
+      <tbody>
+        {ratios.map((ratio) => (
+          <tr key={ratio}>
+            <th scope="row">{ratio / 10}%</th>
+            {barterStances.map((stance) => (
+              <td key={stance}>{outcome(ratio, stanceDcOffsets[stance])}</td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}

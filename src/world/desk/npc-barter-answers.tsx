@@ -1,0 +1,157 @@
+import { useFormDraft } from '#ledger/use-form-draft.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { NpcBarterConfig } from '#model/records/npcs/npc-barter-config.ts'
+import { barterLineKeys, barterModes, barterStances } from '#model/records/npcs/npc-barter-words.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import {
+  type BarterMode,
+  type BarterStance,
+  barterLineTables,
+  npcBarterMode,
+  npcBarterStance,
+} from '#model/rules/npcs/barter/barter-lines.ts'
+import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { barterLineLabels, barterModeLabels, stanceLabels } from './barter-labels.ts'
+
+const usualCategories = [
+  'provisions',
+  'smith',
+  'cloth',
+  'apothecary',
+  'inn',
+  'general',
+  'curios',
+  'stable',
+  'scribe',
+  'jewels',
+]
+
+/** Only what was really chosen; null for somebody who does as the campaign does. */
+export function normalConfig({ mode, stance, wants, lines }: NpcBarterConfig): NpcBarterConfig | null {
+  const own = Object.entries(lines ?? {}).filter(([, text]) => text.trim() !== '')
+  const config = {
+    ...(mode && { mode }),
+    ...(stance && { stance }),
+    ...(wants && { wants }),
+    ...(own.length > 0 && { lines: Object.fromEntries(own) }),
+  }
+  return Object.keys(config).length > 0 ? config : null
+}
+
+/** How one NPC answers offers, where it isn't as the campaign's rules have it. */
+export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTable }) {
+  const { id: npcId, name, barter = null, controllerPurseId } = npc
+  const { rules } = readNpcBarter(readWorld(table.journal.world))
+  const draft = useFormDraft<NpcBarterConfig>(barter ?? {})
+  const { mode, stance, wants, lines = {} } = draft.value
+  const config = normalConfig(draft.value)
+  const change = (changes: { [Key in keyof NpcBarterConfig]: NpcBarterConfig[Key] | undefined }) =>
+    draft.set((now) => {
+      const all = Object.entries({ ...now, ...changes }).filter(([, value]) => value !== undefined)
+      return Object.fromEntries(all)
+    })
+  const categories = [...new Set([...usualCategories, ...table.holdings.flatMap(({ category }) => category || [])])]
+  const spoken = stance ?? rules.stance
+  return (
+    <FoldSection
+      title={`Barter answers · ${name}`}
+      hint={`${barterModeLabels[npcBarterMode(npc, rules)]} · ${npcBarterStance(npc, rules)}`}
+    >
+      {controllerPurseId !== null && (
+        <p className="small hint mb-3">
+          This NPC has a player controller, who answers offers as today. These choices are kept for later.
+        </p>
+      )}
+      <WorldActionForm
+        label={`Save ${name} barter answers`}
+        dirty={JSON.stringify(config) !== JSON.stringify(barter)}
+        submit={() => ({ kind: 'npc-barter-npc', npcId, before: barter, config })}
+        onDone={draft.settle}
+      >
+        <div className="people-fields">
+          <FormField label="Who answers">
+            <Select
+              value={mode ?? ''}
+              onChange={({ currentTarget }) =>
+                change({ mode: barterModes.find((each) => each === currentTarget.value) as BarterMode | undefined })
+              }
+            >
+              <option value="">Campaign rule ({barterModeLabels[rules.mode]})</option>
+              {barterModes.map((each) => (
+                <option key={each} value={each}>
+                  {barterModeLabels[each]}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+          <FormField label="Haggling stance">
+            <Select
+              value={stance ?? ''}
+              onChange={({ currentTarget }) =>
+                change({
+                  stance: barterStances.find((each) => each === currentTarget.value) as BarterStance | undefined,
+                })
+              }
+            >
+              <option value="">Campaign stance ({stanceLabels[rules.stance]})</option>
+              {barterStances.map((each) => (
+                <option key={each} value={each}>
+                  {stanceLabels[each]}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
+        <fieldset>
+          <legend className="label">Goods {name} wants</legend>
+          <CheckboxRow
+            label="Every category"
+            checked={!wants}
+            onChange={(isAny) => change({ wants: isAny ? undefined : [] })}
+          />
+          {wants && (
+            <div className="people-fields">
+              {categories.map((category) => (
+                <CheckboxRow
+                  key={category}
+                  label={category}
+                  checked={wants.includes(category)}
+                  onChange={(isWanted) =>
+                    change({ wants: isWanted ? [...wants, category] : wants.filter((each) => each !== category) })
+                  }
+                />
+              ))}
+            </div>
+          )}
+        </fieldset>
+        <fieldset className="grid gap-3">
+          <legend className="label">Dialogue lines</legend>
+          <p className="small hint">
+            Empty lines use the {spoken} stance default. {'{coins}, {time}, {item} and {character}'} are filled in.
+            Players only hear the lines you write here or the defaults; nothing is generated.
+          </p>
+          <div className="people-fields">
+            {barterLineKeys.map((key) => (
+              <FormField key={key} label={barterLineLabels[key]}>
+                <TextArea
+                  rows={2}
+                  maxLength={500}
+                  placeholder={barterLineTables[spoken][key]}
+                  value={lines[key] ?? ''}
+                  onChange={({ currentTarget }) => change({ lines: { ...lines, [key]: currentTarget.value } })}
+                />
+              </FormField>
+            ))}
+          </div>
+        </fieldset>
+      </WorldActionForm>
+    </FoldSection>
+  )
+}

@@ -1,0 +1,209 @@
+import { useEffect, useRef, useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
+import { countsAsFailedTry, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { publishRoll } from '#platform/roll-bus.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { ConversationLog } from '../talk/conversation-log.tsx'
+import { barterAttemptLines, signedBonus } from '../talk/lines.ts'
+import { attemptStatusLabels } from './barter-labels.ts'
+import { barterCharacter, BarterResolveCard } from './barter-resolve-card.tsx'
+import { BarterRulesForm } from './barter-rules-form.tsx'
+import { barterRollEvent, newRollsToThrow } from './new-rolls.ts'
+import './desk.css'
+
+/** All that comes of haggling with NPCs: what waits for the DM, the rules, and what was said. */
+export function NpcBarterDesk({ table }: { table: CampaignTable }) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const world = readWorld(table.journal.world)
+  const { rules, revision, attempts } = readNpcBarter(world)
+  if (!isDm && attempts.length === 0 && !world.npcs.some(npcTradesAlone)) return null
+  const shown = isDm ? attempts : attempts.filter(({ purseId }) => seat.purseIds.includes(purseId))
+  return (
+    <section aria-label="NPC barter" className="grid gap-3">
+      <div>
+        <h2 className="heading">NPC barter</h2>
+        <p className="small hint">
+          Talk to a nearby NPC (People & NPCs) to barter in conversation. NPCs with a player controller keep the trading
+          table below.
+        </p>
+      </div>
+      {isDm && <BarterQueue table={table} attempts={attempts} />}
+      {isDm && <BarterRulesForm rules={rules} revision={revision} />}
+      {shown.length > 0 && <NpcBarterHistory table={table} attempts={shown} />}
+    </section>
+  )
+}
+
+interface AttemptsProps {
+  table: CampaignTable
+  attempts: readonly NpcBarterAttempt[]
+}
+
+function BarterQueue({ table, attempts }: AttemptsProps) {
+  const { npcs } = readWorld(table.journal.world)
+  const waiting = attempts.filter(({ status }) => status === 'queued' || status === 'confirm')
+  const known = useRef<Set<string>>(undefined)
+  useEffect(() => {
+    const next = newRollsToThrow(attempts, known.current)
+    known.current = next.known
+    for (const attempt of next.rolled) {
+      const roll = barterRollEvent(attempt, barterCharacter(table, attempt))
+      if (roll) publishRoll(roll)
+    }
+  }, [attempts, table])
+  return (
+    <>
+      <h3 className="caps barter-queue">NPC barter queue · {waiting.length} waiting</h3>
+      {waiting.length === 0 && <p className="hint">No NPC offers are waiting for you.</p>}
+      {waiting.map((attempt) => (
+        <BarterResolveCard key={attempt.id} table={table} attempt={attempt} npc={findById(npcs, attempt.npcId)} />
+      ))}
+      {attempts.length > 0 && <BarterActivity table={table} attempts={attempts} />}
+    </>
+  )
+}
+
+const pageLength = 50
+
+function BarterActivity({ table, attempts }: AttemptsProps) {
+  const { npcs } = readWorld(table.journal.world)
+  const [page, setPage] = useState(0)
+  const pages = Math.ceil(attempts.length / pageLength)
+  const place = Math.min(page, pages - 1)
+  const [fault, setFault] = useState('')
+  return (
+    <FoldSection title="NPC barter activity" hint={`${attempts.length} attempts · DM only`}>
+      <div className="barter-scroll">
+        <table className="barter-activity">
+          <thead>
+            <tr>
+              <th scope="col">When</th>
+              <th scope="col">Character → NPC</th>
+              <th scope="col">Fairness</th>
+              <th scope="col">Check</th>
+              <th scope="col">Outcome</th>
+              <th scope="col">
+                <span className="read-aloud">Wait</span>
+              </th>
+            </tr>
+          </thead>
+          <tbody>
+            {attempts
+              .toReversed()
+              .slice(place * pageLength, (place + 1) * pageLength)
+              .map((attempt) => (
+                <tr key={attempt.id}>
+                  <td>{formatCampaignMinute(attempt.minute)}</td>
+                  <td>
+                    {barterCharacter(table, attempt)} <span className="arrow">→</span>{' '}
+                    {findById(npcs, attempt.npcId)?.name ?? 'Former NPC'}
+                  </td>
+                  <td>{Math.round(attempt.quote.ratio / 10)}%</td>
+                  <td>{checkText(attempt)}</td>
+                  <td>{outcomeText(attempt)}</td>
+                  <td>
+                    {countsAsFailedTry(attempt) && (
+                      <ClearWait attempt={attempt} character={barterCharacter(table, attempt)} onFault={setFault} />
+                    )}
+                  </td>
+                </tr>
+              ))}
+          </tbody>
+        </table>
+      </div>
+      <ErrorLine>{fault}</ErrorLine>
+      {pages > 1 && (
+        <div className="barter-acts">
+          <Button variant="secondary" disabled={place === 0} onClick={() => setPage(place - 1)}>
+            Newer
+          </Button>
+          <span className="self-center">
+            Page {place + 1} of {pages}
+          </span>
+          <Button variant="secondary" disabled={place === pages - 1} onClick={() => setPage(place + 1)}>
+            Older
+          </Button>
+        </div>
+      )}
+    </FoldSection>
+  )
+}
+
+function checkText({ quote: { dc, bonus }, roll }: NpcBarterAttempt): string {
+  return roll ? `DC ${dc} · [${roll.dice.join(', ')}] ${signedBonus(bonus)} = ${roll.total}` : 'No roll'
+}
+
+function outcomeText({ status, counterCopper, cleared }: NpcBarterAttempt): string {
+  const counter = counterCopper === undefined ? '' : ` (+${formatCopper(counterCopper)})`
+  return `${attemptStatusLabels[status]}${counter}${cleared ? ' · wait cleared' : ''}`
+}
+
+interface ClearWaitProps {
+  attempt: NpcBarterAttempt
+  character: string
+  onFault: (text: string) => void
+}
+
+function ClearWait({ attempt: { id, revision }, character, onFault }: ClearWaitProps) {
+  const form = useCommandForm({ done: '', failed: 'try again.' })
+  const { error } = form
+  useEffect(
+    () => onFault(error ? `The wait for ${character} was not cleared: ${error}` : ''),
+    [error, character, onFault],
+  )
+  const command = { kind: 'npc-barter-clear-wait', attemptId: id, revision, id: `clear-${id}-${revision}` } as const
+  return (
+    <Button variant="ghost" disabled={form.isBusy} onClick={() => form.send(() => command)}>
+      Clear wait
+    </Button>
+  )
+}
+
+const shownAtOnce = 10
+
+function NpcBarterHistory({ table, attempts }: AttemptsProps) {
+  const { npcs } = readWorld(table.journal.world)
+  const [count, setCount] = useState(shownAtOnce)
+  return (
+    <FoldSection title="NPC conversations" hint={`${attempts.length} barters with NPCs`}>
+      {attempts
+        .toReversed()
+        .slice(0, count)
+        .map((attempt) => {
+          const { id, npcId, status, minute } = attempt
+          const [character, npc] = [barterCharacter(table, attempt), findById(npcs, npcId)?.name]
+          return (
+            <article key={id} className="barter-ask">
+              <h3 className="font-semibold">
+                {character} and {npc ?? 'Former NPC'} · {attemptStatusLabels[status]} · {formatCampaignMinute(minute)}
+              </h3>
+              <ConversationLog
+                npc={npc ?? 'NPC'}
+                character={character}
+                lines={barterAttemptLines(attempt, character)}
+              />
+              {(status === 'countered' || status === 'queued') && (
+                <p className="small hint">Answer this in the conversation with {npc ?? 'the NPC'} (People & NPCs).</p>
+              )}
+            </article>
+          )
+        })}
+      {attempts.length > count && (
+        <Button variant="secondary" onClick={() => setCount(count + shownAtOnce)}>
+          Show more
+        </Button>
+      )}
+    </FoldSection>
+  )
+}

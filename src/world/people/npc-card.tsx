@@ -1,0 +1,68 @@
+import { useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { NpcQuestStrip } from '#encounters/quests/npc-quest-strip.tsx'
+import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
+
+interface NpcCardProps {
+  table: CampaignTable
+  npc: Npc
+  isNear: boolean
+  onInteract: () => void
+  onConfigure: () => void
+  onDuplicate: () => void
+}
+
+/** One of the world's people, with what can be done. */
+export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplicate }: NpcCardProps) {
+  const isDm = useSeat().role === 'dm'
+  const { id, name, portrait, description, barterAllowed } = npc
+  const purse = findById(table.purses, id) ?? { id }
+  const place = characterPlacement(table, purse).inParty
+    ? 'In party'
+    : locationPathLabel(readMarket(table.journal.market), characterLocationId(table, purse))
+  const barter = barterAllowed ? 'Bartering allowed' : 'No bartering'
+  return (
+    <li className="people-card">
+      <div className="people-who">
+        <Person name={name} portrait={portrait} />
+        <div>
+          <h3 className="subheading">{name}</h3>
+          <p className="small hint">{[place, isNear ? 'Nearby' : 'Away / hidden', barter].join(' · ')}</p>
+        </div>
+        <Button variant="secondary" className="ml-auto" onClick={onInteract}>
+          View & interact
+        </Button>
+      </div>
+      <MapRecordStrip reference={{ kind: 'npc', id }} hideUnplacedForPlayers />
+      <NpcQuestStrip npcId={id} name={name} />
+      {(description || isDm) && (
+        <Disclosure summary="Details & actions" aria-label={`Details & actions for ${name}`}>
+          <div className="grid gap-3">
+            {description && <p className="people-words">{description}</p>}
+            {isDm && (
+              <div className="flex flex-wrap gap-2">
+                <Button variant="secondary" onClick={onConfigure}>
+                  Configure NPC
+                </Button>
+                <Button variant="outline" onClick={onDuplicate}>
+                  Duplicate NPC
+                </Button>
+              </div>
+            )}
+            {isDm && barterAllowed && <NpcBarterAnswers npc={npc} table={table} />}
+          </div>
+        </Disclosure>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,154 @@
+import { useEffect, useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { copyName } from '#ledger/duplicates.ts'
+import { maxCopper } from '#model/base/money/coins.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { LocationImageField } from '#shell/location-image-field.tsx'
+import { locationOptions } from '#shell/location-options.tsx'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+
+/** A template for somebody else: with all that was written, but neither money nor goods nor a player's voice. */
+export function duplicateNpc(npc: Npc): Npc {
+  return { ...npc, id: randomId(), name: copyName(npc.name, 160), controllerPurseId: null }
+}
+
+interface NpcEditorProps {
+  table: CampaignTable
+  npc?: Npc
+  template?: Npc
+  close: () => void
+}
+
+/** Somebody as the DM writes them down. */
+export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
+  const market = readMarket(table.journal.market)
+  const [draft, setDraft] = useState<Npc>(
+    () =>
+      npc ??
+      template ?? {
+        id: randomId(),
+        name: '',
+        description: '',
+        locationId: market.currentLocationId ?? '',
+        visible: true,
+        barterAllowed: false,
+        controllerPurseId: null,
+      },
+  )
+  const [copper, setCopper] = useState('0')
+  const [isPainting, setPainting] = useState(false)
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    heading.current?.focus({ preventScroll: true })
+    heading.current?.scrollIntoView({ block: 'start' })
+  }, [])
+  const change = (changes: Partial<Npc>) => setDraft((now) => ({ ...now, ...changes }))
+  const controllers = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
+  const submit = () => {
+    must(!isPainting, 'Wait for the portrait to finish processing.')
+    must(draft.locationId, 'Choose where this NPC is.')
+    return npc
+      ? { kind: 'npc-save' as const, before: npc, npc: draft }
+      : { kind: 'npc-create' as const, npc: draft, copper: Number(copper), inventory: [] }
+  }
+  const askToClose = async () => {
+    const isSure = await askConfirm({
+      title: 'Close this unsaved NPC draft?',
+      tone: 'discard',
+      confirmLabel: 'Discard draft',
+    })
+    if (isSure) close()
+  }
+  return (
+    <section className="people-editor">
+      <h2 ref={heading} tabIndex={-1} className="heading scroll-mt-24">
+        {npc ? 'Configure NPC' : template ? 'New non-party NPC (copy)' : 'New non-party NPC'}
+      </h2>
+      <WorldActionForm label={npc ? 'Save NPC configuration' : 'Create NPC'} submit={submit} dirty onDone={close}>
+        <div className="people-fields">
+          <FormField label="NPC name">
+            <TextInput
+              required
+              maxLength={160}
+              value={draft.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
+          </FormField>
+          <div className="field">
+            <span className="label">NPC location</span>
+            <SearchSelect
+              label="NPC location"
+              placeholder="Choose location"
+              value={draft.locationId}
+              options={locationOptions(market)}
+              onChange={(locationId) => change({ locationId })}
+            />
+            {market.locations.length === 0 && (
+              <span className="help">Add a first place on the Maps screen: everybody is somewhere.</span>
+            )}
+          </div>
+          <FormField label="Description">
+            <TextArea
+              rows={4}
+              maxLength={4000}
+              value={draft.description}
+              onChange={({ currentTarget }) => change({ description: currentTarget.value })}
+            />
+          </FormField>
+          <div>
+            <CheckboxRow
+              label="Visible to players at this location"
+              checked={draft.visible}
+              onChange={(visible) => change({ visible })}
+            />
+            <CheckboxRow
+              label="Bartering allowed"
+              checked={draft.barterAllowed}
+              onChange={(barterAllowed) => change({ barterAllowed })}
+            />
+          </div>
+          <div className="field">
+            <span className="label">NPC controller</span>
+            <SearchSelect
+              label="NPC controller"
+              value={draft.controllerPurseId ?? 'dm'}
+              options={[
+                { value: 'dm', label: 'Dungeon Master (default)' },
+                ...controllers.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+              onChange={(id) => change({ controllerPurseId: id === 'dm' ? null : id })}
+            />
+            <span className="help">
+              A delegated controller can speak and accept or counter offers for this NPC. Configuration and stock remain
+              DM-controlled.
+            </span>
+          </div>
+          {!npc && (
+            <CoinAmountField label="Starting funds (copper)" value={copper} onChange={setCopper} max={maxCopper} />
+          )}
+          <LocationImageField
+            label="NPC portrait"
+            value={draft.portrait}
+            onChange={(portrait) => change({ portrait })}
+            onBusyChange={setPainting}
+          />
+        </div>
+      </WorldActionForm>
+      <Button variant="ghost" className="justify-self-start" onClick={askToClose}>
+        Close editor
+      </Button>
+    </section>
+  )
+}

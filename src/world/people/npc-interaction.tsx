@@ -1,0 +1,240 @@
+import { useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper, maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
+import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
+import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { BarterLotArt } from '../counter/lot-tile.tsx'
+import { NpcConversation } from '../talk/npc-conversation.tsx'
+
+interface NpcInteractionProps {
+  npc: Npc
+  table: CampaignTable
+  showConversation?: boolean
+}
+
+/** All that goes on with one NPC: talk and barter, what it has, and the messages with each character. */
+export function NpcInteraction({ npc, table, showConversation = true }: NpcInteractionProps) {
+  const seat = useSeat()
+  const { id: npcId, name, barterAllowed } = npc
+  const threads = readWorld(table.journal.world).conversations.filter((thread) => thread.npcId === npcId)
+  const speakers = table.purses.filter(
+    ({ id, kind, nonParty }) =>
+      kind === 'character' &&
+      !nonParty &&
+      (seat.role === 'dm' || seat.purseIds.includes(id) || threads.some(({ purseId }) => purseId === id)),
+  )
+  const [chosenId, choose] = useState('')
+  const speaker = findById(speakers, chosenId) ?? speakers[0]
+  const groups = speaker ? groupIdsForPurse(table, speaker.id, seat.purseIds) : actorGroupIds(table, seat)
+  const isHere = npcPresentForGroups(npc, table, groups)
+  return (
+    <>
+      {showConversation && isHere && npcTradesAlone(npc) && <NpcConversation npc={npc} table={table} />}
+      <NpcGoods npc={npc} table={table} />
+      {barterAllowed && isHere && (
+        <AppLink href="/features/trading" className="link justify-self-start">
+          Propose a barter with {name} <span className="arrow">→</span>
+        </AppLink>
+      )}
+      <section className="grid gap-3" aria-labelledby="npc-messages">
+        <MessagesHeading />
+        {speakers.length > 1 && (
+          <SearchSelect
+            label="Speaking character"
+            value={speaker?.id ?? ''}
+            options={speakers.map((purse) => ({ value: purse.id, label: purse.name }))}
+            onChange={choose}
+          />
+        )}
+        <ul className="people-thread">
+          {threads
+            .find(({ purseId }) => purseId === speaker?.id)
+            ?.messages.map(({ id, author, text }) => (
+              <li key={id}>
+                <strong>{author === 'npc' ? name : speaker?.name}:</strong> {text}
+              </li>
+            ))}
+        </ul>
+        {isHere && speaker ? (
+          <MessageForm key={speaker.id} npc={npc} purseId={speaker.id} mayAnswer={controlsNpc(npc, seat)} />
+        ) : (
+          <p className="hint">Visit this NPC's location to interact.</p>
+        )}
+      </section>
+    </>
+  )
+}
+
+/** The conversation's reply leads here. */
+function MessagesHeading() {
+  useAddressed('npc-messages')
+  return (
+    <h3 id="npc-messages" className="subheading scroll-mt-24">
+      Conversation
+    </h3>
+  )
+}
+
+interface MessageFormProps {
+  npc: Npc
+  purseId: string
+  /** Whoever may speak for the NPC mostly does. */
+  mayAnswer: boolean
+}
+
+function MessageForm({ npc: { id: npcId, name }, purseId, mayAnswer }: MessageFormProps) {
+  const [text, setText] = useState('')
+  const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
+  const asNpc = mayAnswer && speaksAsNpc
+  return (
+    <WorldActionForm
+      label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
+      variant="secondary"
+      dirty={text !== ''}
+      submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
+      onDone={() => setText('')}
+    >
+      <FormField label="Message">
+        <TextArea
+          required
+          rows={2}
+          maxLength={2000}
+          value={text}
+          onChange={({ currentTarget }) => setText(currentTarget.value)}
+        />
+      </FormField>
+      {mayAnswer && <CheckboxRow label={`Speak as ${name}`} checked={speaksAsNpc} onChange={setSpeaksAsNpc} />}
+    </WorldActionForm>
+  )
+}
+
+function NpcGoods({ npc, table }: { npc: Npc; table: CampaignTable }) {
+  const isDm = useSeat().role === 'dm'
+  const { id: npcId } = npc
+  const goods = table.holdings.filter(
+    ({ purseId, quantity, custody, reservedFor }) => purseId === npcId && quantity > 0 && !custody && !reservedFor,
+  )
+  if (goods.length === 0 && !isDm) return null
+  return (
+    <section className="grid gap-2">
+      <h3 className="subheading">Inventory</h3>
+      {goods.length === 0 && <p className="hint">Nothing yet.</p>}
+      <ul className="people-goods">
+        {goods.map((holding) => (
+          <li key={holding.id}>
+            <BarterLotArt holding={holding} />
+            <div>
+              <p className="font-semibold">
+                {holding.quantity} × {holding.name}
+              </p>
+              <p className="small hint">
+                {formatCopper(holding.unitCopper)} each{holding.kind === 'property' && ' · Property deed'}
+              </p>
+              {holding.notes && <p className="small people-words">{holding.notes}</p>}
+            </div>
+            {isDm && holding.kind === 'item' && (
+              <WorldActionButton
+                input={{ kind: 'npc-remove-item', npcId, holdingId: holding.id, before: canonicalJson(holding) }}
+              >
+                Remove NPC item
+              </WorldActionButton>
+            )}
+          </li>
+        ))}
+      </ul>
+      {isDm && <NpcSupplies npc={npc} table={table} />}
+    </section>
+  )
+}
+
+const noItem = { name: '', quantity: '1', copper: '0', notes: '', details: {} as ItemDetails }
+
+/** What the DM puts into an NPC's hands. */
+function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignTable }) {
+  const [item, setItem] = useState(noItem)
+  const change = (changes: Partial<typeof noItem>) => setItem((now) => ({ ...now, ...changes }))
+  const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 })
+  const [funds, setFunds] = useState(String(total))
+  return (
+    <FoldSection title="Configure NPC inventory & funds">
+      <div className="people-fields">
+        <WorldActionForm
+          label="Add NPC inventory lot"
+          variant="secondary"
+          dirty={item.name !== ''}
+          submit={() => {
+            const { name, quantity, copper, notes, details } = item
+            const fault = itemDetailsError('item', details)
+            must(!fault, fault ?? '')
+            const line = { name, quantity: Number(quantity), unitCopper: Number(copper), notes, ...details }
+            return { kind: 'npc-item', npcId, item: line }
+          }}
+          onDone={() => change({ name: '', notes: '', details: {} })}
+        >
+          <FormField label="Item name">
+            <TextInput
+              required
+              maxLength={160}
+              value={item.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
+          </FormField>
+          <FormField label="Quantity">
+            <TextInput
+              type="number"
+              required
+              min={1}
+              max={100_000}
+              value={item.quantity}
+              onChange={({ currentTarget }) => change({ quantity: currentTarget.value })}
+            />
+          </FormField>
+          <CoinAmountField
+            label="Value per item (copper)"
+            value={item.copper}
+            onChange={(copper) => change({ copper })}
+            max={maxCopper}
+          />
+          <FormField label="Item notes">
+            <TextArea
+              rows={2}
+              maxLength={4000}
+              value={item.notes}
+              onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
+            />
+          </FormField>
+          <ItemDetailsFields value={item.details} itemName={item.name} onChange={(details) => change({ details })} />
+        </WorldActionForm>
+        <WorldActionForm
+          label="Set NPC funds"
+          variant="secondary"
+          dirty={funds !== String(total)}
+          submit={() => ({ kind: 'npc-funds', npcId, before: total, copper: Number(funds) })}
+        >
+          <p>Current funds: {formatCopper(total)}</p>
+          <CoinAmountField label="Funds (copper)" value={funds} onChange={setFunds} max={maxCopper} />
+        </WorldActionForm>
+      </div>
+    </FoldSection>
+  )
+}

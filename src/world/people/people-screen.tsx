@@ -1,0 +1,121 @@
+import { useLocation } from '@tanstack/react-router'
+import { useEffect, useRef, useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
+import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { CompanionFunds } from './companion-funds.tsx'
+import { NpcCard } from './npc-card.tsx'
+import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
+import { NpcImport } from './npc-import.tsx'
+import { NpcInteraction } from './npc-interaction.tsx'
+import './people.css'
+
+/** Whom the DM prepares: somebody new, perhaps after a template, or an NPC to be changed. */
+type Edited = { npc?: Npc; template?: Npc }
+
+const wholeTable = (table: CampaignTable) => table
+
+/** The people of the world: the DM brings them in, and whoever is near can be talked to. */
+export function LocationNpcs({ dm }: FeatureProps) {
+  const table = useLedgerValue(wholeTable)
+  const seat = useSeat()
+  const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
+  const [focus, setFocus] = useState({ asked, id: asked })
+  const [edited, edit] = useState<Edited>()
+  if (focus.asked !== asked) setFocus({ asked, id: asked })
+  if (!table) return <p role="status">Loading…</p>
+
+  const market = readMarket(table.journal.market)
+  const groupIds = actorGroupIds(table, seat)
+  const isNear = (npc: Npc) => npcPresentForGroups(npc, table, groupIds)
+  const listed = readWorld(table.journal.world).npcs.filter((npc) => dm || isNear(npc))
+  const focused = findById(listed, focus.id)
+  const others = listed.filter((npc) => npc !== focused)
+  const focusOn = (id: string) => setFocus({ asked, id })
+  const cards = others.map((npc) => (
+    <NpcCard
+      key={npc.id}
+      table={table}
+      npc={npc}
+      isNear={isNear(npc)}
+      onInteract={() => focusOn(npc.id)}
+      onConfigure={() => edit({ npc })}
+      onDuplicate={() => edit({ template: duplicateNpc(npc) })}
+    />
+  ))
+  return (
+    <>
+      <p className="max-w-3xl">
+        Meet people at {locationPathLabel(market, market.currentLocationId)}. The DM speaks for NPCs unless a player
+        character is assigned as their controller.
+      </p>
+      <div className="people-tools">
+        <SearchSelect
+          label="Find an NPC"
+          placeholder="Choose an NPC"
+          value={focused?.id ?? ''}
+          options={listed.map(({ id, name, locationId, description }) => ({
+            value: id,
+            label: `${name} · ${locationPathLabel(market, locationId)}`,
+            detail: description.slice(0, 400),
+          }))}
+          onChange={focusOn}
+        />
+        {dm && <Button onClick={() => edit({})}>Create non-party NPC</Button>}
+        <AppLink href="/features/trading" className="link">
+          Open Trading & Barter <span className="arrow">→</span>
+        </AppLink>
+      </div>
+      {edited && (
+        <NpcEditor
+          key={edited.npc?.id ?? edited.template?.id ?? 'new'}
+          {...edited}
+          table={table}
+          close={() => edit(undefined)}
+        />
+      )}
+      {focused && (
+        <FocusedNpc key={focused.id} name={focused.name}>
+          <NpcInteraction npc={focused} table={table} />
+          {dm && <CharacterPlacementPanel npcId={focused.id} />}
+        </FocusedNpc>
+      )}
+      {focused && others.length > 0 ? (
+        <Disclosure summary={`Other people here (${others.length})`}>
+          <ul className="people">{cards}</ul>
+        </Disclosure>
+      ) : (
+        others.length > 0 && <ul className="people">{cards}</ul>
+      )}
+      {listed.length === 0 && <p className="hint">No NPCs are available at this location.</p>}
+      {dm && <NpcImport table={table} />}
+      {dm && <CompanionFunds isShown={readWorld(table.journal.world).companionFundsVisible === true} />}
+    </>
+  )
+}
+
+/** Whoever is chosen comes into view, and a screen reader goes on there. */
+function FocusedNpc({ name, children }: { name: string; children: React.ReactNode }) {
+  const region = useRef<HTMLElement>(null)
+  useEffect(() => {
+    region.current?.focus({ preventScroll: true })
+    region.current?.scrollIntoView({ block: 'start' })
+  }, [])
+  return (
+    <section ref={region} tabIndex={-1} aria-label={`${name}, conversation`} className="grid scroll-mt-24 gap-6">
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,167 @@
+import { useState } from 'react'
+import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
+import { shownHoldingJson } from '#model/rules/items/shown-holding.ts'
+import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { CoinStack } from '#ui/money/coin-stack.tsx'
+import { LotTile } from '../counter/lot-tile.tsx'
+import { FairnessScale } from './fairness-scale.tsx'
+
+/** What one side lays on the counter. */
+export interface LaidOut {
+  picked: Readonly<Record<string, number>>
+  copper: number
+}
+
+export interface OfferDraft {
+  give: LaidOut
+  ask: LaidOut
+}
+
+const nothing: LaidOut = { picked: {}, copper: 0 }
+export const emptyOffer: OfferDraft = { give: nothing, ask: nothing }
+
+/** The side as it is sent; what left the inventory meanwhile is left out. */
+export function sideOf(purseId: string, { picked, copper }: LaidOut, lots: readonly Holding[]): TradeSide {
+  const items = Object.entries(picked).flatMap(([holdingId, count]) => {
+    const lot = lots.find(({ id }) => id === holdingId)
+    return lot && count > 0
+      ? [{ holdingId, quantity: Math.min(count, lot.quantity), before: shownHoldingJson(lot) }]
+      : []
+  })
+  return { purseId, copper, items }
+}
+
+interface OfferCounterProps {
+  npc: string
+  draft: OfferDraft
+  onChange: (draft: OfferDraft) => void
+  lots: { give: readonly Holding[]; ask: readonly Holding[] }
+  /** What the character carries. */
+  carried: number
+  quote: PlayerBarterQuote | undefined
+}
+
+/** The counter between a character and an NPC, with what lies on it. */
+export function OfferCounter({ npc, draft, onChange, lots, carried, quote }: OfferCounterProps) {
+  const { unwanted = [], unreferenced = [] } = quote ?? {}
+  return (
+    <div className="talk-counter">
+      <div className="talk-counter-head">
+        <h3 className="subheading">Your offer</h3>
+        {quote && <FairnessScale quote={quote} npc={npc} />}
+      </div>
+      <OfferColumn
+        title="You give"
+        lots={lots.give}
+        laid={draft.give}
+        onChange={(give) => onChange({ ...draft, give })}
+        coins={`Your coins (copper) · you carry ${formatCopper(carried)}`}
+        coinsName="Coins you give (copper)"
+      />
+      <OfferColumn
+        title={`You ask ${npc} for`}
+        lots={lots.ask}
+        laid={draft.ask}
+        onChange={(ask) => onChange({ ...draft, ask })}
+        coins={`Coins from ${npc} (copper)`}
+        coinsName="Coins you ask for (copper)"
+      />
+      {(unwanted.length > 0 || unreferenced.length > 0) && (
+        <p className="small talk-wide">
+          {unwanted.length > 0 && `${npc} shows no interest in ${unwanted.join(', ')}. `}
+          {unreferenced.length > 0 && `${unreferenced.join(', ')}: no reference price, so the DM values it.`}
+        </p>
+      )}
+      <p className="small hint talk-wide">
+        Tap goods to add or remove them. {npc}’s purse stays private. For search and categories, use{' '}
+        <AppLink href="/features/trading" className="link">
+          Trading & Barter
+        </AppLink>
+        .
+      </p>
+    </div>
+  )
+}
+
+interface OfferColumnProps {
+  title: string
+  lots: readonly Holding[]
+  laid: LaidOut
+  onChange: (laid: LaidOut) => void
+  coins: string
+  coinsName: string
+}
+
+const firstShown = 12
+
+function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferColumnProps) {
+  const [isWhole, setWhole] = useState(false)
+  const { picked, copper } = laid
+  const lay = (id: string, count: number) => {
+    const { [id]: _, ...others } = picked
+    onChange({ ...laid, picked: count > 0 ? { ...others, [id]: count } : others })
+  }
+  const several = lots.filter(({ id, quantity }) => (picked[id] ?? 0) > 0 && quantity > 1)
+  const shown = isWhole ? lots : lots.slice(0, firstShown)
+  return (
+    <section aria-label={title} className="talk-column">
+      <h4 className="caps">{title}</h4>
+      <div className="counter-lots">
+        {shown.map((lot) => {
+          const { id, name, unitCopper, quantity, valueSource } = lot
+          const isPicked = (picked[id] ?? 0) > 0
+          const held = quantity > 1 ? ` · ${quantity} held` : ''
+          const isUnsure = valueSource === 'player'
+          return (
+            <LotTile
+              key={id}
+              lot={isUnsure ? { ...lot, name: `${name} ?` } : lot}
+              isPicked={isPicked}
+              detail={formatCopper(unitCopper) + held}
+              label={`${name}, ${formatCopper(unitCopper)}${held}`}
+              {...(isUnsure && { title: 'No reference price' })}
+              onPress={() => lay(id, isPicked ? 0 : 1)}
+            />
+          )
+        })}
+      </div>
+      {lots.length === 0 && <p className="hint">Nothing to offer here.</p>}
+      {lots.length > firstShown && (
+        <button type="button" className="text-button" onClick={() => setWhole(!isWhole)}>
+          {isWhole ? 'Show fewer' : `Show all ${lots.length}`}
+        </button>
+      )}
+      <label className="talk-entry">
+        <span>{coins}</span>
+        <NumberInput
+          aria-label={coinsName}
+          max={maxCopper}
+          step={10}
+          value={copper}
+          onChange={(value) => onChange({ ...laid, copper: Math.min(maxCopper, Math.max(0, Math.trunc(value))) })}
+        />
+        {copper > 0 ? <CoinStack coins={copperToCoins(copper)} /> : <span className="hint">0 cp</span>}
+      </label>
+      {several.length > 0 && (
+        <div className="talk-counts">
+          {several.map(({ id, name, quantity }) => (
+            <label key={id}>
+              <span>{name} quantity</span>
+              <NumberInput
+                min={1}
+                max={quantity}
+                value={picked[id] ?? 1}
+                onChange={(value) => lay(id, Math.min(quantity, Math.max(1, Math.trunc(value))))}
+              />
+            </label>
+          ))}
+        </div>
+      )}
+    </section>
+  )
+}

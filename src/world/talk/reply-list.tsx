@@ -1,0 +1,64 @@
+import { Lock } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { ChancePips } from './fairness-scale.tsx'
+import type { Reply, ReplyAct } from './replies.ts'
+
+interface ReplyListProps {
+  replies: readonly Reply[]
+  isBusy: boolean
+  onChoose: (act: ReplyAct) => void
+}
+
+/** What the character can say: numbered, so that a key is enough. */
+export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
+  return (
+    <div role="group" aria-label="Your replies" className="talk-replies">
+      <p className="caps">{isBusy ? '…' : 'Your reply'}</p>
+      {replies.map((reply, index) => {
+        const { href, disabled, act, isNext } = reply
+        const content = <ReplyWords reply={reply} number={index + 1} />
+        const marks = { className: 'talk-reply', 'data-reply': '', 'data-next': isNext && !disabled ? '' : undefined }
+        const key = `${index} ${reply.text}`
+        if (href !== undefined && disabled === undefined) {
+          return (
+            <AppLink key={key} href={href} {...marks}>
+              {content}
+            </AppLink>
+          )
+        }
+        return (
+          <button
+            key={key}
+            type="button"
+            {...marks}
+            aria-disabled={isBusy || disabled !== undefined}
+            onClick={() => !isBusy && disabled === undefined && act && onChoose(act)}
+          >
+            {content}
+          </button>
+        )
+      })}
+    </div>
+  )
+}
+
+function ReplyWords({ reply, number }: { reply: Reply; number: number }): ReactNode {
+  const { tag, text, note, disabled, chance } = reply
+  const reason = disabled !== undefined && disabled !== text ? disabled : undefined
+  return (
+    <>
+      <span className="talk-number">{disabled === undefined ? number : <Lock size={16} aria-label="Locked" />}</span>
+      <span>
+        {tag && <span className="talk-does">[{tag}] </span>}
+        <span className="talk-words">{text}</span>
+      </span>
+      {(note ?? reason) && (
+        <span className="talk-note">
+          {chance !== undefined && <ChancePips chance={chance} />}
+          {reason ?? note}
+        </span>
+      )}
+    </>
+  )
+}
