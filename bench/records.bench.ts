@@ -1,65 +1,62 @@
+import { longestTask } from './longest-task.ts'
 import { ms, report } from './measure.ts'
 import { openYearOfEvenings } from './year-of-evenings.ts'
 
 /** The campaign's records after years of play: its 25,000 lines, and sixty ended sessions of 5 MB each. */
 const { page, close } = await openYearOfEvenings()
 
-const count = /of 60 reports/
 await page.goto('/features/reports')
 await page.getByText(/of [\d]+ records/).waitFor({ timeout: 120_000 })
 
-interface Look {
-  time: number
-  /** The longest time in which the page answered nobody. */
-  longest: number
+interface Step {
+  /** A screen, or the beginning of a button's name. */
+  goTo?: string
+  press?: string
+  /** Finds what is there afterwards, and how many of it. */
+  until: string
+  count?: number
 }
 
-/** From what `act` does to the moment in which `isThere`, both in the page. */
-async function look(act: string, isThere: string, patience = 120_000): Promise<Look> {
-  return page.evaluate(
-    async ([begin, end, most]) => {
-      const [start, isDone] = [new Function(begin), new Function(`return ${end}`)]
-      const startedAt = performance.now()
-      let last = startedAt
-      let longest = 0
-      start()
-      while (!isDone() && performance.now() - startedAt < most) {
-        await new Promise((done) => setTimeout(done))
-        longest = Math.max(longest, performance.now() - last)
-        last = performance.now()
-      }
-      await new Promise(requestAnimationFrame)
-      return { time: performance.now() - startedAt, longest }
-    },
-    [act, isThere, patience] as const,
-  )
+/** What one step takes, up to the painted result. */
+async function look(step: Step): Promise<number> {
+  return page.evaluate(async ({ goTo, press, until, count = 1 }) => {
+    const start = performance.now()
+    if (goTo) {
+      window.history.pushState({}, '', goTo)
+      window.dispatchEvent(new PopStateEvent('popstate'))
+    }
+    const buttons = Array.from(document.querySelectorAll<HTMLElement>('main button'))
+    if (press) buttons.find((button) => button.textContent.startsWith(press))?.click()
+    while (document.querySelectorAll(until).length < count) await new Promise((done) => setTimeout(done))
+    await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  }, step)
 }
 
-const goTo = (path: string) => `history.pushState({}, '', '${path}'); dispatchEvent(new PopStateEvent('popstate'))`
-const press = (name: string) =>
-  `[...document.querySelectorAll('main button')].find((one) => one.textContent.startsWith('${name}')).click()`
-
-await look(goTo('/party'), `document.querySelector('[role="tab"]')`)
+await look({ goTo: '/party', until: '[role="tab"]' })
 await page.waitForTimeout(2000)
-const opened = await look(goTo('/features/reports'), `document.querySelector('.activity li')`)
-report('opening the records', ms(opened.time), opened.time < 300)
+const opened = await look({ goTo: '/features/reports', until: '.activity li' })
+report('opening the records', ms(opened), opened < 300)
 
-const list = await look(press('Archived session reports'), `document.querySelector('.records-report')`)
-report('opening the list of ended sessions', ms(list.time), list.time < 300)
-await page.getByText(count).waitFor()
+/** Tells how long a step takes, and that the page goes on answering meanwhile. */
+async function reportStep(what: string, step: Step, most = Infinity): Promise<void> {
+  let time = 0
+  const longest = await longestTask(page, async () => {
+    time = await look(step)
+  })
+  report(what, ms(time), time < most)
+  report('  its longest task', ms(longest), longest < 100)
+}
+
+// What opening the campaign left in memory is cleared away before, or it would count here.
+await page.requestGC()
+await reportStep('opening the list of ended sessions', { press: 'Archived session', until: '.records-report' }, 300)
 await page.getByLabel('Report availability').selectOption('readable')
-const reading = await look('', `document.querySelectorAll('.records-report').length === 60`)
-report('reading all of them', ms(reading.time))
-report('the page stops meanwhile for, at most', ms(reading.longest), reading.longest < 100)
-
-const read = await look(press('Read session report'), `document.querySelector('[role=dialog] .activity li')`)
-report('opening the report of one', ms(read.time))
-report('the page stops for, at most', ms(read.longest), read.longest < 100)
+await reportStep('reading all of them', { until: '.records-report', count: 60 })
+await reportStep('opening the report of one', { press: 'Read session', until: '[role=dialog] .activity li' })
 await page.keyboard.press('Escape')
 
-const download = page.waitForEvent('download')
-const csv = await look(press('Download CSV'), `document.querySelector('[data-sonner-toast]')`)
-report('the whole money history as a file', ms(csv.time))
-report('the page stops for, at most', ms(csv.longest), csv.longest < 100)
+const download = page.waitForEvent('download', { timeout: 0 })
+await reportStep('the whole money history as a file', { press: 'Download CSV', until: '[data-sonner-toast]' })
 await (await download).cancel()
 await close()
