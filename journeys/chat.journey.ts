@@ -119,6 +119,8 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   const openSessions = () => byKeyboard(dm.getByRole('button', { name: /Session controls/ }))
   await openSessions()
   await byKeyboard(sheet.getByRole('button', { name: 'Start session' }))
+  await dm.getByLabel('Downtime days').fill('0')
+  await byKeyboard(dm.getByRole('button', { name: 'Use 0 days & start session' }))
   await sheet.waitFor({ state: 'detached' })
   await openTalk(mara, 'Party chat')
   await openTalk(dm, 'Hemi')
