@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { lazy, Suspense, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -62,11 +62,16 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
   const placing = usePlacing(map, select)
   const [edited, setEdited] = useState<{ map?: MapRecord | undefined }>()
   const edit = isDm ? (target?: MapRecord) => setEdited({ map: target }) : undefined
-  const closeEditor = (savedId?: string) => {
+  const [saved, setSaved] = useState<{ mapId: string }>()
+  const closeEditor = (mapId?: string) => {
     setEdited(undefined)
-    // The editor has to be gone first: it would ask whether its draft may be lost.
-    if (savedId !== undefined && savedId !== map?.id) setTimeout(() => select(savedId))
+    if (mapId !== undefined) setSaved({ mapId })
   }
+  const openSaved = useEffectEvent(() => {
+    if (saved && saved.mapId !== map?.id) select(saved.mapId)
+  })
+  // By then the editor is gone for good: it would ask whether its draft may be lost.
+  useEffect(() => openSaved(), [saved])
   const thisMap = (
     <ThisMapSettings
       maps={shown.listed}

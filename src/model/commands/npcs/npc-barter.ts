@@ -271,7 +271,7 @@ const changed = 'This barter changed. Review it again.'
 function openAttempt(context: CommandContext, attemptId: string, seen: number): OpenAttempt {
   const attempt = findById(barterState(context).attempts, attemptId)
   if (attempt?.revision !== seen) refuse(changed)
-  return { attempt: structuredClone(attempt), npc: findNpc(context, attempt.npcId) }
+  return { attempt: barterAttemptSchema.parse(attempt), npc: findNpc(context, attempt.npcId) }
 }
 
 function store(context: CommandContext, attempt: NpcBarterAttempt): void {
