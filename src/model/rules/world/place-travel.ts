@@ -36,11 +36,13 @@ export function placesAdjacent(table: Places, a: string, b: string): boolean {
   return one.adjacent?.includes(b) || other.adjacent?.includes(a) || mapsLeadTo(table, a, b) || mapsLeadTo(table, b, a)
 }
 
+/** Only ways that players know count: by trying, they would find the others. */
 function mapsLeadTo(table: Places, from: string, to: string): boolean {
-  const there = new Set(mapsAtPlace(table, to).map(({ id }) => id))
-  return mapsAtPlace(table, from).some(
+  const shown = (key: string) => mapsAtPlace(table, key).filter(({ visible }) => visible)
+  const there = new Set(shown(to).map(({ id }) => id))
+  return shown(from).some(
     ({ connected, anchors }) =>
-      connected?.links.some(({ targetMapId }) => there.has(targetMapId)) ||
+      connected?.links.some(({ targetMapId, visibility }) => visibility === 'party' && there.has(targetMapId)) ||
       there.has(connected?.parentMapId ?? '') ||
       anchors.some(({ locationId }) => locationPlaceKey(table, locationId) === to),
   )
