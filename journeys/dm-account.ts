@@ -3,11 +3,14 @@ export interface DmAccount {
   token: string
 }
 
+/** One network may make few accounts an hour, so each comes from one of its own. */
+const someAddress = () => Array.from({ length: 3 }, () => Math.floor(Math.random() * 256)).join('.')
+
 /** Makes an account on a running server, for journeys that are about something else than accounts. */
 export async function createDmAccount(site: string, email = 'dm@example.org'): Promise<DmAccount> {
   const signedUp = await fetch(`${site}/api/account/auth/sign-up/email`, {
     method: 'POST',
-    headers: { 'content-type': 'application/json' },
+    headers: { 'content-type': 'application/json', 'x-forwarded-for': `10.${someAddress()}` },
     body: JSON.stringify({ email, password: 'correct horse battery', name: 'Dana' }),
   })
   const token = signedUp.headers.get('set-auth-token')

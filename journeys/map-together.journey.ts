@@ -110,7 +110,7 @@ test('a token goes where its player looks, and the party votes on whether it may
 
   await ada.getByTitle('Map: Cellar stairs').click()
   await ada.getByText('Still with the party: same zone (Haven)').waitFor()
-  await ada.getByRole('button', { name: 'Ada', exact: true }).waitFor()
+  await ada.getByRole('button', { name: 'Ada, you' }).waitFor()
   const onInn = bo.getByRole('button', { name: 'Ada', exact: true })
   await onInn.waitFor({ state: 'detached' })
   await ada.getByRole('button', { name: 'Undo' }).click()
@@ -130,7 +130,7 @@ test('a token goes where its player looks, and the party votes on whether it may
   await vote(bo, 'Let Ada go')
   await vote(cleo, 'Let Ada go')
   await ada.getByText("You left Haven. You're now separate from the party.").waitFor()
-  await ada.getByRole('button', { name: 'Ada', exact: true }).waitFor()
+  await ada.getByRole('button', { name: 'Ada, you' }).waitFor()
   await ada.getByTitle('Map: Daylight').click()
   await ada.getByText('Ada is back with the party').waitFor()
   await onInn.waitFor()

@@ -13,7 +13,15 @@ export async function startServer(
   databaseUrl = '',
 ): Promise<{ site: string; stop: () => Promise<void> }> {
   const server = spawn(process.execPath, ['server/main.ts'], {
-    env: { ...process.env, PORT: '0', HOST: host, PUBLIC_URL: '', DATABASE_URL: databaseUrl, DATA_DIR: dataFolder },
+    env: {
+      ...process.env,
+      PORT: '0',
+      HOST: host,
+      PUBLIC_URL: '',
+      DATABASE_URL: databaseUrl,
+      DATA_DIR: dataFolder,
+      TRUSTED_PROXY: '127.0.0.1',
+    },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const closed = new Promise<void>((done) => server.once('close', () => done()))

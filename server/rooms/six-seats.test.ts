@@ -60,8 +60,8 @@ async function ask<Name extends keyof ServerFunctions>(
   }
 }
 
-/** They name the time of a line, or since when there are groups, which is another one when all is done again. */
-const namesTimes = /^ledger-void$|^party-(?:split|merge|group)/
+/** They name times, as of a line or in goods that were offered, which are others when all is done again. */
+const namesTimes = /^(?:ledger-void|trade-offer|npc-barter-offer|npc-remove-item)$|^party-(?:split|merge|group)/
 
 /** What somebody at this seat might do next; players mostly ask for what is theirs. */
 function nextCommand({ table, purseIds }: Pick<RoomResponse, 'table' | 'purseIds'>, chance: Chance): object {

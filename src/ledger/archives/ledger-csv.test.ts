@@ -13,7 +13,7 @@ import { secrets } from '#model/testing/secrets/secrets.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { followCampaign, getSnapshot } from '../snapshot.ts'
+import { followCampaign, showNewest } from '../snapshot.ts'
 import { downloadLedgerCsv } from './download-ledger-csv.ts'
 
 const save = vi.hoisted(() => vi.fn(async (_name: string, _text: Blob) => true))
@@ -33,7 +33,7 @@ async function csvFor(table: CampaignTable, purseIds?: string[]): Promise<string
   await changeCampaign(() => table)
   setSeat(purseIds ? { ...defaultSeat, role: 'player', purseIds } : defaultSeat)
   close = followCampaign()
-  await vi.waitFor(() => expect(getSnapshot().table?.purses.length).toBeGreaterThan(0), 20_000)
+  await showNewest()
   const role = purseIds ? 'player' : 'dm'
   await downloadLedgerCsv({ role, purseIds: purseIds ?? [], ownedDevice: false, tabletopProjected: false }, false)
   const file = await save.mock.lastCall?.[1].arrayBuffer()

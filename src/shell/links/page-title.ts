@@ -3,6 +3,7 @@ import { featureTitle, isFeatureId } from './feature-registry.ts'
 
 const titles: Readonly<Record<string, string>> = {
   '/maps': 'Maps',
+  '/player-display': 'Player display',
   '/market': 'Market',
   '/share': 'Campaign',
   '/settings': 'Settings',
