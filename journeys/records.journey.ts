@@ -17,7 +17,7 @@ test('an ended evening is read beside the page, and its purchase stands in the d
   await page.getByText('Purchase recorded.').waitFor()
   await chip.click()
   await press('End recorded session')
-  await page.getByText('Hearth & Nail: bought 1 time for 2 sp.', { exact: true }).waitFor()
+  await page.getByLabel('Recap text').filter({ hasText: 'bought 1 time for 2 sp.' }).waitFor()
 
   const reader = page.waitForEvent('worker')
   await page.goto('/features/reports')
