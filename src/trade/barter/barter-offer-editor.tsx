@@ -109,9 +109,11 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         <div className="barter-sides">
           <section aria-label="First side">
             <BarterParticipantCard table={table} id={leftId} large showBalance={showsFunds(leftId)}>
-              {!offer && own.length > 1 && (
+              {(offer ?? own.length > 1) && (
                 <SearchSelect
-                  label="Your offering account"
+                  label={offer ? 'First participant' : 'Your offering account'}
+                  disabled={offer !== undefined}
+                  placeholder={named(leftId)}
                   value={leftId}
                   options={own.map(({ id, name }) => ({ value: id, label: name }))}
                   onChange={chooseLeft}
@@ -129,17 +131,17 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           </section>
           <section aria-label="Second side">
             <BarterParticipantCard table={table} id={rightId} large showBalance={showsFunds(rightId)}>
-              {!offer && (
-                <SearchSelect
-                  label="Other participant"
-                  value={rightId}
-                  options={others.map(({ id, name }) => ({
-                    value: id,
-                    label: npcOf(table, id) ? `${name} (NPC)` : name,
-                  }))}
-                  onChange={chooseRight}
-                />
-              )}
+              <SearchSelect
+                label="Other participant"
+                disabled={offer !== undefined}
+                placeholder={named(rightId)}
+                value={rightId}
+                options={others.map(({ id, name }) => ({
+                  value: id,
+                  label: npcOf(table, id) ? `${name} (NPC)` : name,
+                }))}
+                onChange={chooseRight}
+              />
             </BarterParticipantCard>
             <BarterInventoryPicker
               key={rightId}
