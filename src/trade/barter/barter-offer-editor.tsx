@@ -109,15 +109,16 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
         <div className="barter-sides">
           <section aria-label="First side">
             <BarterParticipantCard table={table} id={leftId} large showBalance={showsFunds(leftId)}>
-              {(offer ?? own.length > 1) && (
-                <SearchSelect
-                  label={offer ? 'First participant' : 'Your offering account'}
-                  disabled={offer !== undefined}
-                  placeholder={named(leftId)}
-                  value={leftId}
-                  options={own.map(({ id, name }) => ({ value: id, label: name }))}
-                  onChange={chooseLeft}
-                />
+              {!offer && own.length > 1 && (
+                <div className="field">
+                  <span className="label">Your offering account</span>
+                  <SearchSelect
+                    label="Your offering account"
+                    value={leftId}
+                    options={own.map(({ id, name }) => ({ value: id, label: name }))}
+                    onChange={chooseLeft}
+                  />
+                </div>
               )}
             </BarterParticipantCard>
             <BarterInventoryPicker
@@ -131,17 +132,20 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           </section>
           <section aria-label="Second side">
             <BarterParticipantCard table={table} id={rightId} large showBalance={showsFunds(rightId)}>
-              <SearchSelect
-                label="Other participant"
-                disabled={offer !== undefined}
-                placeholder={named(rightId)}
-                value={rightId}
-                options={others.map(({ id, name }) => ({
-                  value: id,
-                  label: npcOf(table, id) ? `${name} (NPC)` : name,
-                }))}
-                onChange={chooseRight}
-              />
+              {!offer && (
+                <div className="field">
+                  <span className="label">Other participant</span>
+                  <SearchSelect
+                    label="Other participant"
+                    value={rightId}
+                    options={others.map(({ id, name }) => ({
+                      value: id,
+                      label: npcOf(table, id) ? `${name} (NPC)` : name,
+                    }))}
+                    onChange={chooseRight}
+                  />
+                </div>
+              )}
             </BarterParticipantCard>
             <BarterInventoryPicker
               key={rightId}

@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ChancePips } from './fairness-scale.tsx'
 import type { Reply, ReplyAct } from './replies.ts'
@@ -13,13 +13,21 @@ interface ReplyListProps {
 /** What the character can say: numbered, so that a key is enough. */
 export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
   const group = useRef<HTMLDivElement>(null)
+  const isAnswered = useRef(false)
   const choose = (act: ReplyAct) => {
     // The chosen reply goes away; the next ones are right behind the focus.
     group.current?.focus({ preventScroll: true })
+    isAnswered.current = true
     onChoose(act)
   }
+  // Whatever came of it, what can be said next is in sight.
+  useEffect(() => {
+    if (isBusy || !isAnswered.current) return
+    isAnswered.current = false
+    group.current?.scrollIntoView({ block: 'nearest' })
+  })
   return (
-    <div ref={group} role="group" aria-label="Your replies" tabIndex={-1}>
+    <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">
       <p className="caps">{isBusy ? '…' : 'Your reply'}</p>
       {replies.map((reply, index) => {
         const { href, disabled, act, isNext } = reply
