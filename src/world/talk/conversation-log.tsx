@@ -28,6 +28,9 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
     <ol
       ref={list}
       className="talk-said"
+      // It scrolls: the keyboard has to reach what was said before.
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
+      tabIndex={isLive ? 0 : undefined}
       aria-label={`Conversation with ${npc}`}
       aria-live={isLive ? 'polite' : undefined}
     >
