@@ -75,8 +75,8 @@ const { page, close } = await openCampaignPage({
 /** From a key in a field until the frame that shows what came of it. */
 const perKey = async (field: string, shown: string) => {
   const times = await page.evaluate(
-    async ([label, place]) => {
-      const input = document.querySelector<HTMLInputElement>(`input[aria-label^="${label}"]`)
+    async ([selector, place]) => {
+      const input = document.querySelector<HTMLInputElement>(selector)
       const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set
       const all: number[] = []
       for (let round = 0; round < 20; round += 1) {
@@ -98,11 +98,13 @@ const perKey = async (field: string, shown: string) => {
 await page.goto('/features/npcs?npc=mira')
 await page.getByRole('group', { name: 'Your replies' }).getByText("I'd like to make you an offer.").click()
 await page.getByRole('button', { name: /^Lamp/ }).click()
-const odds = await perKey('Coins you give', '.talk-counter-head')
+const odds = await perKey('input[aria-label^="Coins you give"]', '.talk-counter-head')
 report('a key in a coin field, until it shows its odds', ms(odds), odds < 50)
 
 await page.goto('/features/trading')
 await page.getByRole('button', { name: 'New barter offer' }).click()
-const found = await perKey('Search goods or deeds', '.barter-bag .counter-lots')
+/** Records lie by their ids: Mira is the first participant, and the one with the goods the second. */
+const bag = '[aria-label="Second side"] .barter-bag'
+const found = await perKey(`${bag} input[type=search]`, `${bag} .counter-lots`)
 report('a letter in the search of a tray', ms(found), found < 50)
 await close()

@@ -62,9 +62,11 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   await ana.getByRole('button', { name: 'View & interact' }).click(soon)
   const said = ana.getByRole('list', { name: 'Conversation with Mira' })
   const reply = (text: string) => ana.getByRole('group', { name: 'Your replies' }).getByText(text)
+  const lot = (side: string, name: string) =>
+    ana.getByRole('region', { name: side }).getByRole('button', { name }).click()
   const offerRing = async (wanted: string) => {
-    await ana.getByRole('button', { name: /^Silver ring/ }).click()
-    await ana.getByRole('button', { name: new RegExp(`^${wanted}`) }).click()
+    await lot('You give', 'Silver ring')
+    await lot('You ask Mira for', wanted)
     await reply("That's a fair price, and you know it.").waitFor(soon)
     // The replies are in reach however many goods lie on the counter.
     expect((await reply("That's a fair price, and you know it.").boundingBox())?.y).toBeLessThan(phone.height)
@@ -105,8 +107,10 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
 
 test('two players swap coins for a rope, and only one of two answers at once counts', async () => {
   const { link } = await host('swap@example.org')
-  const ana = await joinRoom(link, 'Ana', onPhone)
-  const ben = await joinRoom(link, 'Ben', { viewport: wide })
+  // How the server says that somebody else was faster.
+  const expectedFault = /status of 400/
+  const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
+  const ben = await joinRoom(link, 'Ben', { viewport: wide, expectedFault })
   const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })
   const offerCoins = async () => {
     await ana.getByRole('button', { name: 'New barter offer' }).click()
@@ -121,7 +125,6 @@ test('two players swap coins for a rope, and only one of two answers at once cou
   await offerCoins()
 
   await ben.getByRole('button', { name: 'Counteroffer' }).click(soon)
-  await ben.getByRole('region', { name: 'Second side' }).getByRole('button', { name: 'Inventory' }).click()
   await ben.getByRole('button', { name: 'Add Hempen rope from Second side offer' }).click()
   expect(await findBarriers(ben)).toEqual([])
   await ben.getByRole('button', { name: 'Send counteroffer' }).click()
