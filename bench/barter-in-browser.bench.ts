@@ -77,12 +77,13 @@ const perKey = async (field: string, shown: string) => {
   const times = await page.evaluate(
     async ([selector, place]) => {
       const input = document.querySelector<HTMLInputElement>(selector)
-      const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set
+      // React hears only what is written past its own property.
+      const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')
       const all: number[] = []
       for (let round = 0; round < 20; round += 1) {
         const before = document.querySelector(place)?.innerHTML
         const start = performance.now()
-        write?.call(input, String(310 + round * 12))
+        value?.set?.call(input, String(310 + round * 12))
         input?.dispatchEvent(new Event('input', { bubbles: true }))
         while (document.querySelector(place)?.innerHTML === before) await new Promise(requestAnimationFrame)
         await new Promise((done) => setTimeout(done))
