@@ -121,7 +121,7 @@ function Message({ note: { from, to, purseId, at, text }, table }: { note: ChatN
       <p className="activity-when">
         {sender} · {to === 'party' ? 'Party' : 'Private'} · {formatMoment(at)}
       </p>
-      <p className="whitespace-pre-line">{text}</p>
+      <p className="activity-more whitespace-pre-line">{text}</p>
     </div>
   )
 }
