@@ -3,6 +3,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { isLinkProviderKind, type ServiceProviderKind } from '../../records/places/service-kinds.ts'
 import type { ServiceOffer, ServiceTime } from '../../records/places/service-offer.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
+import type { CoachRoute } from '../../records/places/service-routes.ts'
 import type { ServiceRumour } from '../../records/places/service-rumour.ts'
 
 /** How the time of an offer counts where the kind of provider leaves no choice. */
@@ -34,11 +35,14 @@ export function providerAsOffered(provider: ServiceProvider) {
   return {
     ...rest,
     offers: approvedOffers(provider),
-    ...(routes && {
-      routes: routes.map(({ key, toLocationId, paceMilesPerDay }) => ({ key, toLocationId, paceMilesPerDay })),
-    }),
+    ...(routes && { routes: routes.map(routeAsOffered) }),
     ...(rumours && { rumours: rumours.map(rumourAsOffered) }),
   }
+}
+
+/** Where a coach goes; its way is worked out for each customer. */
+export function routeAsOffered({ key, toLocationId, paceMilesPerDay }: CoachRoute): CoachRoute {
+  return { key, toLocationId, paceMilesPerDay }
 }
 
 export function rumourAsOffered({ id, teaser, priceCopper, once }: ServiceRumour) {
