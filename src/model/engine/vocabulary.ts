@@ -15,6 +15,7 @@ import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { smithingCommands } from '../commands/smithing/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
 import { travelCommands } from '../commands/travel/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
@@ -33,6 +34,7 @@ const definitions = [
   ...npcCommands,
   ...shopCommands,
   ...propertyCommands,
+  ...smithingCommands,
   ...libraryCommands,
   ...treasureCommands,
   ...mapCommands,
