@@ -3,6 +3,7 @@ import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { listingSchema } from '../records/trade/listing.ts'
 import { checkBackupRecords } from './check-backup-records.ts'
+import { validateBlacksmith } from './validate-blacksmith.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
 
@@ -24,6 +25,7 @@ const checks: readonly CampaignCheck[] = [
   assertListings,
   assertPropertyLocations,
   validateWorld,
+  validateBlacksmith,
 ]
 
 const assertListing = remembered((listing: object) => void parseOrRefuse(listingSchema, listing))

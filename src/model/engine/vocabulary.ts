@@ -16,6 +16,7 @@ import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
 import { serviceCommands } from '../commands/services/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { smithingCommands } from '../commands/smithing/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
 import { travelCommands } from '../commands/travel/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
@@ -35,6 +36,7 @@ const definitions = [
   ...serviceCommands,
   ...shopCommands,
   ...propertyCommands,
+  ...smithingCommands,
   ...libraryCommands,
   ...treasureCommands,
   ...mapCommands,

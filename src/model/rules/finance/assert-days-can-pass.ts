@@ -1,5 +1,4 @@
 import { must } from '../../base/refusal.ts'
-import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
@@ -26,7 +25,6 @@ export function assertDaysCanPass({ journal }: CampaignTable, days: number): voi
     'a voyage': voyages.some(goesOn),
     'a ship that costs money every day': vessels.some(hasRunningCosts),
     'a service order': days > 0 && readServices(journal.services).orders.some((order) => order.status === 'active'),
-    'a smith’s commission': days > 0 && smithIsAtWork(journal.blacksmith),
   }
   const open = Object.entries(underWay).find(([, isOpen]) => isOpen)
   must(
@@ -44,10 +42,4 @@ function hasRunningCosts(ship: Vessel): boolean {
   const { mode, facilityId, arrearsCopper, sailingCopper, dockedCopper, storedCopper } = ship
   const rate = mode === 'sailing' ? sailingCopper : mode === 'docked' ? dockedCopper : storedCopper
   return rate > 0 || arrearsCopper > 0 || facilityId !== null
-}
-
-const smithOrders = z.object({ orders: z.array(z.object({ status: z.string() })) })
-
-function smithIsAtWork(section: unknown): boolean {
-  return smithOrders.safeParse(section).data?.orders.some((order) => order.status === 'active') ?? false
 }
