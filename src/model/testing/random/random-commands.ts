@@ -9,6 +9,7 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
@@ -27,6 +28,7 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFactionCommands,
   ...randomTreasureCommands,
   ...randomQuestCommands,
+  ...randomSmithCommands,
   ...randomMapCommands,
   ...randomTabletopCommands,
   ...randomTravelCommands,
