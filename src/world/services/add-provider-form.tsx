@@ -71,7 +71,9 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
             </Select>
           </FormField>
         )}
-        <PresetPicker kind={kind} value={preset} onChange={setPreset} />
+        <div className="service-wide">
+          <PresetPicker kind={kind} value={preset} onChange={setPreset} />
+        </div>
         <p className="small hint service-wide">
           Must be present at {shop.name}, visible and not on downtime for players to order. Switch on this kind in the
           NPC's record (People & NPCs) as well.

@@ -151,37 +151,30 @@ function CommissionControls({ order, form }: { order: ServiceOrder; form: Comman
       () => setReason(''),
     )
   return (
-    <Disclosure summary="Commission control" variant="inline">
-      <div className="service-fields">
-        <FormField label="Commission control">
-          <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value as Action)}>
-            {actions.map((each) => (
-              <option key={each} value={each}>
-                {actionLabels[each]}
-              </option>
-            ))}
-          </Select>
-        </FormField>
-        <FormField
-          label="Reason for commission control"
-          hint="A reason must be given. A cancel never refunds automatically."
-        >
-          <TextArea
-            rows={2}
-            maxLength={1000}
-            value={reason}
-            onChange={({ currentTarget }) => setReason(currentTarget.value)}
-          />
-        </FormField>
-        <Button
-          variant="secondary"
-          className="justify-self-start"
-          disabled={form.isBusy || reason.trim() === ''}
-          onClick={() => void record()}
-        >
-          Record commission control
-        </Button>
-      </div>
-    </Disclosure>
+    <div className="service-control">
+      <FormField label="Commission control">
+        <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value as Action)}>
+          {actions.map((each) => (
+            <option key={each} value={each}>
+              {actionLabels[each]}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField
+        label="Reason for commission control"
+        hint="A reason must be given. A cancel never refunds automatically."
+      >
+        <TextArea
+          rows={1}
+          maxLength={1000}
+          value={reason}
+          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+        />
+      </FormField>
+      <Button variant="secondary" disabled={form.isBusy || reason.trim() === ''} onClick={() => void record()}>
+        Record commission control
+      </Button>
+    </div>
   )
 }

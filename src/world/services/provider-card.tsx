@@ -5,7 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { isLinkProviderKind, serviceProviderKinds } from '#model/records/places/service-kinds.ts'
+import { isLinkProviderKind } from '#model/records/places/service-kinds.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -22,6 +22,7 @@ import { Person } from '#ui/icons/person.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { serviceOfferFlags } from '../talk/services/offer-flags.tsx'
 import { roomsPrice } from './rooms-price.ts'
+import { toggledKind } from './npc-service-permissions.tsx'
 import { ProviderOrders } from './provider-orders.tsx'
 
 const ProviderEditor = lazy(async () => ({ default: (await import('./provider-editor.tsx')).ProviderEditor }))
@@ -136,13 +137,14 @@ function SetUpNotice({ provider: { kind, shopId }, table, npc }: SetUpNoticeProp
     )
   }
   const what = `${serviceKindLabels[kind].toLowerCase()} services`
-  const allowed = serviceProviderKinds.filter((each) => each === kind || services.includes(each))
   return (
     <div className="banner">
       <p>
         Nobody can order yet: {name} doesn't offer {what}.
       </p>
-      <WorldActionButton input={{ kind: 'npc-save', before: npc, npc: { ...npc, services: allowed } }}>
+      <WorldActionButton
+        input={{ kind: 'npc-save', before: npc, npc: { ...npc, services: toggledKind(services, kind, true) } }}
+      >
         {`Let ${name} offer ${what}`}
       </WorldActionButton>
     </div>

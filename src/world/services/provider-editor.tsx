@@ -133,7 +133,7 @@ function Terms({ draft, stored, table, onChange }: PartProps & { stored: Service
   const { kind, settlement, paused, reviewAboveCopper } = draft
   const place = providerSettlement(table, stored)
   const pause = (
-    <div>
+    <div className="service-pause">
       <CheckboxRow
         label="Not taking new orders"
         checked={paused !== undefined}
