@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { runCommand } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -13,9 +15,11 @@ import { workshopSpecialties } from '#model/rules/services/presets/workshop-offe
 import { offeredServiceKinds, serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { toggledKind } from './npc-service-permissions.tsx'
 import { PresetPicker } from './preset-picker.tsx'
 
 /** The DM gives somebody at a shop something to offer. */
@@ -25,6 +29,7 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
   const [chosenId, setChosenId] = useState('')
   const [specialty, setSpecialty] = useState<string>('Scribe')
   const [preset, setPreset] = useState<ServicePreset>('srd-5.2.1')
+  const [switchesOn, setSwitchesOn] = useState(true)
   if (!shop.locationId) return <p>Give this shop a location first; the provider works there.</p>
   if (npcs.length === 0) return <p>Create the NPC who provides the service in People & NPCs first.</p>
 
@@ -35,12 +40,20 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
       return { value: id, label: name, detail: place }
     })
     .toSorted((a, b) => compareNames(a.label, b.label))
-  const isHere = ({ id }: { id: string }) => isPresentAt(table, shop.locationId, id)
-  const npcId = chosenId || (npcs.find(isHere) ?? npcs[0])?.id || ''
+  const here = npcs.filter(({ id }) => isPresentAt(table, shop.locationId, id))
+  // Whoever was already said to do this is the likeliest.
+  const likely = here.find(({ services }) => services?.includes(kind)) ?? here[0] ?? npcs[0]
+  const npc = findById(npcs, chosenId) ?? likely
+  const npcId = npc?.id ?? ''
+  const isOff = npc && !npc.services?.includes(kind)
   return (
     <WorldActionForm
       label="Add service provider"
-      submit={() => {
+      submit={async () => {
+        if (isOff && switchesOn) {
+          const services = toggledKind(npc.services ?? [], kind, true)
+          await runCommand({ kind: 'npc-save', before: npc, npc: { ...npc, services } })
+        }
         const providerId = `svc-${shop.id}-${kind}-${Date.now().toString(36)}`
         const trade = kind === 'workshop' ? specialty : undefined
         const provider = newServiceProvider({ id: providerId, kind, shop, npcId, preset, specialty: trade })
@@ -78,6 +91,15 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
           Must be present at {shop.name}, visible and not on downtime for players to order. Switch on this kind in the
           NPC's record (People & NPCs) as well.
         </p>
+        {isOff && (
+          <div className="service-wide">
+            <CheckboxRow
+              label={`Switch on ${serviceKindLabels[kind].toLowerCase()} services for ${npc.name}`}
+              checked={switchesOn}
+              onChange={setSwitchesOn}
+            />
+          </div>
+        )}
       </div>
     </WorldActionForm>
   )

@@ -10,6 +10,7 @@ import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { serviceOrderChecks } from '#model/rules/services/service-order-checks.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -49,6 +50,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
         : ''
   const price = formatCopper(priceCopper)
   const payer = findById(table.purses, purseId)?.name ?? 'A character'
+  useDraftGuard(!props.decided && (answer.text + note).trim() !== '', 'answer to a service request')
   return (
     <ReviewDecisionCard
       {...props}
@@ -65,13 +67,13 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
       receiptHref={`/shop/${encodeURIComponent(terms.shopId)}#services`}
       receiptLabel="Open the shop's services"
     >
-      <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-part">
+      <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-request">
         <RequestFacts table={table} order={order} />
         <div>
           <p className="small hint">Rechecked now (runs again on approve):</p>
           <ul className="service-checks">
-            {checks.map(({ ok, text }) => (
-              <li key={text} className={ok ? undefined : 'is-failing'}>
+            {checks.map(({ ok, text }, index) => (
+              <li key={index} className={ok ? undefined : 'is-failing'}>
                 {ok ? <Check className="ico" aria-hidden /> : <X className="ico" aria-label="Fails:" role="img" />}
                 {text}
               </li>
@@ -79,9 +81,9 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
           </ul>
         </div>
         {!route && (
-          <>
+          <div className="service-part">
             {item && (
-              <div className="service-part">
+              <>
                 <FormField label={`What ${npcName} says (the player receives this)`}>
                   <TextArea
                     rows={3}
@@ -111,7 +113,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
                     onChange={(name) => setAnswer({ ...answer, name })}
                   />
                 )}
-              </div>
+              </>
             )}
             <p className="small hint">{effectOf(order, payer, answer)}</p>
             <FormField label="Note to the player (optional on approve, must be given on deny)">
@@ -122,7 +124,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
                 onChange={({ currentTarget }) => setNote(currentTarget.value)}
               />
             </FormField>
-          </>
+          </div>
         )}
       </div>
     </ReviewDecisionCard>
