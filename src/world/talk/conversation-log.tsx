@@ -24,8 +24,11 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
   const list = useRef<HTMLOListElement>(null)
   const latest = lines.findLast(({ kind }) => kind === 'npc')?.key
   const last = lines.at(-1)?.key
+  // Down to the last line; of a long receipt, its head is what tells.
   useEffect(() => {
-    if (isLive) list.current?.scrollTo({ top: list.current.scrollHeight })
+    const { firstElementChild: top, lastElementChild: end } = list.current ?? {}
+    if (isLive && top instanceof HTMLElement && end instanceof HTMLElement)
+      list.current?.scrollTo({ top: end.offsetTop - top.offsetTop })
   }, [isLive, last])
   return (
     <ol

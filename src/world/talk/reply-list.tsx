@@ -21,11 +21,12 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
     isAnswered.current = true
     onChoose(act)
   }
-  // Whatever came of it, what can be said next is in sight.
+  // Whatever came of it, what can be said next is in sight: of a long list its beginning, or the answer would leave.
   useEffect(() => {
     if (isBusy || !isAnswered.current) return
     isAnswered.current = false
-    group.current?.scrollIntoView({ block: 'nearest' })
+    const shown = [...(group.current?.querySelectorAll('[data-reply]') ?? [])].slice(0, 3)
+    shown.at(-1)?.scrollIntoView({ block: 'nearest' })
   })
   return (
     <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { maxServiceUnits, serviceBeneficiaryBounds } from '#model/rules/services/service-offers.ts'
@@ -26,8 +27,15 @@ export function OrderForm(props: OrderFormProps) {
   const { provider, offer } = props.order
   const { name, review, description, target, components = [] } = offer
   const time = offer.time.kind
+  const form = useRef<HTMLElement>(null)
+  // On a phone the choices begin under the header, with the replies below them.
+  useEffect(() => {
+    const { current } = form
+    const isLong = (current?.offsetHeight ?? 0) > window.innerHeight / 2
+    current?.scrollIntoView({ block: isLong ? 'start' : 'nearest' })
+  }, [name])
   return (
-    <section className="talk-counter talk-order" aria-label={name}>
+    <section ref={form} className="talk-counter talk-order" aria-label={name}>
       <div className="talk-counter-head">
         <h3 className="subheading">
           {name}
@@ -65,6 +73,7 @@ function Units({ order: { provider, offer, draft, change } }: OrderFormProps) {
   const { units, meals } = draft
   const time = offer.time.kind
   const [heading, counted] = unitNames[time] ?? ['How many', 'how many']
+  if (most <= 1 && provider.kind !== 'inn') return null
   return (
     <div className="order-steps">
       {provider.kind === 'inn' && (
