@@ -13,6 +13,7 @@ import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import './services.css'
 
 type Kinds = readonly ServiceProviderKind[]
 
@@ -51,7 +52,7 @@ export function NpcServicePermissions({ npc, table }: { npc: Npc; table: Campaig
       <p className="small hint">
         Services this NPC provides. Turning a kind off locks it in conversation; orders and history are kept.
       </p>
-      <div>
+      <div className="service-kinds">
         {offeredServiceKinds.map((kind) => {
           const run = providers.filter((provider) => provider.kind === kind)
           const text = [isLinkProviderKind(kind) && 'Link only, no new money path.', hints[kind]].filter(Boolean)
@@ -90,14 +91,16 @@ export function OfferedServices({ services = none, onChange }: OfferedServicesPr
   return (
     <fieldset>
       <legend className="label">Other services</legend>
-      {offeredServiceKinds.map((kind) => (
-        <CheckboxRow
-          key={kind}
-          label={`Offers ${serviceKindLabels[kind].toLowerCase()} services`}
-          checked={services.includes(kind)}
-          onChange={(isOn) => onChange(toggledKind(services, kind, isOn))}
-        />
-      ))}
+      <div className="service-kinds">
+        {offeredServiceKinds.map((kind) => (
+          <CheckboxRow
+            key={kind}
+            label={`Offers ${serviceKindLabels[kind].toLowerCase()} services`}
+            checked={services.includes(kind)}
+            onChange={(isOn) => onChange(toggledKind(services, kind, isOn))}
+          />
+        ))}
+      </div>
       <p className="small hint">
         Set up the offers on the shop page where this NPC works (Services · Add a service provider).
       </p>
