@@ -98,6 +98,9 @@ const otherPost: readonly Reply[] = [
   { tag: 'Parcel', text: 'Can you carry a parcel?', disabled: "Parcels aren't carried yet (letters only)." },
 ]
 
+/** Beside the words stands why they can't be said, or else what there is to know. */
+const disabledOr = (reason: string, note: string) => (reason ? { disabled: reason } : { note })
+
 function coachReply(
   { table, provider, payerId }: Customer,
   offer: ServiceOffer,
@@ -114,12 +117,14 @@ function coachReply(
   return {
     tag: `Coach · ${formatCopper(offer.priceCopper)} a mile each${deciMiles > 0 ? ` · ${formatTenths(deciMiles)} mi` : ''}`,
     text,
-    note: [
-      ...(deciMiles > 0 ? [countOf(days, 'downtime day')] : []),
-      'Becomes a journey · DM approves departure',
-      ...(passengers > 0 ? [countOf(passengers, 'passenger')] : []),
-    ].join(' · '),
-    ...(reason && { disabled: reason }),
+    ...disabledOr(
+      reason,
+      [
+        ...(deciMiles > 0 ? [countOf(days, 'downtime day')] : []),
+        'Becomes a journey · DM approves departure',
+        ...(passengers > 0 ? [countOf(passengers, 'passenger')] : []),
+      ].join(' · '),
+    ),
     act: {
       do: 'choose-offer',
       offerKey: offer.key,
@@ -165,8 +170,7 @@ function offerReply({ table, provider, payerId }: Customer, offer: ServiceOffer,
   return {
     tag: `${name} · ${price}${materials && ` + ${materials}`}`,
     text,
-    note: serviceOfferFlags(offer).join(' · '),
-    ...(reason && { disabled: reason }),
+    ...disabledOr(reason, serviceOfferFlags(offer).join(' · ')),
     act: {
       do: 'choose-offer',
       offerKey: key,

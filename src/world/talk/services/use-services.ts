@@ -148,7 +148,8 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
     /** How the conversation leads here. */
     reply: servicesReply(entries, npc.name),
     replies: repliesOf(),
-    order,
+    /** On the counter, unless something else is listened to. */
+    order: standing?.hearsRumours ? undefined : order,
     act,
     reports: character ? serviceReports(table, npc, character, mine) : [],
   }
