@@ -9,6 +9,7 @@ import { readServices } from '../../records/places/services-state.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
 import { offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
 
 const ana = player('ana')
@@ -229,6 +230,8 @@ test('a rumour is told to whoever paid for it, and to nobody else', () => {
   const told = buy(town(), 'ana')
   expect([money(told, 'ana'), thread(told, 'mira')]).toEqual([9995, ['A ghost ship.']])
   expect(latestEvent(told)?.summary).toBe('Rumour bought from Mira at The inn.')
+  const read = (reader: Actor) => JSON.stringify(playerView(told, reader)).includes('A ghost ship.')
+  expect([read(ana), read(player('ben'))]).toEqual([true, false])
   expect(() => buy(told, 'ana')).toThrow("You bought this. It's in your thread with Mira.")
   expect(() => buy(told, 'ben')).toThrow('Someone in the party already bought this one.')
 })
@@ -240,4 +243,13 @@ test('lessons cost nothing until they are taken, and can be ended', () => {
   expect(() => order(agreed, 'trainer', { id: 'p' })).toThrow('Ana already has lessons in Swordplay with Mira.')
   const ended = act(agreed, 'service-cancel', {}, ana)
   expect(toldOf(ended)).toEqual(['cancelled', 'Lessons ended. No new sessions; nothing more is charged.'])
+})
+
+test('many days at once leave the same orders as so many single days', () => {
+  const table = order(order(order(town(), 'workshop', { id: 'a' }), 'courier', { id: 'b' }), 'trainer', { id: 'c' })
+  let day = table
+  for (let days = 1; days <= 6; days += 1) {
+    day = pass(day, 1, `d${days}`)
+    expect(orders(pass(table, days))).toEqual(orders(day))
+  }
 })
