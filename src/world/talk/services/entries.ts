@@ -3,9 +3,11 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers, providerHasOffers } from '#model/rules/services/service-offers.ts'
-import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { restingReason, serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
 import { lessonProgress } from '#model/rules/training/training-counters.ts'
 import type { Reply } from '../replies.ts'
 import { orderedName } from './order-lines.ts'
@@ -18,7 +20,7 @@ export interface ServiceEntry {
   tag: string
   text: string
   /** What the NPC says to it, where the conversation goes on. */
-  greeting: string
+  greeting?: string
   sub: string
   /** The screen that it is had on. */
   href?: string
@@ -33,6 +35,41 @@ export interface ServiceEntry {
 
 /** What an NPC does for money. Services whose screen isn't there yet are left out. */
 export function npcServiceEntries(
+  table: CampaignTable,
+  npcId: string,
+  characterId: string | undefined,
+  hasScreen: (href: string) => boolean,
+): ServiceEntry[] {
+  return [...forgeEntries(table, npcId, characterId), ...providerEntries(table, npcId, characterId, hasScreen)]
+}
+
+/** Commissions are put together at the forge itself. */
+function forgeEntries(table: CampaignTable, npcId: string, characterId: string | undefined): ServiceEntry[] {
+  const { profiles, orders } = readBlacksmith(table.journal.blacksmith)
+  return profiles.flatMap((profile): ServiceEntry | [] => {
+    const shop = findById(table.shops, profile.shopId)
+    if (profile.npcId !== npcId || !shop) return []
+    const ready = orders.find(
+      ({ purseId, status, terms }) => purseId === characterId && status === 'ready' && terms.shopId === shop.id,
+    )
+    const closed = characterId ? smithUnavailableReason(table, profile, characterId) : 'Choose a character first.'
+    return {
+      key: `smith:${shop.id}`,
+      label: 'Blacksmith',
+      tag: 'Services · Blacksmith',
+      text: 'Do you take commissions?',
+      sub: ready
+        ? `Your ${ready.terms.design.name} is ready to collect at ${shop.name}.`
+        : `Opens ${shop.name}'s commissions.`,
+      href: `/shop/${encodeURIComponent(shop.id)}`,
+      isReady: ready !== undefined,
+      place: shop.name,
+      locked: restingReason(table) || closed,
+    }
+  })
+}
+
+function providerEntries(
   table: CampaignTable,
   npcId: string,
   characterId: string | undefined,
@@ -95,7 +132,9 @@ export function entryReply(entry: ServiceEntry, tag = entry.tag): Reply {
     ...((!locked || isReady) && { note: sub }),
     ...(locked && { disabled: locked }),
     ...(href && { href }),
-    ...(providerId && { act: { do: 'open-provider', providerId, said: { tag: words, text }, answer: greeting } }),
+    ...(providerId && {
+      act: { do: 'open-provider', providerId, said: { tag: words, text }, ...(greeting && { answer: greeting }) },
+    }),
   }
 }
 

@@ -16,6 +16,7 @@ import { offerSettlementReason } from '#model/rules/services/provider-settlement
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers, maxServiceUnits } from '#model/rules/services/service-offers.ts'
 import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { roomsPrice } from '../../services/rooms-price.ts'
 import type { Reply } from '../replies.ts'
 import { ordersAt } from './entries.ts'
 import { serviceOfferFlags } from './offer-flags.tsx'
@@ -161,12 +162,8 @@ function offerReply({ table, provider, payerId }: Customer, offer: ServiceOffer,
   const materials = components.map(({ label }) => label.toLowerCase()).join(', ')
   const reason =
     closed || offerSettlementReason(table, provider, offer) || (target ? identifyItemReason(table, payerId) : '')
-  // Each class of rooms has a price of its own, and the offer none.
-  const rooms = (offer.tiers ?? []).filter(({ offered }) => offered).map(({ nightCopper }) => nightCopper)
-  const price =
-    rooms.length > 0
-      ? `from ${formatCopper(Math.min(...rooms))} a night`
-      : formatCopper(priceCopper) + priceUnit(provider, offer)
+  const rooms = (offer.tiers ?? []).filter(({ offered }) => offered)
+  const price = rooms.length > 0 ? roomsPrice(rooms) : formatCopper(priceCopper) + priceUnit(provider, offer)
   return {
     tag: `${name} · ${price}${materials && ` + ${materials}`}`,
     text,
