@@ -4,7 +4,7 @@ import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
-import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { offeredServiceKinds, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers, providerHasOffers } from '#model/rules/services/service-offers.ts'
 import { restingReason, serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
 import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
@@ -33,14 +33,9 @@ export interface ServiceEntry {
   locked: string
 }
 
-/** What an NPC does for money. Services whose screen isn't there yet are left out. */
-export function npcServiceEntries(
-  table: CampaignTable,
-  npcId: string,
-  characterId: string | undefined,
-  hasScreen: (href: string) => boolean,
-): ServiceEntry[] {
-  return [...forgeEntries(table, npcId, characterId), ...providerEntries(table, npcId, characterId, hasScreen)]
+/** What an NPC does for money. */
+export function npcServiceEntries(table: CampaignTable, npcId: string, characterId?: string): ServiceEntry[] {
+  return [...forgeEntries(table, npcId, characterId), ...providerEntries(table, npcId, characterId)]
 }
 
 /** Commissions are put together at the forge itself. */
@@ -69,18 +64,13 @@ function forgeEntries(table: CampaignTable, npcId: string, characterId: string |
   })
 }
 
-function providerEntries(
-  table: CampaignTable,
-  npcId: string,
-  characterId: string | undefined,
-  hasScreen: (href: string) => boolean,
-): ServiceEntry[] {
+function providerEntries(table: CampaignTable, npcId: string, characterId: string | undefined): ServiceEntry[] {
   return readServices(table.journal.services).providers.flatMap((provider): ServiceEntry | [] => {
     const shop = findById(table.shops, provider.shopId)
     const talk = providerTalk[provider.kind]
-    if (provider.npcId !== npcId || !shop || !talk || !providerHasOffers(provider)) return []
+    const isOffered = offeredServiceKinds.includes(provider.kind) && providerHasOffers(provider)
+    if (provider.npcId !== npcId || !shop || !talk || !isOffered) return []
     const href = talk.href?.(provider)
-    if (href && !hasScreen(href)) return []
     const orders = characterId ? ordersAt(table, provider.id, characterId) : []
     const isReady = orders.some(({ status }) => status === 'ready' || status === 'requested')
     const reason = serviceUnavailableReason(table, provider, characterId)

@@ -117,7 +117,7 @@ describe('the DM decides', () => {
 })
 
 describe('what Mira offers', () => {
-  const entries = (table: CampaignTable, hasScreen = true) => npcServiceEntries(table, 'mira', 'ana', () => hasScreen)
+  const entries = (table: CampaignTable) => npcServiceEntries(table, 'mira', 'ana')
   const only = (kind: Kind, changes: Partial<ServiceProvider> = {}) =>
     serviceTown({ providers: [serviceProvider(kind, changes)] })
 
@@ -126,9 +126,11 @@ describe('what Mira offers', () => {
       'LOCKED Mira offers no services.',
     )
     expect(toldReply(servicesReply(entries(only('inn')), 'Mira'))).toBe('[Services · Inn] We need rooms, and a meal.')
-    const bank = only('sage', { kind: 'bank', offers: [], link: {} })
-    expect(toldReply(servicesReply(entries(bank), 'Mira'))).toBe("[Services · Bank ↗] I'd like to borrow some coin.")
-    expect(entries(bank, false)).toEqual([])
+    const fence = serviceProvider('sage', { kind: 'fence', offers: [] })
+    const market = serviceTown({ providers: [fence], world: { blackMarketActive: true } })
+    expect(toldReply(servicesReply(entries(market), 'Mira'))).toBe(
+      '[Services · Fence ↗] What will you give me for these?',
+    )
   })
 
   test('is closed while it rests, but not for whoever waits for something', () => {

@@ -58,7 +58,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
   /** What was ordered, fetched or heard here stays in the conversation. */
   const [mine, setMine] = useState<readonly string[]>([])
   const payerId = character?.id
-  const entries = npcServiceEntries(table, npc.id, payerId, hasScreen)
+  const entries = npcServiceEntries(table, npc.id, payerId)
   const provider = findById(readServices(table.journal.services).providers, standing?.providerId ?? '')
   const order = useOpenOrder(table, provider, payerId, standing, stand)
   const orderId = useCommandId(canonicalJson([provider?.id, order?.offer.key, payerId, order?.request]))
