@@ -15,7 +15,6 @@ import { startServiceOrder } from './start-order.ts'
 /** Somebody orders what a provider offers: it begins at once, or waits for the DM. */
 export const serviceOrder = defineCommand({
   kind: 'service-order',
-  ringsCoins: true,
   schema: z.strictObject({
     providerId: id,
     offerKey: key,

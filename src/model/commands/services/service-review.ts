@@ -14,7 +14,6 @@ import { startServiceOrder } from './start-order.ts'
 /** The DM agrees to an order, or doesn't. */
 export const serviceReview = defineCommand({
   kind: 'service-review',
-  ringsCoins: true,
   schema: z.strictObject({
     orderId: id,
     before: serviceOrderSchema,
