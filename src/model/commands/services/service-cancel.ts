@@ -6,11 +6,12 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { coachJourneyId } from './book-coach.ts'
-import { assertCustomer, storedOrder, unchangedOrder, writeServiceEvent } from './services.ts'
+import { assertCustomer, playerLinkRefusal, storedOrder, unchangedOrder, writeServiceEvent } from './services.ts'
 
 /** A customer takes a request back, or ends lessons. */
 export const serviceCancel = defineCommand({
   kind: 'service-cancel',
+  playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,
   run(context, { orderId, before: seen }) {

@@ -7,11 +7,19 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { isPresentAt } from '../../rules/services/presence.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertCustomer, clockOf, storedOrder, unchangedOrder, writeServiceEvent } from './services.ts'
+import {
+  assertCustomer,
+  clockOf,
+  playerLinkRefusal,
+  storedOrder,
+  unchangedOrder,
+  writeServiceEvent,
+} from './services.ts'
 
 /** A customer fetches what was made. */
 export const serviceClaim = defineCommand({
   kind: 'service-claim',
+  playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Collect: ${serviceOrderTitle(before)}`,
   run(context, { orderId, before: seen }) {

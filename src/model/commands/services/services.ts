@@ -13,6 +13,9 @@ import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 
+/** A player's own device reports money and goods, not orders: what was paid there, nobody would ever do. */
+export const playerLinkRefusal = "Services are ordered on the DM's device or in a shared room. Ask the DM to order it."
+
 /** The services under change; not while prepared days build on them. */
 export function draftServices({ before, draft }: CommandContext): ServicesState {
   must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing services or orders.')
