@@ -10,6 +10,7 @@ import { defineCommand } from '../define-command.ts'
 import {
   assertCustomer,
   clockOf,
+  draftServices,
   playerLinkRefusal,
   storedOrder,
   unchangedOrder,
@@ -23,9 +24,10 @@ export const serviceClaim = defineCommand({
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Collect: ${serviceOrderTitle(before)}`,
   run(context, { orderId, before: seen }) {
+    const services = draftServices(context)
     const { before, draft, now } = context
     assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = unchangedOrder(context, orderId, seen)
+    const order = unchangedOrder(context, services, orderId, seen)
     const { purseId, terms, orderedDay } = order
     must(order.status === 'ready', 'This order is not ready to collect, or was already collected.')
     must(

@@ -43,11 +43,16 @@ export function storedOrder({ before }: CommandContext, orderId: string): Servic
  * An order under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that were
  * covered since.
  */
-export function unchangedOrder(context: CommandContext, orderId: string, seen: ServiceOrder): ServiceOrder {
+export function unchangedOrder(
+  context: CommandContext,
+  { orders }: ServicesState,
+  orderId: string,
+  seen: ServiceOrder,
+): ServiceOrder {
   const { before } = context
   const stored = storedOrder(context, orderId)
   const isAsSeen = stored && sameCanonical(redactForTable(before, stored), redactForTable(before, seen))
-  const order = isAsSeen && draftServices(context).orders.find(({ id }) => id === orderId)
+  const order = isAsSeen && orders.find(({ id }) => id === orderId)
   return order || refuse('This order changed. Refresh before acting.')
 }
 
