@@ -2,12 +2,11 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
 import type { SmithProfile } from '../../records/smithing/smith-profile.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { defaultSmithProfile } from '../../rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import type { Chance } from './chance.ts'
 import type { CommandMaker } from './command-maker.ts'
-import { openShops } from './place-commands.ts'
+import { someBusiness } from './open-for-business.ts'
 
 const blacksmith = ({ journal }: CampaignTable) => readBlacksmith(journal.blacksmith)
 
@@ -35,12 +34,9 @@ function someDesign({ holdings }: CampaignTable, { items, materials }: SmithProf
 /** Forges, and what people have made there. */
 export const randomSmithCommands: readonly CommandMaker[] = [
   (table, chance) => {
-    const npcs = readWorld(table.journal.world).npcs.filter((npc) => npc.id.startsWith('npc-'))
-    const npc = chance.pick(npcs)
-    if (chance.below(2)) return { kind: 'npc-save', before: npc, npc: { ...npc, blacksmithServices: true } }
-    const shopId = chance.pick(openShops) ?? ''
+    const { shopId, npcId } = someBusiness(table)
     const before = blacksmith(table).profiles.find((profile) => profile.shopId === shopId) ?? null
-    const usual = defaultSmithProfile(shopId, npc?.id ?? 'nobody')
+    const usual = defaultSmithProfile(shopId, npcId)
     const profile = chance.below(5) ? { ...usual, priceMultiplier: chance.below(30) / 10 } : null
     return { kind: 'smith-profile', shopId, before, profile }
   },
