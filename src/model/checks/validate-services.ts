@@ -21,7 +21,8 @@ export const validateServices: CampaignCheck = (table, { relaxed, before }) => {
   if (earlier?.providers !== providers) changed(providers, earlier?.providers).forEach(assertSoundProvider)
   if (earlier?.orders !== orders) changed(orders, earlier?.orders).forEach(assertSoundOrder)
   if (relaxed || !before) return
-  const [missing, missed] = [missingForServices(table), missingForServices(before)]
+  const missing = missingForServices(table)
+  const missed = missing.size > 0 ? missingForServices(before) : missing
   for (const [record, sentence] of missing) must(missed.get(record) === sentence, sentence)
 }
 

@@ -67,7 +67,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
       receiptHref={`/shop/${encodeURIComponent(terms.shopId)}#services`}
       receiptLabel="Open the shop's services"
     >
-      <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-request">
+      <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-request" data-every-tap>
         <RequestFacts table={table} order={order} />
         <div>
           <p className="small hint">Rechecked now (runs again on approve):</p>
@@ -79,6 +79,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
               </li>
             ))}
           </ul>
+          {!route && <p className="small hint pt-2">{effectOf(order, payer, answer)}</p>}
         </div>
         {!route && (
           <div className="service-part">
@@ -115,7 +116,6 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
                 )}
               </>
             )}
-            <p className="small hint">{effectOf(order, payer, answer)}</p>
             <FormField label="Note to the player (optional on approve, must be given on deny)">
               <TextArea
                 rows={2}
