@@ -14,6 +14,7 @@ import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
+import { serviceCommands } from '../commands/services/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
 import { smithingCommands } from '../commands/smithing/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
@@ -32,6 +33,7 @@ const definitions = [
   ...factionCommands,
   ...questCommands,
   ...npcCommands,
+  ...serviceCommands,
   ...shopCommands,
   ...propertyCommands,
   ...smithingCommands,

@@ -4,7 +4,6 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
-import { readServices } from '../../records/places/services-state.ts'
 
 /**
  * Refuses to let days pass over work that this version can't carry on yet: it would stand still while the calendar moves,
@@ -24,7 +23,6 @@ export function assertDaysCanPass({ journal }: CampaignTable, days: number): voi
     'a standing order': standingOrders.some((order) => order.active && order.nextDay <= lastDay),
     'a voyage': voyages.some(goesOn),
     'a ship that costs money every day': vessels.some(hasRunningCosts),
-    'a service order': days > 0 && readServices(journal.services).orders.some((order) => order.status === 'active'),
   }
   const open = Object.entries(underWay).find(([, isOpen]) => isOpen)
   must(

@@ -8,7 +8,7 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { isNpcVisible } from '../npcs/npc-presence.ts'
 import { characterLocationId } from '../party/character-location.ts'
-import { characterPlacement } from '../party/character-placement.ts'
+import { characterPlacement, isCharacterVisible } from '../party/character-placement.ts'
 import { groupLocationIds } from '../party/party-groups.ts'
 
 type LocationId = string | null | undefined
@@ -40,19 +40,18 @@ function liesIn({ journal }: CampaignTable, place: LocationId, outer: string): b
   return locationChain(readMarket(journal.market), place).some(({ id }) => id === outer)
 }
 
-/** Somebody whom a service can be ordered for. Whom players don't know can't be chosen on their copies either. */
-export function isPartyMember(table: CampaignTable, purse: Purse): boolean {
-  const isOfParty = purse.kind === 'character' && !purse.nonParty && purse.control !== 'npc'
-  return isOfParty && characterPlacement(table, purse).visible
+/** Somebody whom a service can be ordered for. */
+export function isPartyMember({ kind, nonParty, control }: Purse): boolean {
+  return kind === 'character' && !nonParty && control !== 'npc'
 }
 
-/** The party's characters, and who of them is where a service is given. */
+/** The party's characters whom players know of, and who of them is where a service is given. */
 export function partyMembersAtShop(
   table: CampaignTable,
   { shopId }: Pick<ServiceProvider, 'shopId'>,
 ): { purseId: string; name: string; here: boolean }[] {
   const locationId = findById(table.shops, shopId)?.locationId
   return table.purses
-    .filter((purse) => isPartyMember(table, purse))
+    .filter((purse) => isPartyMember(purse) && isCharacterVisible(table, purse))
     .map(({ id, name }) => ({ purseId: id, name, here: isPresentAt(table, locationId, id) }))
 }

@@ -3,6 +3,8 @@ import type { Holding } from '../../records/items/holding.ts'
 import { isLinkProviderKind, type ServiceProviderKind } from '../../records/places/service-kinds.ts'
 import type { ServiceOffer, ServiceTime } from '../../records/places/service-offer.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
+import type { CoachRoute } from '../../records/places/service-routes.ts'
+import type { ServiceRumour } from '../../records/places/service-rumour.ts'
 
 /** How the time of an offer counts where the kind of provider leaves no choice. */
 export const serviceTimeByKind: Readonly<Partial<Record<ServiceProviderKind, ServiceTime['kind']>>> = {
@@ -22,6 +24,29 @@ export function approvedOffers({ offers }: Pick<ServiceProvider, 'offers'>): Ser
 /** Whether players find anything at a provider. */
 export function providerHasOffers(provider: Pick<ServiceProvider, 'kind' | 'offers'>): boolean {
   return isLinkProviderKind(provider.kind) || provider.offers.some((offer) => offer.approved)
+}
+
+/**
+ * A provider as an order is based on it: what both the DM's campaign and a player's copy hold. What either works out,
+ * such as whom a courier reaches, and ways that players don't see are told by the order's own terms.
+ */
+export function providerAsOffered(provider: ServiceProvider) {
+  const { recipients: _r, trips: _t, pupils: _p, link: _l, routes, rumours, ...rest } = provider
+  return {
+    ...rest,
+    offers: approvedOffers(provider),
+    ...(routes && { routes: routes.map(routeAsOffered) }),
+    ...(rumours && { rumours: rumours.map(rumourAsOffered) }),
+  }
+}
+
+/** Where a coach goes; its way is worked out for each customer. */
+export function routeAsOffered({ key, toLocationId, paceMilesPerDay }: CoachRoute): CoachRoute {
+  return { key, toLocationId, paceMilesPerDay }
+}
+
+export function rumourAsOffered({ id, teaser, priceCopper, once }: ServiceRumour) {
+  return { id, teaser, priceCopper, once }
 }
 
 /** The most nights, days, letters or items of one order. */
