@@ -11,6 +11,7 @@ import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { NpcForges } from '../forge/npc-forges.tsx'
 import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
 
 interface NpcCardProps {
@@ -59,6 +60,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
                 </Button>
               </div>
             )}
+            <NpcForges npc={npc} table={table} dm={isDm} />
             {isDm && barterAllowed && <NpcBarterAnswers npc={npc} table={table} />}
           </div>
         </Disclosure>
