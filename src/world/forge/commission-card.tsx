@@ -55,14 +55,16 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
           ) : (
             <p className="small">Return to the original forge with the ordering account to collect.</p>
           ))}
-        <Disclosure variant="inline" summary="Commission specifications & provenance">
-          <p className="say forge-words">{completedDay === undefined ? terms.description : commissionNotes(order)}</p>
-        </Disclosure>
-        {dm && isOpenCommission(order) && (
-          <Disclosure variant="inline" summary="Commission control">
-            <CommissionControl key={status} order={order} />
+        <div className="forge-more">
+          <Disclosure variant="inline" summary="Commission specifications & provenance">
+            <p className="say forge-words">{completedDay === undefined ? terms.description : commissionNotes(order)}</p>
           </Disclosure>
-        )}
+          {dm && isOpenCommission(order) && (
+            <Disclosure variant="inline" summary="Commission control">
+              <CommissionControl key={status} order={order} />
+            </Disclosure>
+          )}
+        </div>
       </div>
     </article>
   )

@@ -33,7 +33,7 @@ export function EnchantmentFields({ enchantments, onChange }: EnchantmentFieldsP
     setName('')
   }
   return (
-    <section>
+    <section className="pt-4">
       <h4 className="subheading">DM enchantment list</h4>
       <p className="small hint">
         Only approved enchantments at or below the maker&apos;s skill are offered, and only at a magical forge.
@@ -80,6 +80,7 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
   const { name, approved, minimumSkill, copper, valueCopper, days, description } = enchantment
   return (
     <Disclosure
+      variant="inline"
       className="forge-entry"
       summary={
         <>

@@ -92,6 +92,11 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
               ))}
             </Select>
           </FormField>
+          <CheckboxRow
+            label="Magical forge"
+            checked={draft.magicalForge}
+            onChange={(magicalForge) => change({ magicalForge })}
+          />
           <FormField label="Labor price multiplier">
             <NumberInput
               value={draft.priceMultiplier}
@@ -117,6 +122,11 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
               onChange={(timeMultiplier) => change({ timeMultiplier })}
             />
           </FormField>
+          <CoinNumberField
+            label="Engraving price (cp)"
+            value={draft.engravingCopper}
+            set={(engravingCopper) => change({ engravingCopper })}
+          />
           <FormField label="Engraving work days">
             <NumberInput
               value={draft.engravingDays}
@@ -124,11 +134,6 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
               onChange={(engravingDays) => change({ engravingDays })}
             />
           </FormField>
-          <CoinNumberField
-            label="Engraving price (cp)"
-            value={draft.engravingCopper}
-            set={(engravingCopper) => change({ engravingCopper })}
-          />
           <FormField label="Craftsmanship description">
             <TextArea
               required
@@ -139,11 +144,6 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
             />
           </FormField>
         </div>
-        <CheckboxRow
-          label="Magical forge"
-          checked={draft.magicalForge}
-          onChange={(magicalForge) => change({ magicalForge })}
-        />
         <MaterialFields materials={draft.materials} onChange={(materials) => change({ materials })} />
         <EnchantmentFields enchantments={draft.enchantments} onChange={(enchantments) => change({ enchantments })} />
         <ForgeJson json={json} />

@@ -16,7 +16,7 @@ interface MaterialFieldsProps {
 /** What lies in the smith's own stock, and what it is worth. */
 export function MaterialFields({ materials, onChange }: MaterialFieldsProps) {
   return (
-    <section>
+    <section className="pt-4">
       <h4 className="subheading">Smith materials & rarity</h4>
       <p className="small hint">
         Smith stock is separate from player holdings. Saving supplies is a deliberate DM stock adjustment. Inventory
@@ -45,6 +45,7 @@ function Material({ material, onChange }: MaterialProps) {
   const stock = quantity === null ? 'unlimited' : `${formatCount(quantity)} in stock`
   return (
     <Disclosure
+      variant="inline"
       className="forge-entry"
       summary={
         <>
