@@ -29,9 +29,9 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
     <article aria-label={`Commission ${name}`} className="forge-commission">
       <FantasyIcon entry={{ name, category: terms.kind }} />
       <div>
-        <h4 className="font-semibold">
+        <h3 className="font-semibold">
           {name} · {status}
-        </h4>
+        </h3>
         <p className="small">
           {progressDays}/{terms.workDays} approved downtime days · paid {formatCopper(terms.costCopper)} ·{' '}
           {terms.makerName}, {terms.skill}

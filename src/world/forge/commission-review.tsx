@@ -15,7 +15,7 @@ export function CommissionReview({ quote }: { quote: SmithQuote }) {
   return (
     <section ref={paper} tabIndex={-1} className="slip forge-review" data-tone="paper" aria-label="Commission review">
       <header>
-        <h4 className="subheading">{design.name}</h4>
+        <h3 className="subheading">{design.name}</h3>
         <span aria-hidden>
           <GreatWorth copper={costCopper} className="great--mid" />
         </span>

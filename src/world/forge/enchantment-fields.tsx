@@ -34,7 +34,7 @@ export function EnchantmentFields({ enchantments, onChange }: EnchantmentFieldsP
   }
   return (
     <section className="pt-4">
-      <h4 className="subheading">DM enchantment list</h4>
+      <h3 className="subheading">DM enchantment list</h3>
       <p className="small hint">
         Only approved enchantments at or below the maker&apos;s skill are offered, and only at a magical forge.
       </p>

@@ -17,7 +17,7 @@ interface MaterialFieldsProps {
 export function MaterialFields({ materials, onChange }: MaterialFieldsProps) {
   return (
     <section className="pt-4">
-      <h4 className="subheading">Smith materials & rarity</h4>
+      <h3 className="subheading">Smith materials & rarity</h3>
       <p className="small hint">
         Smith stock is separate from player holdings. Saving supplies is a deliberate DM stock adjustment. Inventory
         contributions use the same material keys as property work.
