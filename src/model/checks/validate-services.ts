@@ -9,19 +9,26 @@ import type { ServiceProvider } from '../records/places/service-provider.ts'
 import { readServices } from '../records/places/services-state.ts'
 import { serviceTimeByKind } from '../rules/services/service-offers.ts'
 import type { CampaignCheck } from './assert-campaign.ts'
-import { indexCampaign } from './world/campaign-index.ts'
+import { type CampaignIndex, indexCampaign } from './world/campaign-index.ts'
 
 /** What providers offer fits their kind, orders have come as far as they say, and both still have what they need. */
 export const validateServices: CampaignCheck = (table, { relaxed, before }) => {
   const { providers, orders } = readServices(table.journal.services)
   assertDistinct(providers, 'service providers')
   assertDistinct(orders, 'service orders')
-  providers.forEach(assertSoundProvider)
-  orders.forEach(assertSoundOrder)
+  // What was wrong or missing already is no reason to refuse what has nothing to do with it.
+  const earlier = before && readServices(before.journal.services)
+  if (earlier?.providers !== providers) changed(providers, earlier?.providers).forEach(assertSoundProvider)
+  if (earlier?.orders !== orders) changed(orders, earlier?.orders).forEach(assertSoundOrder)
   if (relaxed || !before) return
-  // What was missing already is no reason to refuse what has nothing to do with it.
   const missing = missingForServices(table)
-  if (missing && missing !== missingForServices(before)) must(false, missing)
+  const missed = missing.size > 0 ? missingForServices(before) : missing
+  for (const [record, sentence] of missing) must(missed.get(record) === sentence, sentence)
+}
+
+function changed<T>(records: readonly T[], earlier: readonly T[] = []): readonly T[] {
+  const known = new Set(earlier)
+  return records.filter((record) => !known.has(record))
 }
 
 const differ = (keys: readonly string[], what: string) => must(allDistinct(keys), `Duplicate ${what}.`)
@@ -32,7 +39,7 @@ const assertDistinct = (records: readonly { readonly id: string }[], what: strin
   )
 const keysOf = (records: readonly { readonly key: string }[] = []) => records.map(({ key }) => key)
 
-const assertSoundProvider = remembered((provider: ServiceProvider) => {
+function assertSoundProvider(provider: ServiceProvider): void {
   const { kind, name, offers, rumours = [], link, destinations, routes = [] } = provider
   if (isLinkProviderKind(kind)) {
     must(offers.length + rumours.length === 0, `${name}: a link opens another screen and has no offers.`)
@@ -54,7 +61,7 @@ const assertSoundProvider = remembered((provider: ServiceProvider) => {
   differ(keysOf(offers), 'service offers')
   assertDistinct(rumours, 'rumours')
   for (const offer of offers) assertSoundOffer(provider, offer)
-})
+}
 
 function assertSoundOffer({ kind }: ServiceProvider, offer: ServiceOffer): void {
   const { time, feedCopper, tiers, components, target, maxUnits = 1, output, category, maxDays } = offer
@@ -81,7 +88,7 @@ function assertSoundOffer({ kind }: ServiceProvider, offer: ServiceOffer): void 
   rule(kind !== 'workshop' || output.kind === 'holding', 'a workshop order makes an item.')
 }
 
-const assertSoundOrder = remembered((order: ServiceOrder) => {
+function assertSoundOrder(order: ServiceOrder): void {
   const { status, reveal, terms, progressDays, completedDay } = order
   must(!reveal || (status === 'completed' && terms.item), 'Only an answered Identify order carries an answer.')
   const isDone = status === 'ready' || status === 'claimed'
@@ -89,34 +96,45 @@ const assertSoundOrder = remembered((order: ServiceOrder) => {
     isDone ? progressDays === terms.workDays && completedDay !== undefined : progressDays <= terms.workDays,
     'Service order progress or completion is invalid.',
   )
-})
+}
 
 const shopsById = remembered((shops: CampaignTable['shops']) => new Map(shops.map((shop) => [shop.id, shop])))
 const openOrders = remembered((orders: readonly ServiceOrder[]) => orders.filter(isOpenServiceOrder))
 
-/** What services lack of the rest of the campaign, in the sentence for whoever takes it away. */
-function missingForServices(table: CampaignTable): string | undefined {
+/** The services that lack something of the rest of the campaign, with the sentence for whoever takes it away. */
+function missingForServices(table: CampaignTable): ReadonlyMap<ServiceProvider | ServiceOrder, string> {
   const { providers, orders } = readServices(table.journal.services)
-  if (providers.length + orders.length === 0) return undefined
-  const { npcs, purses, locations } = indexCampaign(table)
+  const missing = new Map<ServiceProvider | ServiceOrder, string>()
+  if (providers.length + orders.length === 0) return missing
+  const campaign = indexCampaign(table)
   const known = new Set(providers.map(({ id }) => id))
-  for (const { shopId, npcId, link, routes, destinations, recipients, rumours } of providers) {
-    if (!shopsById(table.shops).get(shopId)?.locationId || !npcs.has(npcId))
-      return 'A service provider needs an existing shop with a location and an existing NPC.'
-    const unfilled = link?.roles?.find((role) => role.npcId && !npcs.has(role.npcId))
-    if (unfilled) return `${unfilled.name}: choose an existing NPC for this role.`
-    if (routes?.some(({ toLocationId }) => !locations.has(toLocationId)))
-      return 'A coach route needs an existing Market location.'
-    if (recipients) return 'Courier recipients are worked out for each viewer, never stored.'
-    if (destinations?.some(({ locationId }) => !locations.has(locationId)))
-      return 'A courier destination needs an existing Market location.'
-    if (rumours?.some(({ text, buyers }) => !text || !buyers)) return 'A rumour needs its full text.'
+  for (const provider of providers) {
+    const sentence = missingForProvider(provider, campaign)
+    if (sentence) missing.set(provider, sentence)
   }
-  for (const { terms, purseId, providerId } of openOrders(orders)) {
+  for (const order of openOrders(orders)) {
+    const { purseId, providerId, terms } = order
+    const { npcs, purses, locations } = campaign
     if (terms.letter && !npcs.has(terms.letter.recipientNpcId))
-      return 'Resolve letters in transit before deleting their recipient.'
-    if (!purses.has(purseId) || !locations.has(terms.locationId) || !known.has(providerId))
-      return 'Resolve open service orders before deleting their customer, provider or location.'
+      missing.set(order, 'Resolve letters in transit before deleting their recipient.')
+    else if (!purses.has(purseId) || !locations.has(terms.locationId) || !known.has(providerId))
+      missing.set(order, 'Resolve open service orders before deleting their customer, provider or location.')
   }
-  return undefined
+  return missing
+}
+
+function missingForProvider(
+  { shopId, npcId, link, routes, destinations, recipients, rumours }: ServiceProvider,
+  { table, npcs, locations }: CampaignIndex,
+): string | undefined {
+  if (!shopsById(table.shops).get(shopId)?.locationId || !npcs.has(npcId))
+    return 'A service provider needs an existing shop with a location and an existing NPC.'
+  const unfilled = link?.roles?.find((role) => role.npcId && !npcs.has(role.npcId))
+  if (unfilled) return `${unfilled.name}: choose an existing NPC for this role.`
+  if (routes?.some(({ toLocationId }) => !locations.has(toLocationId)))
+    return 'A coach route needs an existing Market location.'
+  if (recipients) return 'Courier recipients are worked out for each viewer, never stored.'
+  if (destinations?.some(({ locationId }) => !locations.has(locationId)))
+    return 'A courier destination needs an existing Market location.'
+  return rumours?.some(({ text, buyers }) => !text || !buyers) ? 'A rumour needs its full text.' : undefined
 }

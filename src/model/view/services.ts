@@ -1,5 +1,4 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
-import { isLinkProviderKind } from '../records/places/service-kinds.ts'
 import { isOpenServiceOrder } from '../records/places/service-order.ts'
 import type { ServiceLink, ServiceProvider } from '../records/places/service-provider.ts'
 import type { ServiceRumour } from '../records/places/service-rumour.ts'

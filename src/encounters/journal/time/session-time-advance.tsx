@@ -88,7 +88,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         void advance()
       }}
     >
-      <fieldset disabled={isBusy} className="grid gap-4">
+      <fieldset disabled={isBusy} className="grid min-w-0 grid-cols-1 gap-4">
         <Clock table={table} sessionName={session?.name} />
         <QuickTimes
           minute={parseFinance(table.journal.finance).minuteOfDay ?? 0}

@@ -6,10 +6,12 @@ import type { ServiceOrderRequest } from '../../records/places/service-order-req
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
-import { dm, holding, money, player, purse } from '../../testing/campaign.ts'
-import { offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
+import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
+import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
 
 const ana = player('ana')
 const elm = person('elm', { locationId: 'mill' })
@@ -229,6 +231,8 @@ test('a rumour is told to whoever paid for it, and to nobody else', () => {
   const told = buy(town(), 'ana')
   expect([money(told, 'ana'), thread(told, 'mira')]).toEqual([9995, ['A ghost ship.']])
   expect(latestEvent(told)?.summary).toBe('Rumour bought from Mira at The inn.')
+  const read = (reader: Actor) => JSON.stringify(playerView(told, reader)).includes('A ghost ship.')
+  expect([read(ana), read(player('ben'))]).toEqual([true, false])
   expect(() => buy(told, 'ana')).toThrow("You bought this. It's in your thread with Mira.")
   expect(() => buy(told, 'ben')).toThrow('Someone in the party already bought this one.')
 })
@@ -240,4 +244,86 @@ test('lessons cost nothing until they are taken, and can be ended', () => {
   expect(() => order(agreed, 'trainer', { id: 'p' })).toThrow('Ana already has lessons in Swordplay with Mira.')
   const ended = act(agreed, 'service-cancel', {}, ana)
   expect(toldOf(ended)).toEqual(['cancelled', 'Lessons ended. No new sessions; nothing more is charged.'])
+})
+
+test('many days at once leave the same orders as so many single days', () => {
+  const table = order(order(order(town(), 'workshop', { id: 'a' }), 'courier', { id: 'b' }), 'trainer', { id: 'c' })
+  let day = table
+  for (let days = 1; days <= 6; days += 1) {
+    day = pass(day, 1, `d${days}`)
+    expect(orders(pass(table, days))).toEqual(orders(day))
+  }
+})
+
+describe('a coach', () => {
+  const land = {
+    id: 'land',
+    name: 'Land',
+    image: '/art/land.webp',
+    locationId: null,
+    visible: false,
+    anchors: [{ x: 0.5, y: 0.1, locationId: 'mill' }],
+    markers: [],
+    grid: mapGridSchema.parse({ columns: 10, rows: 10, feetPerTile: 10 * 5280 }),
+  }
+  const points = [
+    { x: 0.15, y: 0.15 },
+    { x: 0.55, y: 0.15, locationId: 'mill' },
+  ]
+  const road = { key: 'road', toLocationId: 'mill', paceMilesPerDay: 20, mapId: 'land', points }
+  const stable = serviceProvider('stable', {
+    offers: [coachOffer],
+    routes: [{ ...road, legs: [{ environment: 'Roads' }] }],
+  })
+  const hal = purse({ id: 'hal', name: 'Hal', control: 'npc' })
+  const table = serviceTown({
+    providers: [stable],
+    purses: [purse(), purse({ id: 'ben', name: 'Ben' }), hal],
+    world: { maps: [land], characterPositions: [position({ purseId: 'hal', visible: false })] },
+  })
+  const request = orderRequest({ routeKey: 'road' })
+  const { before } = quoteServiceOrder(table, 'stable', 'coach', 'ana', request)
+  const command = { kind: 'service-order', providerId: 'stable', offerKey: 'coach', purseId: 'ana', request, before }
+  const booked = applyCommand(table, ana, { ...command, id: 'o' })
+  const journey = (after: CampaignTable) => after.journal.world?.journeys?.[0]
+  const decide = (fields: object) =>
+    applyCommand(booked, dm, {
+      kind: 'party-journey',
+      id: 'j',
+      journeyId: 'o-journey',
+      before: journey(booked),
+      journey: { ...journey(booked), ...fields },
+    })
+
+  test('is a journey that the DM decides, and paid when it leaves', () => {
+    // Four squares for two: a companion whom players don't know isn't counted.
+    expect(first(booked).terms.lines).toEqual([
+      { label: '2 passengers × 40 mi × 3 cp, rounded up to whole copper', copper: 240 },
+    ])
+    expect([money(booked, 'ana'), journey(booked)?.status, first(booked).status]).toEqual([
+      10_000,
+      'proposed',
+      'requested',
+    ])
+    expect(() => review(booked)).toThrow('A coach booking is decided as a journey')
+    const plan = { kind: 'downtime-plan', id: 'd', days: 1, name: 'On the road', journeyId: 'o-journey' }
+    const planned = applyCommand(booked, dm, plan)
+    const left = applyCommand(planned, dm, { kind: 'downtime-apply', id: 'e', downtimeId: 'd', endSession: false })
+    expect(toldOf(left)).toEqual(['completed', 'Departed. The fare was charged once when the DM approved departure.'])
+    expect([money(left, 'ana'), left.ledger[0]?.shopId, journey(left)?.status]).toEqual([9760, 'shop', 'active'])
+  })
+
+  test('can be taken back, refused, and booked by one at a time', () => {
+    expect(() => applyCommand(booked, ana, { ...command, id: 'p' })).toThrow('The party already has a journey planned.')
+    const withdrawn = act(booked, 'service-cancel', {}, ana)
+    expect([first(withdrawn).status, journey(withdrawn)?.status]).toEqual(['cancelled', 'cancelled'])
+    const denied = decide({ status: 'denied', reason: { text: 'Floods.', showToPlayer: true } })
+    expect(toldOf(denied)).toEqual(['denied', 'The DM denied the journey. Floods. Nothing was charged.'])
+  })
+
+  test('keeps to the way that its fare is for', () => {
+    const detour = { ...journey(booked), points: [points[0], { x: 0.95, y: 0.95 }] }
+    const change = { kind: 'party-journey', id: 'j', journeyId: 'o-journey', before: journey(booked), journey: detour }
+    expect(() => applyCommand(booked, ana, change)).toThrow('A coach keeps to its route.')
+  })
 })

@@ -25,7 +25,7 @@ export function startServiceOrder(context: CommandContext, order: ServiceOrder, 
   }
   chargeService(context, payment, 'service')
   for (const { holdingId, quantity, consumed } of components)
-    if (holdingId && consumed) useUp(context, holdingId, quantity)
+    if (holdingId && consumed) consume(context, holdingId, quantity)
   const { day, minute } = clockOf(context)
   Object.assign(order, { paidDay: day, paidMinute: minute } satisfies Partial<ServiceOrder>)
   const paid = byDm ? 'Approved and paid.' : 'Paid.'
@@ -40,7 +40,7 @@ export function startServiceOrder(context: CommandContext, order: ServiceOrder, 
   }
 }
 
-function useUp(context: CommandContext, holdingId: string, quantity: number): void {
+function consume(context: CommandContext, holdingId: string, quantity: number): void {
   const holding = context.find('holdings', holdingId)
   if (!holding) return
   holding.quantity -= quantity

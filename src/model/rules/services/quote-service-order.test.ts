@@ -1,16 +1,8 @@
 import { describe, expect, test } from 'vitest'
-import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
-import { holding, position, purse, shop } from '../../testing/campaign.ts'
-import {
-  offersByKind,
-  orderRequest,
-  person,
-  serviceOffer,
-  serviceProvider,
-  serviceTown,
-} from '../../testing/services.ts'
+import { holding, position, shop } from '../../testing/campaign.ts'
+import { offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
 import { quoteServiceOrder } from './quote-service-order.ts'
 
 type Kind = keyof typeof offersByKind

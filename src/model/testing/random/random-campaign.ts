@@ -84,7 +84,6 @@ export function randomCampaign(): CampaignTable {
         merchantPurse: 3000,
         merchantPurseRefill: 2500,
       }),
-      shop({ id: 'forge', name: 'Forge' }),
     ],
     stock: [
       stockLine({ quantity: 40 }),

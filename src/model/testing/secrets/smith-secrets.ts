@@ -1,12 +1,12 @@
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { SmithOrder } from '../../records/smithing/smith-order.ts'
 import { defaultSmithProfile } from '../../rules/smithing/default-forge.ts'
+import { shop } from '../campaign.ts'
 import type { Secret } from './secret.ts'
 
 /** An enchantment that the DM hasn't approved, and what Ben has made. The DM's forms send both back: only texts differ. */
 export const smithSecrets: Secret = ({ shops, journal }, { text }) => {
-  const shop = shops.find(({ id }) => id === 'forge')
-  if (shop) shop.locationId = 'city'
+  shops.push(shop({ id: 'forge', name: 'Forge', locationId: 'city' }))
   const forge = defaultSmithProfile('forge', 'mira')
   const enchantment = {
     key: 'planned',
