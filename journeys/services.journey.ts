@@ -1,55 +1,20 @@
-import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
-import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
-import { person, townPlaces } from '#model/testing/services.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { harbour, setUpServices } from './service-town.ts'
 import { phone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 60_000 }
 
-const people = [
-  person('tam', { locationId: 'port', services: ['inn'] }),
-  person('oriel', { locationId: 'port', services: ['sage'] }),
-  person('quill', { locationId: 'port', services: ['workshop'] }),
-]
-const table = campaign({
-  purses: [
-    ...['ana', 'ben', 'cleo', 'dan'].map((id) =>
-      purse({ id, name: `${id[0]?.toUpperCase()}${id.slice(1)}`, copper: 90_000 }),
-    ),
-    ...people.map((each) => each.purse),
-  ],
-  holdings: [holding({ id: 'ring', name: 'Odd ring' })],
-  shops: [
-    shop({ id: 'bell', name: 'The Drowned Bell', locationId: 'port' }),
-    shop({ id: 'ink', name: 'Ink & Feather', locationId: 'port' }),
-  ],
-  stock: [],
-  journal: {
-    sessions: [{ id: 'evening', name: 'Session 7', startedAt: 1 }],
-    market: { locations: townPlaces, currentLocationId: 'port' },
-    world: { ...emptyWorld(), npcs: people.map(({ npc }) => npc) },
-  },
-})
-
-async function addProvider(dm: Page, shopId: string, kind: string, npc: string): Promise<void> {
-  await dm.goto(`/shop/${shopId}`)
-  await dm.getByText('Add a service provider').click()
-  await dm.getByRole('combobox', { name: /^Kind/ }).selectOption(kind)
-  await dm.getByRole('button', { name: 'Add service provider' }).click()
-  await dm.getByRole('link', { name: `Talk to ${npc}` }).waitFor()
-}
-
 test('four travellers sleep at an inn, hear a rumour, learn what a ring is and fetch a scroll after five days', async () => {
   const account = await createDmAccount(inject('site'), 'services@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await addProvider(dm, 'bell', 'Inn', 'Tam')
+  const { page: dm } = await travel('/settings', { asDm: true, account, hasTouch: true })
+  await openCampaign(dm, harbour)
+  await dm.goto('/shop/shop#services')
+  await setUpServices(dm)
   await dm.getByText('Configure Inn').click()
   await dm.getByRole('button', { name: 'Add rumour' }).click()
   await dm.getByText('A new rumour').click()
@@ -57,8 +22,6 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await dm.getByLabel('Full text (DM only until bought)').fill('A chest lies under the third willow.')
   await dm.getByRole('button', { name: 'Save provider' }).click()
   await dm.getByText('1 rumour for sale.').waitFor()
-  await addProvider(dm, 'ink', 'Sage', 'Oriel')
-  await addProvider(dm, 'ink', 'Workshop', 'Quill')
   await dm.goto('/share')
   await startRoom(dm)
 
@@ -73,7 +36,7 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
       .waitFor(soon)
   const meet = (npc: string) => ana.goto(`/features/npcs?npc=${npc}`)
 
-  await meet('tam')
+  await meet('maro')
   await say('We need rooms, and a meal.')
   await ana.getByRole('button', { name: 'More nights' }).click()
   // The price and the way to pay it stay in reach.
@@ -81,44 +44,39 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   expect((await pay.boundingBox())?.y).toBeLessThan(phone.height - 100)
   expect(await findBarriers(ana)).toEqual([])
   await pay.click()
-  await hears('Tam', 'Ana, Ben, Cleo, Dan')
+  await hears('Maro', 'Ana, Ben, Cleo, Dov')
   expect(await findBarriers(ana)).toEqual([])
   await say('Heard anything interesting?')
   await say('The miller buries more than flour.')
-  await hears('Tam', 'A chest lies under the third willow.')
+  await hears('Maro', 'A chest lies under the third willow.')
   await ana.getByRole('button', { name: 'Share in party chat' }).click()
   await ana.getByRole('button', { name: 'Shared in party chat' }).waitFor(soon)
 
-  await meet('oriel')
+  await meet('elspeth')
   await say('What is this thing?')
   await say('What is this thing?')
   await say('This one.')
-  await hears('Oriel', "Sent to the DM's queue. Nothing has been charged")
+  await hears('Elspeth', "Sent to the DM's queue. Nothing has been charged")
   await dm.goto('/features/review')
-  await dm.getByLabel('What Oriel says (the player receives this)').fill('It hides your thoughts.', soon)
+  await dm.getByLabel('What Elspeth says (the player receives this)').fill('It hides your thoughts.', soon)
   await dm.getByRole('button', { name: 'Answer · charge 50 gp' }).click()
-  await hears('Oriel', 'It hides your thoughts.')
+  await hears('Elspeth', 'It hides your thoughts.')
 
-  await meet('quill')
+  await meet('tobin')
   await say('Can you scribe a scroll for me?')
   await say('Scroll of Fireball, please.')
   await say("Let's do it.")
-  await hears('Quill', "I'll get to work.")
+  await hears('Tobin', "I'll get to work.")
   const sheet = dm.getByRole('dialog')
-  const session = async (name: string) => {
-    await dm.getByRole('button', { name: /Session controls/ }).click()
-    await sheet.getByRole('button', { name }).click()
-  }
-  await session('End recorded session')
-  await dm.keyboard.press('Escape')
-  await session('Start session')
+  await dm.getByRole('button', { name: /Session controls/ }).click()
+  await sheet.getByRole('button', { name: 'Start session' }).click()
   await sheet.getByLabel('Downtime days').fill('5')
   await sheet.getByRole('button', { name: 'Preview downtime calculations' }).click()
   await sheet.getByLabel('I approve the downtime plan.').check()
   await sheet.getByRole('button', { name: 'Approve downtime & start session' }).click()
-  await hears('Quill', 'is ready to collect here.')
+  await hears('Tobin', 'is ready to collect here.')
   await say("I've come for my order.")
-  await hears('Quill', "Collected into Ana's inventory: Spell Scroll of Fireball.")
+  await hears('Tobin', "Collected into Ana's inventory: Spell Scroll of Fireball.")
   await ana.goto('/party')
   await ana.getByText('Spell Scroll of Fireball').first().waitFor(soon)
 })
