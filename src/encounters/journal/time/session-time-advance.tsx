@@ -157,7 +157,8 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         <Button type="submit" disabled={isBusy}>
           {isBusy ? 'Saving…' : submitLabel}
         </Button>
-        <FormMessages error={error} notice={notice} />
+        {/* What is chosen next isn't recorded yet. */}
+        <FormMessages error={error} notice={draft === kept ? notice : ''} />
       </TimePreview>
       <TimeHistory history={readWorld(table.journal.world).timeHistory} />
     </form>
