@@ -1,12 +1,16 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { isOpenServiceOrder, type ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { Badge } from '#ui/controls/badge.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { CommissionCard, isCommission } from './commission-card.tsx'
+
+/** An inn has hundreds after a year: the older ones fold away once nothing is to come of them. */
+const mostRecent = 10
 
 interface ProviderOrdersProps {
   provider: ServiceProvider
@@ -21,10 +25,29 @@ export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersP
     .orders.filter((order) => order.providerId === provider.id && (dm || order.purseId === purseId))
     .toReversed()
   if (orders.length === 0) return null
-  const others = orders.filter((order) => !isCommission(order))
+  const isRecent = (order: ServiceOrder, place: number) => place < mostRecent || isOpenServiceOrder(order)
+  const earlier = orders.filter((order, place) => !isRecent(order, place))
   return (
     <section className="service-part">
       <h4 className="caps">{dm ? 'Orders' : 'Your orders here'}</h4>
+      <OrderList orders={orders.filter(isRecent)} table={table} dm={dm} />
+      {earlier.length > 0 && (
+        <FoldSection title={`Earlier orders · ${earlier.length}`}>
+          <OrderList orders={earlier} table={table} dm={dm} />
+        </FoldSection>
+      )}
+    </section>
+  )
+}
+
+interface OrderListProps extends Pick<ProviderOrdersProps, 'table' | 'dm'> {
+  orders: readonly ServiceOrder[]
+}
+
+function OrderList({ orders, table, dm }: OrderListProps) {
+  const others = orders.filter((order) => !isCommission(order))
+  return (
+    <>
       {orders.filter(isCommission).map((order) => (
         <CommissionCard key={order.id} order={order} table={table} dm={dm} />
       ))}
@@ -35,7 +58,7 @@ export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersP
           ))}
         </ul>
       )}
-    </section>
+    </>
   )
 }
 
