@@ -5,4 +5,5 @@ import type { ShopSlots } from '../market/shop/shop-slots.ts'
 export const shopSlots: ShopSlots = {
   Share: lazy(async () => ({ default: (await import('../market/shop-sheet/share-shop-sheet.tsx')).ShareShopSheet })),
   Editor: lazy(async () => ({ default: (await import('../market/editor/shop-editor.tsx')).ShopEditor })),
+  services: [lazy(async () => ({ default: (await import('../world/forge/smith-services.tsx')).SmithServices }))],
 }
