@@ -14,6 +14,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { NpcForges } from '../forge/npc-forges.tsx'
 import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
+import { NpcServicePermissions } from '../services/npc-service-permissions.tsx'
 
 interface NpcCardProps {
   table: CampaignTable
@@ -63,6 +64,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
               </div>
             )}
             <NpcForges npc={npc} table={table} dm={isDm} />
+            {isDm && <NpcServicePermissions npc={npc} table={table} />}
             {isDm && barterAllowed && <NpcBarterAnswers npc={npc} table={table} />}
           </div>
         </Disclosure>
