@@ -28,8 +28,8 @@ export const randomCommands: readonly CommandMaker[] = [
   // After the services, whose first makers bring the party to where people are.
   ...randomServiceCommands,
   ...randomSmithCommands,
-  ...randomTrainingCommands,
   ...randomNpcCommands,
+  ...randomTrainingCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
   ...randomTreasureCommands,
