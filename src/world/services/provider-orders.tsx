@@ -4,8 +4,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { isLessonsOrder } from '#model/rules/training/lesson-sessions.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { LessonsCard } from '../training/lessons-card.tsx'
 import { CommissionCard, isCommission } from './commission-card.tsx'
 
 interface ProviderOrdersProps {
@@ -18,15 +20,22 @@ interface ProviderOrdersProps {
 /** What was ordered from a provider: for the DM by everybody, for a player by the character at the counter. */
 export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersProps) {
   const orders = readServices(table.journal.services)
-    .orders.filter((order) => order.providerId === provider.id && (dm || order.purseId === purseId))
+    .orders.filter(
+      (order) =>
+        order.providerId === provider.id && (dm || [order.purseId, order.terms.lessons?.pupilId].includes(purseId)),
+    )
     .toReversed()
   if (orders.length === 0) return null
-  const others = orders.filter((order) => !isCommission(order))
+  const lessons = orders.filter(isLessonsOrder).filter(({ status }) => status !== 'requested')
+  const others = orders.filter((order) => !isCommission(order) && !lessons.some(({ id }) => id === order.id))
   return (
     <section className="service-part">
       <h4 className="caps">{dm ? 'Orders' : 'Your orders here'}</h4>
       {orders.filter(isCommission).map((order) => (
         <CommissionCard key={order.id} order={order} table={table} dm={dm} />
+      ))}
+      {lessons.map((order) => (
+        <LessonsCard key={order.id} order={order} table={table} />
       ))}
       {others.length > 0 && (
         <ul className="service-offers">

@@ -33,7 +33,7 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
               <Person name={name} portrait={portrait} small />
               <p>
                 <strong>{name}</strong>
-                <span className="training-colon">: </span>
+                <span className="read-aloud">: </span>
                 <span>
                   <b className="figure">{left}</b> hours available · {awaiting} awaiting review
                 </span>

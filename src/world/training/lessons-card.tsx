@@ -13,7 +13,7 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { formatHours, formatHundredths } from './words.ts'
+import { formatHours, formatHundredths, trainingDaysText } from './words.ts'
 import './training.css'
 
 /** Lessons with a paid teacher: how far they have come, and what each session cost. */
@@ -89,7 +89,7 @@ export function LessonsCard({ order, table }: { order: LessonsOrder; table: Camp
         {shopName}
         {paidBy}. {message}
       </p>
-      {pending > 0 && <p className="small">{formatHundredths(pending)} training days waiting for the DM.</p>}
+      {pending > 0 && <p className="small">{trainingDaysText(pending)} waiting for the DM.</p>}
       {mayEnd && <EndLessons order={order} />}
     </article>
   )

@@ -69,7 +69,7 @@ export function TrainingForm(props: TrainingFormProps) {
                 : 'Enter training hours'}
             </strong>
             <span className="small hint">
-              {' · '}
+              <span className="read-aloud"> · </span>
               {window.settings.trainingHoursPerDay} hours per training day for this period. Both participants use these
               hours.
             </span>
@@ -112,7 +112,7 @@ export function TrainingForm(props: TrainingFormProps) {
       </fieldset>
       <fieldset className="training-part">
         <legend className="caps">Activity & time</legend>
-        <div className="training-pair">
+        <div className="training-pair training-activity">
           <FormField label="Training subject">
             <TextInput
               required

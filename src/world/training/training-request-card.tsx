@@ -18,7 +18,7 @@ interface TrainingRequestCardProps {
 
 /** Hours that somebody asked for, and what became of it. */
 export function TrainingRequestCard({ request, dm, locked }: TrainingRequestCardProps) {
-  const { id, trainerName, npcName, topic, minutes, lessonOrderId, status } = request
+  const { id, trainerName, npcName, topic, minutes, lessonOrderId, feeCopper = 0, status } = request
   return (
     <article className={status === 'pending' ? 'training-request is-waiting' : 'training-request'}>
       <Person name={trainerName} small />
@@ -32,6 +32,11 @@ export function TrainingRequestCard({ request, dm, locked }: TrainingRequestCard
             </>
           )}
         </h3>
+        {lessonOrderId && (
+          <p className="small">
+            <Badge>Paid lesson</Badge> Fee {formatCopper(feeCopper)}, charged once when the DM approves it.
+          </p>
+        )}
         <TrainingFacts request={request} />
         {status === 'pending' && dm && <TrainingReviewForm request={request} locked={locked} />}
         {status === 'pending' && !dm && !locked && (
@@ -47,7 +52,6 @@ export function TrainingRequestCard({ request, dm, locked }: TrainingRequestCard
 /** All that a request says, whoever reads it. */
 export function TrainingFacts({ request }: { request: TrainingRequest }) {
   const { category, topic, minutes, status, description, historicalContext, className, reviewNote } = request
-  const { lessonOrderId, feeCopper = 0 } = request
   const facts = [
     description,
     historicalContext && `Historical context: ${historicalContext}`,
@@ -56,11 +60,6 @@ export function TrainingFacts({ request }: { request: TrainingRequest }) {
   ]
   return (
     <>
-      {lessonOrderId && (
-        <p className="small">
-          <Badge>Paid lesson</Badge> Fee {formatCopper(feeCopper)}, charged once when the DM approves it.
-        </p>
-      )}
       <p className="small hint">
         {trainingCategoryLabels[category]} · {topic} · {formatHours(minutes)} hours · {status}
       </p>
@@ -90,7 +89,7 @@ export function lacksHistory({ historicalContext }: TrainingRequest, { note, isC
   return historicalContext !== undefined && (!isConfirmed || !note.trim())
 }
 
-export function decisionLabels({ lessonOrderId, minutes, feeCopper = 0 }: TrainingRequest) {
+function decisionLabels({ lessonOrderId, minutes, feeCopper = 0 }: TrainingRequest) {
   return lessonOrderId
     ? {
         approve: `Approve · count ${formatHours(minutes)} h · charge ${formatCopper(feeCopper)}`,

@@ -2,17 +2,12 @@ import { useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { parseDowntimeActivities, type TrainingRequest } from '#model/records/finance/downtime-activities.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import {
-  decisionLabels,
-  lacksHistory,
-  reviewCommand,
-  TrainingAnswerFields,
-  TrainingFacts,
-} from './training-request-card.tsx'
+import { lacksHistory, reviewCommand, TrainingAnswerFields, TrainingFacts } from './training-request-card.tsx'
 import './training.css'
 
 /** Training that waits for the DM, in every list of requests. */
@@ -26,7 +21,6 @@ export function TrainingReviewEntry(props: ReviewCardProps) {
 function Entry({ request, ...props }: ReviewCardProps & { request: TrainingRequest }) {
   const { command } = useLedgerActions()
   const [answer, setAnswer] = useState({ note: '', isConfirmed: false })
-  const { approve, deny } = decisionLabels(request)
   useDraftGuard(!props.decided && answer.note.trim() !== '', 'answer to a training request')
   const decide = (isApproved: boolean) =>
     command({
@@ -37,8 +31,7 @@ function Entry({ request, ...props }: ReviewCardProps & { request: TrainingReque
     <ReviewDecisionCard
       {...props}
       label={request.lessonOrderId ? 'Paid lesson' : 'Training'}
-      approveLabel={approve}
-      denyLabel={deny}
+      {...(request.lessonOrderId && { approveLabel: `Approve · charge ${formatCopper(request.feeCopper ?? 0)}` })}
       onApprove={() => decide(true)}
       onDeny={() => decide(false)}
       {...(lacksHistory(request, answer) && {
