@@ -4,9 +4,11 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { isOpenServiceOrder, type ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { isLessonsOrder } from '#model/rules/training/lesson-sessions.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { LessonsCard } from '../training/lessons-card.tsx'
 import { CommissionCard, isCommission } from './commission-card.tsx'
 
 /** An inn has hundreds after a year: the older ones fold away once nothing is to come of them. */
@@ -22,7 +24,10 @@ interface ProviderOrdersProps {
 /** What was ordered from a provider: for the DM by everybody, for a player by the character at the counter. */
 export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersProps) {
   const orders = readServices(table.journal.services)
-    .orders.filter((order) => order.providerId === provider.id && (dm || order.purseId === purseId))
+    .orders.filter(
+      (order) =>
+        order.providerId === provider.id && (dm || [order.purseId, order.terms.lessons?.pupilId].includes(purseId)),
+    )
     .toReversed()
   if (orders.length === 0) return null
   const isRecent = (order: ServiceOrder, place: number) => place < mostRecent || isOpenServiceOrder(order)
@@ -45,11 +50,15 @@ interface OrderListProps extends Pick<ProviderOrdersProps, 'table' | 'dm'> {
 }
 
 function OrderList({ orders, table, dm }: OrderListProps) {
-  const others = orders.filter((order) => !isCommission(order))
+  const lessons = orders.filter(isLessonsOrder).filter(({ status }) => status !== 'requested')
+  const others = orders.filter((order) => !isCommission(order) && !lessons.some(({ id }) => id === order.id))
   return (
     <>
       {orders.filter(isCommission).map((order) => (
         <CommissionCard key={order.id} order={order} table={table} dm={dm} />
+      ))}
+      {lessons.map((order) => (
+        <LessonsCard key={order.id} order={order} table={table} />
       ))}
       {others.length > 0 && (
         <ul className="service-offers">
