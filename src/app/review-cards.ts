@@ -11,6 +11,12 @@ export const reviewCards: ReviewCards = {
   imports: lazy(async () => ({
     default: (await import('../desk/review/imports/character-import-review.tsx')).CharacterImportCard,
   })),
+  service: lazy(async () => ({
+    default: (await import('../world/services/service-request-review.tsx')).ServiceReviewCard,
+  })),
+  training: lazy(async () => ({
+    default: (await import('../world/training/training-review-entry.tsx')).TrainingReviewEntry,
+  })),
   journey: lazy(async () => ({
     default: (await import('../tabletop/travel/journey-review-card.tsx')).JourneyReviewCard,
   })),

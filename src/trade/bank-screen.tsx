@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { ServiceRequestList } from '#world/services/service-request-list.tsx'
 import { LoanRequestPanel } from './loan-request-panel.tsx'
 
 /** Where players ask for money, and everybody follows what was asked. */
@@ -14,7 +15,9 @@ export function BankScreen({ dm }: FeatureProps) {
           : 'Banking services · loans, repayments and financial requests'}
       </p>
       {!dm && <LoanRequestPanel bankProviderId={bank} />}
-      <FinancialRequests />
+      <FinancialRequests>
+        <ServiceRequestList />
+      </FinancialRequests>
     </>
   )
 }

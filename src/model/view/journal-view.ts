@@ -4,12 +4,13 @@ import { anyOf } from './any-of.ts'
 import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
 import { shownOperations } from './estates/operations.ts'
+import { shownBlacksmith } from './forges.ts'
 import { shownFactions } from './goods/factions.ts'
 import { shownFactionAdjustments, shownMarketAdjustments, shownMarketEvents } from './goods/told-prices.ts'
 import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
 import { shownEvents } from './history/events.ts'
-import { dmOnly, notYet } from './not-shown.ts'
+import { dmOnly } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownQuests } from './quests/shown-quests.ts'
@@ -17,6 +18,7 @@ import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
 import { shownFairness } from './treasure/fairness.ts'
+import { shownActivities } from './training.ts'
 import { shownLootClaims } from './treasure/pool.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
@@ -51,8 +53,8 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   lootClaims: shownLootClaims,
   fairness: shownFairness,
   quests: shownQuests,
-  downtimeActivities: notYet,
-  blacksmith: notYet,
+  downtimeActivities: shownActivities,
+  blacksmith: shownBlacksmith,
   services: shownServices,
   referenceAccess: ({ table }) => table.journal.referenceAccess,
   resourceLibrary: dmOnly,

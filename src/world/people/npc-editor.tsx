@@ -18,6 +18,7 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { OfferedServices } from '../services/npc-service-permissions.tsx'
 
 /** A template for somebody else: with all that was written, but neither money nor goods nor a player's voice. */
 export function duplicateNpc(npc: Npc): Npc {
@@ -118,7 +119,14 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
               checked={draft.barterAllowed}
               onChange={(barterAllowed) => change({ barterAllowed })}
             />
+            <CheckboxRow
+              label="Offers blacksmith services"
+              hint="Enable only when this NPC agrees to accept commissions. Configure the linked forge's skill, materials, parts and enchantments in its shop."
+              checked={draft.blacksmithServices ?? false}
+              onChange={(blacksmithServices) => change({ blacksmithServices })}
+            />
           </div>
+          <OfferedServices services={draft.services} onChange={(services) => change({ services })} />
           <div className="field">
             <span className="label">NPC controller</span>
             <SearchSelect

@@ -25,6 +25,7 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { BarterLotArt } from '../counter/lot-tile.tsx'
 import { NpcConversation } from '../talk/npc-conversation.tsx'
+import { npcServiceEntries } from '../talk/services/entries.ts'
 
 interface NpcInteractionProps {
   npc: Npc
@@ -47,7 +48,8 @@ export function NpcInteraction({ npc, table, showConversation = true }: NpcInter
   const speaker = findById(speakers, chosenId) ?? speakers[0]
   const groups = speaker ? groupIdsForPurse(table, speaker.id, seat.purseIds) : actorGroupIds(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
-  const talks = showConversation && isHere && npcTradesAlone(npc)
+  const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npcId).length > 0
+  const talks = showConversation && isHere && (npcTradesAlone(npc) || hasServices)
   return (
     <>
       {/* In the conversation the name stands above the words already. */}

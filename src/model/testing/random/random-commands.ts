@@ -9,7 +9,10 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomServiceCommands } from './service-commands.ts'
+import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
+import { randomTrainingCommands } from './training-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
 import { randomQuestCommands } from './quest-commands.ts'
@@ -22,7 +25,11 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFinanceCommands,
   ...randomPlaceCommands,
   ...randomMarketCommands,
+  // After the services, whose first makers bring the party to where people are.
+  ...randomServiceCommands,
+  ...randomSmithCommands,
   ...randomNpcCommands,
+  ...randomTrainingCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
   ...randomTreasureCommands,

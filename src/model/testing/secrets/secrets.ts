@@ -5,6 +5,7 @@ import { unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
 import { questSecrets } from './quest-secrets.ts'
 import type { Secret } from './secret.ts'
+import { smithSecrets } from './smith-secrets.ts'
 import {
   hiddenListings,
   hiddenShops,
@@ -14,6 +15,7 @@ import {
   shopLists,
   unidentifiedItems,
 } from './trade-secrets.ts'
+import { trainingSecrets } from './training-secrets.ts'
 import { secretClaimants } from './treasure-secrets.ts'
 
 /** An ended session that everybody may read, and one that only another seat may. */
@@ -43,6 +45,8 @@ export const secrets: readonly Secret[] = [
   plannedWays,
   propertySecrets,
   serviceSecrets,
+  smithSecrets,
+  trainingSecrets,
   priceSecrets,
   secretClaimants,
   questSecrets,

@@ -1,0 +1,177 @@
+import { clsx } from 'clsx'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { ServiceProviderKind } from '#model/records/places/service-kinds.ts'
+import type { ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
+import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { CopperField, TextField } from './fields.tsx'
+import { InnTierTable, KindFields, WorkshopOfferFields } from './offer-fields.tsx'
+import { roomsPrice } from './rooms-price.ts'
+
+const unpriced = (copper: number) => (copper === 0 ? 'unpriced' : formatCopper(copper))
+
+function flagsOf({ spellLevel, approved, review, components = [] }: ServiceOffer): string {
+  const needed = settlementForSpellLevel(spellLevel)
+  return [
+    spellLevel !== undefined && `Level ${spellLevel}`,
+    !approved && 'Draft',
+    review === 'dm' ? 'DM review' : 'automatic',
+    ...components.map(({ label, minCopper }) => `${label.toLowerCase()} ${formatCopper(minCopper)}+`),
+    needed !== 'village' && `needs a ${needed}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+const supplyLabels: Readonly<Record<ServiceComponent['supply'], string>> = {
+  either: 'Either: party brings one, or the provider adds its cost',
+  party: 'Party must bring one',
+  provider: 'Provider always supplies (cost added)',
+}
+
+interface OfferEditorProps {
+  kind: ServiceProviderKind
+  offer: ServiceOffer
+  onChange: (changes: Partial<ServiceOffer>) => void
+  onRemove: () => void
+}
+
+/** One offer: what it is at a glance, and all that can be said of it. */
+export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProps) {
+  const { name, tiers, approved, priceCopper, description, components = [], review, time, output } = offer
+  const isInn = kind === 'inn'
+  return (
+    <FoldSection
+      title={
+        <span className={clsx('service-offer-title', !approved && 'is-draft')}>
+          <span>{name}</span>
+          <span className="figure">{isInn && tiers?.length ? roomsPrice(tiers) : unpriced(priceCopper)}</span>
+        </span>
+      }
+      hint={flagsOf(offer)}
+    >
+      <div className="service-fields">
+        <div className="service-wide">
+          <CheckboxRow
+            label={`Approved: players can order ${name}`}
+            checked={approved}
+            onChange={(isApproved) => onChange({ approved: isApproved })}
+          />
+        </div>
+        <TextField
+          label="Name players see"
+          maxLength={160}
+          value={name}
+          onChange={(value) => onChange({ name: value })}
+        />
+        {isInn ? (
+          <InnTierTable offer={offer} onChange={onChange} />
+        ) : (
+          <CopperField
+            label={kind === 'trainer' ? 'Rate per training day (copper)' : 'Price (copper)'}
+            value={priceCopper}
+            max={Number.MAX_SAFE_INTEGER}
+            hint={unpriced}
+            onChange={(copper) => onChange({ priceCopper: copper })}
+          />
+        )}
+        <div className="service-wide">
+          <FormField label="Description">
+            <TextArea
+              rows={2}
+              maxLength={1500}
+              value={description}
+              onChange={({ currentTarget }) => onChange({ description: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <KindFields kind={kind} offer={offer} onChange={onChange} />
+        {kind === 'workshop' && time.kind === 'downtime-days' && output.kind === 'holding' && (
+          <WorkshopOfferFields offer={offer} time={time} output={output} onChange={onChange} />
+        )}
+        <div className="field">
+          <span className="label">Review</span>
+          <SegmentedControl
+            label={`Review: ${name}`}
+            value={review}
+            onChange={(value) => onChange({ review: value })}
+            options={[
+              { value: 'auto', label: 'Automatic' },
+              { value: 'dm', label: 'DM review' },
+            ]}
+          />
+          <span className="help">
+            {review === 'dm'
+              ? 'The request waits in your Review Inbox and is charged only when you approve.'
+              : 'Paid and recorded when the player orders.'}
+          </span>
+        </div>
+        {components.map((component) => (
+          <ComponentFields
+            key={component.key}
+            component={component}
+            onChange={(changes) =>
+              onChange({
+                components: components.map((each) => (each === component ? { ...each, ...changes } : each)),
+              })
+            }
+          />
+        ))}
+        <Button variant="danger" className="justify-self-start" onClick={onRemove}>
+          Remove {name}
+        </Button>
+      </div>
+    </FoldSection>
+  )
+}
+
+interface ComponentFieldsProps {
+  component: ServiceComponent
+  onChange: (changes: Partial<ServiceComponent>) => void
+}
+
+/** A material that an offer needs. */
+function ComponentFields({ component, onChange }: ComponentFieldsProps) {
+  const { label, minCopper, consumed, supply, supplyCopper } = component
+  return (
+    <fieldset className="service-group">
+      <legend>Component · {label}</legend>
+      <TextField label="Item" maxLength={160} value={label} onChange={(value) => onChange({ label: value })} />
+      <CopperField
+        label="Minimum value (copper)"
+        value={minCopper}
+        onChange={(copper) => onChange({ minCopper: copper })}
+      />
+      <CheckboxRow
+        label="Consumed when the service is paid"
+        checked={consumed}
+        onChange={(isConsumed) => onChange({ consumed: isConsumed })}
+      />
+      <FormField label="Who supplies it">
+        <Select
+          value={supply}
+          onChange={({ currentTarget }) => onChange({ supply: currentTarget.value as ServiceComponent['supply'] })}
+        >
+          {Object.entries(supplyLabels).map(([value, text]) => (
+            <option key={value} value={value}>
+              {text}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      {supply !== 'party' && (
+        <CopperField
+          label="Provider's price (copper)"
+          value={supplyCopper}
+          onChange={(copper) => onChange({ supplyCopper: copper })}
+        />
+      )}
+    </fieldset>
+  )
+}

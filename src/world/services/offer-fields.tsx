@@ -1,0 +1,237 @@
+import { maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { lessonCategories, type ServiceProviderKind } from '#model/records/places/service-kinds.ts'
+import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
+import type { InnTier, ServiceOffer } from '#model/records/places/service-offer.ts'
+import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { CopperField, TextField, WholeField } from './fields.tsx'
+
+interface FieldsProps {
+  kind: ServiceProviderKind
+  offer: ServiceOffer
+  onChange: (changes: Partial<ServiceOffer>) => void
+}
+
+/** What only some kinds of service have. */
+export function KindFields({ kind, offer, onChange }: FieldsProps) {
+  const { time, feedCopper = 0, category = 'profession', maxDays = 250, spellLevel, target } = offer
+  if (kind === 'inn') return null
+  if (kind === 'stable') {
+    if (time.kind !== 'per-night')
+      return (
+        <p className="small hint service-wide">
+          The price is per mile per passenger. Each route below becomes a reply; a booking is a party journey request
+          and the fare is charged once when you approve departure.
+        </p>
+      )
+    return (
+      <>
+        <CopperField
+          label="Feed per animal per day (copper)"
+          value={feedCopper}
+          hint={(copper) => `${formatCopper(copper)} · optional for the customer`}
+          onChange={(copper) => onChange({ feedCopper: copper })}
+        />
+        <NightsField offer={offer} onChange={onChange} />
+      </>
+    )
+  }
+  if (kind === 'trainer') {
+    return (
+      <>
+        <FormField label="Category (existing training categories)">
+          <Select
+            value={category}
+            onChange={({ currentTarget }) =>
+              onChange({ category: lessonCategories.find((each) => each === currentTarget.value) })
+            }
+          >
+            {lessonCategories.map((each) => (
+              <option key={each} value={each}>
+                {lessonCategoryLabels[each]}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <WholeField
+          label="Most days per agreement"
+          value={maxDays}
+          min={1}
+          max={250}
+          onChange={(days) => onChange({ maxDays: days })}
+        />
+        <p className="small hint service-wide">
+          A training day is your Hours per training day setting. Each session's fee is hours × rate ÷ that, rounded up
+          to whole copper, charged once when you approve the session. Booking moves no money; every session is still
+          reviewed.
+        </p>
+      </>
+    )
+  }
+  return (
+    <>
+      <FormField label="Spell level">
+        <Select
+          value={spellLevel ?? ''}
+          onChange={({ currentTarget: { value } }) =>
+            onChange({ spellLevel: value === '' ? undefined : Number(value) })
+          }
+        >
+          <option value="">None</option>
+          {Array.from({ length: 10 }, (_, level) => (
+            <option key={level} value={level}>
+              {level === 0 ? 'Cantrip' : `Level ${level}`} (needs a {settlementForSpellLevel(level)})
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      {target && (
+        <FormField
+          label="Target"
+          hint={`DM review: you write what the ${kind === 'sage' ? 'sage' : 'priest'} says when you approve.`}
+        >
+          <Select disabled>
+            <option>A carried item of the payer</option>
+          </Select>
+        </FormField>
+      )}
+      {kind === 'temple' && (
+        <WholeField
+          label="Casting time noted on the receipt (minutes)"
+          value={(time.kind === 'instant' && time.castingMinutes) || 0}
+          max={14_400}
+          hint="The campaign clock never advances on its own."
+          onChange={(minutes) =>
+            onChange({ time: { kind: 'instant', ...(minutes > 0 && { castingMinutes: minutes }) } })
+          }
+        />
+      )}
+    </>
+  )
+}
+
+/** How long somebody can stay at a stretch, where the price counts by the night. */
+function NightsField({ offer: { time }, onChange }: Omit<FieldsProps, 'kind'>) {
+  if (time.kind !== 'per-night') return null
+  return (
+    <WholeField
+      label="Most nights per booking"
+      value={time.maxNights}
+      min={1}
+      max={365}
+      onChange={(maxNights) => onChange({ time: { ...time, maxNights } })}
+    />
+  )
+}
+
+interface WorkshopOfferFieldsProps extends Omit<FieldsProps, 'kind'> {
+  time: Extract<ServiceOffer['time'], { kind: 'downtime-days' }>
+  output: Extract<ServiceOffer['output'], { kind: 'holding' }>
+}
+
+/** What a workshop makes, and how long that takes. */
+export function WorkshopOfferFields({ offer, time, output, onChange }: WorkshopOfferFieldsProps) {
+  return (
+    <>
+      <div>
+        <WholeField
+          label="Downtime days"
+          value={time.days}
+          min={1}
+          max={3650}
+          onChange={(days) => onChange({ time: { ...time, days } })}
+        />
+        <CheckboxRow
+          label="Days are per item"
+          checked={time.perUnit}
+          onChange={(perUnit) => onChange({ time: { ...time, perUnit } })}
+        />
+      </div>
+      <WholeField
+        label="Most per order"
+        value={offer.maxUnits ?? 1}
+        min={1}
+        max={100}
+        onChange={(maxUnits) => onChange({ maxUnits })}
+      />
+      <TextField
+        label="Item collected"
+        maxLength={160}
+        value={output.name}
+        onChange={(name) => onChange({ output: { ...output, name } })}
+      />
+      <CopperField
+        label="Item value each (copper)"
+        value={output.unitCopper}
+        onChange={(unitCopper) => onChange({ output: { ...output, unitCopper } })}
+      />
+      <FormField label="Weight each">
+        <NumberInput
+          max={9999}
+          step={0.1}
+          value={output.weight}
+          onChange={(weight) => onChange({ output: { ...output, weight: Math.min(9999, Math.max(0, weight)) } })}
+        />
+      </FormField>
+    </>
+  )
+}
+
+/** What rooms and meals cost, class by class. */
+export function InnTierTable({ offer, onChange }: Omit<FieldsProps, 'kind'>) {
+  const { tiers = [] } = offer
+  const change = (tier: InnTier, changes: Partial<InnTier>) =>
+    onChange({ tiers: tiers.map((each) => (each === tier ? { ...each, ...changes } : each)) })
+  const price = (tier: InnTier, field: 'nightCopper' | 'mealCopper', what: string) => (
+    <td>
+      <NumberInput
+        className="input--count"
+        aria-label={`${tier.name} ${what} (copper)`}
+        max={maxCopper}
+        value={tier[field]}
+        onChange={(copper) => change(tier, { [field]: Math.min(maxCopper, Math.max(0, Math.trunc(copper))) })}
+      />
+    </td>
+  )
+  return (
+    <>
+      <div className="service-wide">
+        <table className="service-table">
+          <thead>
+            <tr>
+              <th scope="col">Tier</th>
+              <th scope="col">Night, cp</th>
+              <th scope="col">Meal, cp</th>
+              <th scope="col">On</th>
+            </tr>
+          </thead>
+          <tbody>
+            {tiers.map((tier) => (
+              <tr key={tier.key}>
+                <th scope="row">{tier.name}</th>
+                {price(tier, 'nightCopper', 'night')}
+                {price(tier, 'mealCopper', 'meal')}
+                <td>
+                  <CheckboxRow
+                    label=""
+                    aria-label={`Offer ${tier.name}`}
+                    checked={tier.offered}
+                    onChange={(offered) => change(tier, { offered })}
+                  />
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+        <p className="small hint">
+          Per guest. Booked stays are paid up front; leaving early refunds nothing unless you record an adjustment.
+        </p>
+      </div>
+      <NightsField offer={offer} onChange={onChange} />
+    </>
+  )
+}
