@@ -4,7 +4,7 @@ import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 /** The features that have a screen by now. */
 export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
-  downtime: lazy(async () => ({ default: (await import('../encounters/journal/downtime-screen.tsx')).DowntimeScreen })),
+  downtime: lazy(async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
   finances: lazy(async () => ({
     default: (await import('../encounters/records/campaign-records.tsx')).CampaignRecords,

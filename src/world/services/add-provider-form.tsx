@@ -33,7 +33,7 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
   const [switchesOn, setSwitchesOn] = useState(true)
   if (!shop.locationId) {
     return (
-      <FirstStep href="?edit=1" label="Edit this shop">
+      <FirstStep href={`/shop/${encodeURIComponent(shop.id)}?edit=1`} label="Edit this shop">
         Give this shop a location first; the provider works there.
       </FirstStep>
     )

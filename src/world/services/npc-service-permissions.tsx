@@ -101,7 +101,7 @@ interface OfferedServicesProps {
 /** The same choice, among all else that the DM says of somebody. */
 export function OfferedServices({ services = none, onChange }: OfferedServicesProps) {
   return (
-    <fieldset>
+    <fieldset className="service-wide">
       <legend className="label">Other services</legend>
       <div className="service-kinds">
         {offeredServiceKinds.map((kind) => (

@@ -27,6 +27,13 @@ function someGoods({ holdings, purses }: CampaignTable, purseId: string, chance:
 
 const worldOf = ({ journal }: CampaignTable) => readWorld(journal.world)
 
+const someBarter: CommandMaker = (table, chance) => {
+  const npcId = chance.below(3) ? someBusiness(table).npcId : (chance.pick(worldOf(table).npcs)?.id ?? '')
+  const offer = { npcId, purseId: 'ana', give: someGoods(table, 'ana', chance), ask: someGoods(table, npcId, chance) }
+  const reply = chance.below(5) ? barterReply(quoteNpcBarter(table, dm, offer)) : 'dm'
+  return { kind: 'npc-barter-offer', ...offer, reply }
+}
+
 /** People of the world, and trade with them and with each other. */
 export const randomNpcCommands: readonly CommandMaker[] = [
   (table, chance) => {
@@ -114,12 +121,8 @@ export const randomNpcCommands: readonly CommandMaker[] = [
     }
     return { kind: 'npc-barter-rules', revision, rules: { ...rules, ...larger, mode } }
   },
-  (table, chance) => {
-    const npcId = chance.below(3) ? someBusiness(table).npcId : (chance.pick(worldOf(table).npcs)?.id ?? '')
-    const offer = { npcId, purseId: 'ana', give: someGoods(table, 'ana', chance), ask: someGoods(table, npcId, chance) }
-    const reply = chance.below(5) ? barterReply(quoteNpcBarter(table, dm, offer)) : 'dm'
-    return { kind: 'npc-barter-offer', ...offer, reply }
-  },
+  someBarter,
+  someBarter,
   (table, chance) => {
     const { attempts } = readNpcBarter(worldOf(table))
     const waiting = chance.pick(attempts.filter(({ status }) => status === 'countered' || status === 'queued'))

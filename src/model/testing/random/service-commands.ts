@@ -105,7 +105,10 @@ export const randomServiceCommands: readonly CommandMaker[] = [
     return { kind: 'service-provider', providerId, before, provider: chance.below(9) ? provider : null }
   },
   (table, chance) => {
-    const provider = chance.pick(services(table).providers)
+    // Few are at a workshop long enough to fetch what they ordered.
+    const { providers } = services(table)
+    const workshop = providers.find(({ kind }) => kind === 'workshop')
+    const provider = chance.below(2) ? workshop : chance.pick(providers)
     const offer = provider && chance.pick(approvedOffers(provider))
     const purseId = chance.pick(table.purses)?.id ?? ''
     if (!provider || !offer) return { kind: 'service-order' }

@@ -1,0 +1,60 @@
+import { expect, inject, test } from 'vitest'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
+import { dm as theDm, purse } from '#model/testing/campaign.ts'
+import { orderRequest, serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel } from './travel.ts'
+
+/** Ana has agreed on lessons with Mira, and four days were approved since. */
+function restedTown() {
+  const town = serviceTown({ providers: [serviceProvider('trainer')], purses: [purse()] })
+  const request = orderRequest({ beneficiaryPurseIds: ['ana'], units: 2 })
+  const { before } = quoteServiceOrder(town, 'trainer', 'sword', 'ana', request)
+  const lessons = { providerId: 'trainer', offerKey: 'sword', purseId: 'ana', request, before }
+  return [
+    { kind: 'service-order', id: 'lessons', ...lessons },
+    { kind: 'downtime-plan', id: 'rest', name: 'A rest', days: 4 },
+    { kind: 'downtime-apply', id: 'rested', downtimeId: 'rest', endSession: false },
+  ].reduce((table, command) => applyCommand(table, theDm, command), town)
+}
+
+test('a lesson is logged on a phone, and charged once when the DM approves it', async () => {
+  const account = await createDmAccount(inject('site'), 'training@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, restedTown())
+  await dm.goto('/share')
+  await startRoom(dm)
+
+  const player = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
+  await player.goto('/features/downtime?lesson=lessons#paid-lessons')
+  await player.getByText('Ana: 64 hours available · 0 awaiting review').waitFor()
+  await player.getByLabel('Lesson hours').fill('6')
+  await player.getByRole('button', { name: 'Send for review · 6 h · 7 gp, 5 sp on approval' }).tap()
+  await player.getByText('Ana: 58 hours available · 6 awaiting review').waitFor()
+
+  await player.getByRole('combobox', { name: 'NPC receiving training' }).tap()
+  await player.getByRole('option', { name: 'Mira' }).tap()
+  await player.getByLabel('Training subject').fill('Bows')
+  await player.getByRole('button', { name: 'Request NPC training' }).tap()
+  await player.getByText('Ana: 50 hours available · 14 awaiting review').waitFor()
+  expect(await findBarriers(player)).toEqual([])
+  expect(await player.evaluate(() => document.documentElement.scrollWidth)).toBe(phone.width)
+  await player.getByRole('button', { name: 'Cancel training request' }).first().tap()
+  await player.getByText('Ana: 58 hours available · 6 awaiting review').waitFor()
+
+  await dm.goto('/features/review')
+  const lesson = dm.getByRole('article', { name: 'Paid lesson: Ana, Paid lesson: Swordplay from Mira' })
+  expect(await findBarriers(dm)).toEqual([])
+  await lesson.getByRole('button', { name: 'Approve · charge 7 gp, 5 sp' }).dblclick()
+  await player.getByText('0.75/2 training days (6 h)').waitFor()
+  await player.getByText('Ana · paid 7 gp, 5 sp so far').waitFor()
+  await player.getByText('Ana: 58 hours available · 0 awaiting review').waitFor()
+
+  await dm.goto('/features/downtime')
+  await dm.getByText('Ana learning from Mira (paid lessons)').waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+})
