@@ -86,6 +86,7 @@ describe('the price of a sword', () => {
     magicalForge: true,
     enchantments: [{ ...rune, minimumSkill: 'expert', approved: true }],
   } satisfies Partial<SmithProfile>
+  const slow = { items: usual.items.map((item) => ({ ...item, laborDays: 70 })) }
   const withRune = sword({ enchantmentKey: 'rune' })
 
   test.each<[string, SmithDesign, Partial<SmithProfile>, number[]]>([
@@ -94,6 +95,7 @@ describe('the price of a sword', () => {
     ['engraved', sword({ engraving: ' For Ana ' }, 'ornate'), {}, [3025, 2425, 9]],
     ['with the customer’s own blade steel', ownSteel('steel', 'blade'), {}, [1825, 1425, 3]],
     ['made in no time', sword(), { timeMultiplier: 0.01 }, [1925, 1425, 1]],
+    ['made in a tenth of 70 days', sword(), { ...slow, timeMultiplier: 0.1 }, [1925, 1425, 7]],
     ['by a cheap smith', sword(), { priceMultiplier: 0.07 }, [1460, 1425, 3]],
     ['enchanted', withRune, { ...enchanted, skill: 'expert' }, [6925, 10_425, 5]],
   ])('%s', (_, design, changes, [costCopper, valueCopper, workDays]) =>
