@@ -1,6 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
@@ -8,6 +9,7 @@ import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { defaultSmithDesign } from '#model/rules/smithing/default-design.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '#model/rules/smithing/quote-commission.ts'
+import { purse } from '#model/testing/campaign.ts'
 import { village } from '#model/testing/village.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -31,14 +33,20 @@ const configure = (profile: SmithProfile) =>
 
 function Smithy() {
   const shop = useLedgerValue(({ shops }) => shops[0])
-  return shop && <SmithServices shop={shop} payerId="ana" />
+  const [payerId, setPayerId] = useState('ana')
+  return (
+    <>
+      <button onClick={() => setPayerId('ben')}>Ben pays</button>
+      {shop && <SmithServices shop={shop} payerId={payerId} />}
+    </>
+  )
 }
 
 /** At the forge as the DM's program offers it. */
 async function enterSmithy() {
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
-  publishTable(await changeCampaign(() => village()))
+  publishTable(await changeCampaign(() => village({ characters: [purse(), purse({ id: 'ben', name: 'Ben' })] })))
   await configure(usual)
   const router = createRouter({
     routeTree: createRootRoute({ component: Smithy }),
@@ -82,6 +90,17 @@ test('a pasted configuration that doesn’t fit stays in its field with the reas
   await user.click(screen.getByRole('button', { name: 'Apply JSON to editor' }))
   expect((await screen.findByRole('alert')).textContent).toBe('"items" can’t be empty.')
   expect(json.value).toBe(pasted)
+})
+
+test('a design stays when somebody else pays, and is looked at again', async () => {
+  await enterSmithy()
+  await user.click(await screen.findByRole('button', { name: /^Design a custom item/ }))
+  await user.type(await field('Engraving'), 'To Ana')
+  await user.click(screen.getByRole('button', { name: 'Review commission' }))
+  await screen.findByRole('region', { name: 'Commission review' })
+  await user.click(screen.getByRole('button', { name: 'Ben pays' }))
+  expect((await field('Engraving')).value).toBe('To Ana')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Place paid commission' }).disabled).toBe(true)
 })
 
 test('a design whose forge changed meanwhile says which choice to make again', async () => {
