@@ -6,17 +6,26 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { coachJourneyId } from './book-coach.ts'
-import { assertCustomer, storedOrder, unchangedOrder, writeServiceEvent } from './services.ts'
+import {
+  assertCustomer,
+  draftServices,
+  playerLinkRefusal,
+  storedOrder,
+  unchangedOrder,
+  writeServiceEvent,
+} from './services.ts'
 
 /** A customer takes a request back, or ends lessons. */
 export const serviceCancel = defineCommand({
   kind: 'service-cancel',
+  playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,
   run(context, { orderId, before: seen }) {
+    const services = draftServices(context)
     const { draft, now } = context
     assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = unchangedOrder(context, orderId, seen)
+    const order = unchangedOrder(context, services, orderId, seen)
     const { status, terms, purseId } = order
     if (terms.lessons && (status === 'active' || status === 'paused')) {
       setOrderStatus(order, 'cancelled', 'Lessons ended. No new sessions; nothing more is charged.', now)

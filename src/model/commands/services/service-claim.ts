@@ -7,17 +7,27 @@ import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { isPresentAt } from '../../rules/services/presence.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertCustomer, clockOf, storedOrder, unchangedOrder, writeServiceEvent } from './services.ts'
+import {
+  assertCustomer,
+  clockOf,
+  draftServices,
+  playerLinkRefusal,
+  storedOrder,
+  unchangedOrder,
+  writeServiceEvent,
+} from './services.ts'
 
 /** A customer fetches what was made. */
 export const serviceClaim = defineCommand({
   kind: 'service-claim',
+  playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
   describe: ({ before }) => `Collect: ${serviceOrderTitle(before)}`,
   run(context, { orderId, before: seen }) {
+    const services = draftServices(context)
     const { before, draft, now } = context
     assertCustomer(context, storedOrder(context, orderId)?.purseId)
-    const order = unchangedOrder(context, orderId, seen)
+    const order = unchangedOrder(context, services, orderId, seen)
     const { purseId, terms, orderedDay } = order
     must(order.status === 'ready', 'This order is not ready to collect, or was already collected.')
     must(

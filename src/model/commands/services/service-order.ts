@@ -9,13 +9,13 @@ import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { bookCoach } from './book-coach.ts'
-import { assertCustomer, clockOf, draftServices, writeServiceEvent } from './services.ts'
+import { assertCustomer, clockOf, draftServices, playerLinkRefusal, writeServiceEvent } from './services.ts'
 import { startServiceOrder } from './start-order.ts'
 
 /** Somebody orders what a provider offers: it begins at once, or waits for the DM. */
 export const serviceOrder = defineCommand({
   kind: 'service-order',
-  ringsCoins: true,
+  playerLinkRefusal,
   schema: z.strictObject({
     providerId: id,
     offerKey: key,

@@ -8,13 +8,12 @@ import { quoteOrderAgain } from '../../rules/services/service-order-checks.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { answerIdentifyOrder } from './answer-identify-order.ts'
-import { assertServicesDm, unchangedOrder, writeServiceEvent } from './services.ts'
+import { assertServicesDm, draftServices, unchangedOrder, writeServiceEvent } from './services.ts'
 import { startServiceOrder } from './start-order.ts'
 
 /** The DM agrees to an order, or doesn't. */
 export const serviceReview = defineCommand({
   kind: 'service-review',
-  ringsCoins: true,
   schema: z.strictObject({
     orderId: id,
     before: serviceOrderSchema,
@@ -24,9 +23,10 @@ export const serviceReview = defineCommand({
     reveal: serviceRevealSchema.optional(),
   }),
   run(context, { orderId, before: seen, decision, reason, reveal }) {
+    const services = draftServices(context)
     assertServicesDm(context)
     const { before, now } = context
-    const order = unchangedOrder(context, orderId, seen)
+    const order = unchangedOrder(context, services, orderId, seen)
     const { purseId, terms } = order
     const isAccepted = decision === 'approve'
     must(order.status === 'requested', 'This request has already been decided.')

@@ -6,11 +6,12 @@ import { id } from '../../records/fields.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { defineCommand } from '../define-command.ts'
 import { writeThread } from '../npcs/write-thread.ts'
-import { assertCustomer, chargeService, draftServices, writeServiceEvent } from './services.ts'
+import { assertCustomer, chargeService, draftServices, playerLinkRefusal, writeServiceEvent } from './services.ts'
 
 /** Somebody pays for a rumour, and hears it from its teller. */
 export const serviceRumour = defineCommand({
   kind: 'service-rumour',
+  playerLinkRefusal,
   ringsCoins: true,
   schema: z.strictObject({
     providerId: id,

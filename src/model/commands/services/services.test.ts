@@ -7,6 +7,7 @@ import type { ServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { wasNeverStarted } from '../../rules/places/order-status.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
@@ -190,6 +191,7 @@ describe('the DM decides', () => {
   test('nothing about a request that was taken back', () => {
     const withdrawn = act(asked, 'service-cancel', {}, ana)
     expect(toldOf(withdrawn)).toEqual(['cancelled', 'Withdrawn. Nothing was charged.'])
+    expect(wasNeverStarted(first(withdrawn))).toBe(true)
     expect(money(withdrawn, 'ana')).toBe(10_000)
   })
 })
@@ -244,6 +246,7 @@ test('lessons cost nothing until they are taken, and can be ended', () => {
   expect(() => order(agreed, 'trainer', { id: 'p' })).toThrow('Ana already has lessons in Swordplay with Mira.')
   const ended = act(agreed, 'service-cancel', {}, ana)
   expect(toldOf(ended)).toEqual(['cancelled', 'Lessons ended. No new sessions; nothing more is charged.'])
+  expect(wasNeverStarted(first(ended))).toBe(false)
 })
 
 test('many days at once leave the same orders as so many single days', () => {

@@ -13,6 +13,9 @@ import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 
+/** A player's own device reports money and goods, not orders: what was paid there, nobody would ever do. */
+export const playerLinkRefusal = "Services are ordered on the DM's device or in a shared room. Ask the DM to order it."
+
 /** The services under change; not while prepared days build on them. */
 export function draftServices({ before, draft }: CommandContext): ServicesState {
   must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing services or orders.')
@@ -40,11 +43,16 @@ export function storedOrder({ before }: CommandContext, orderId: string): Servic
  * An order under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that were
  * covered since.
  */
-export function unchangedOrder(context: CommandContext, orderId: string, seen: ServiceOrder): ServiceOrder {
+export function unchangedOrder(
+  context: CommandContext,
+  { orders }: ServicesState,
+  orderId: string,
+  seen: ServiceOrder,
+): ServiceOrder {
   const { before } = context
   const stored = storedOrder(context, orderId)
   const isAsSeen = stored && sameCanonical(redactForTable(before, stored), redactForTable(before, seen))
-  const order = isAsSeen && draftServices(context).orders.find(({ id }) => id === orderId)
+  const order = isAsSeen && orders.find(({ id }) => id === orderId)
   return order || refuse('This order changed. Refresh before acting.')
 }
 
