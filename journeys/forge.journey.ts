@@ -1,34 +1,14 @@
 import { expect, inject, test } from 'vitest'
-import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
+import { holding } from '#model/testing/campaign.ts'
+import { smith, village } from '#model/testing/village.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { phone, travel, wide } from './travel.ts'
 
-const smith = {
-  id: 'brakka',
-  name: 'Brakka',
-  description: 'She hears iron think.',
-  locationId: 'vale',
-  visible: true,
-  barterAllowed: false,
-  controllerPurseId: null,
-}
-
-const village = campaign({
-  purses: [purse(), purse({ id: 'brakka', name: 'Brakka', control: 'npc', nonParty: true })],
-  shops: [shop({ name: 'The Nine Anvils', category: 'smith', locationId: 'vale' })],
-  holdings: [holding({ name: 'Star iron', quantity: 2 })],
-  journal: {
-    market: {
-      currentLocationId: 'vale',
-      locations: [{ id: 'vale', kind: 'region', parentId: null, name: 'The Mistvale', description: '' }],
-    },
-    world: { ...emptyWorld(), npcs: [smith] },
-  },
-})
+const { blacksmithServices: _, ...npc } = smith
+const table = village({ npc, holdings: [holding({ name: 'Star iron', quantity: 2 })] })
 
 test.each([
   ['at a desk', { viewport: wide }],
@@ -36,7 +16,7 @@ test.each([
 ])('a sword is designed, paid, made and fetched %s', async (_, device) => {
   const account = await createDmAccount(inject('site'), `forge-${Date.now()}-${Math.random()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
-  await openCampaign(dm, village)
+  await openCampaign(dm, table)
   await dm.goto('/features/npcs')
   await dm.getByText('Details & actions').click()
   await dm.getByRole('button', { name: 'Configure NPC' }).click()
@@ -90,5 +70,5 @@ test.each([
   await commission.getByText('Collected into inventory.').waitFor()
   await player.goto('/party?section=funds')
   await player.getByRole('button', { name: 'more about Dawn' }).click()
-  await player.getByText('Made by Brakka at The Nine Anvils.').first().waitFor()
+  await player.getByText('Made by Mira at The Full Sack.').first().waitFor()
 })

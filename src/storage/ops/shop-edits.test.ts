@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { campaign, dm, player, shop, stockLine } from '#model/testing/campaign.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
@@ -21,7 +22,7 @@ describe('a shop', () => {
     expect(() => applyEdit(campaign({ shops: [], stock: [] }), dm, saveShop(shown, shown))).toThrow('no longer exists')
   })
 
-  test('goes with its stock and its pins, but not while it hosts a service', () => {
+  test('goes with its stock and its pins, but not while it hosts a service or a forge', () => {
     const pin = { id: 'p', x: 0, y: 0, record: { kind: 'shop', id: 'shop' }, visibility: 'party' } as const
     const map = { id: 'm', name: 'Town', image: '/art/map.webp', locationId: null, visible: true, anchors: [] }
     const world = { ...emptyWorld(), maps: [{ ...map, markers: [], connected: { links: [], placements: [pin] } }] }
@@ -31,6 +32,10 @@ describe('a shop', () => {
     const provider = { id: 's', kind: 'inn', preset: 'blank', shopId: 'shop', npcId: 'n', name: 'Inn', description: '' }
     const services = readServices({ providers: [{ ...provider, offers: [] }] })
     expect(() => applyEdit(campaign({ journal: { services } }), dm, removeShop('shop'))).toThrow('Remove the services')
+    const blacksmith = { profiles: [defaultSmithProfile('shop', 'n')], orders: [] }
+    expect(() => applyEdit(campaign({ journal: { blacksmith } }), dm, removeShop('shop'))).toThrow(
+      'Resolve commissions',
+    )
   })
 
   test('is copied whole in one step: a hidden vendor hides from the start, and keeps no hours', () => {

@@ -17,7 +17,7 @@ export function NumberInput({ value, onChange, min = 0, max = 9999, step = 1, ..
     <TextInput
       type="number"
       // The phone's number pad has no minus.
-      {...(min >= 0 && { inputMode: step === 'any' ? 'decimal' : 'numeric' })}
+      {...(min >= 0 && { inputMode: Number.isInteger(step) ? 'numeric' : 'decimal' })}
       {...{ min, max, step }}
       {...rest}
       value={draft.value}

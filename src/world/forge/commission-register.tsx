@@ -15,7 +15,7 @@ export function SmithCommissionRegister() {
   if (!dm || !table || orders.length === 0) return null
   return (
     <FoldSection title="Blacksmith commission register" hint={`${orders.length} commissions`}>
-      <p className="small hint">
+      <p className="small hint pb-2">
         Orders retain their original forge and terms while you travel. Only approved downtime advances work.
       </p>
       <ul className="forge-commissions">

@@ -1,5 +1,4 @@
 import type { SyntheticEvent } from 'react'
-import { sameCanonical } from '#model/base/canonical-json.ts'
 import { parseOrRefuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -37,7 +36,9 @@ function unfold({ target }: SyntheticEvent): void {
 /** How a forge works and what it takes for that. */
 export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
   const { npcs } = readWorld(table.journal.world)
-  const { draft, setDraft, settle } = useForgeDraft(profile, () => defaultSmithProfile(shop.id, npcs[0]?.id ?? noNpc))
+  const { draft, setDraft, isDirty, settle } = useForgeDraft(profile, () =>
+    defaultSmithProfile(shop.id, npcs[0]?.id ?? noNpc),
+  )
   const json = useForgeJson(draft, setDraft)
   const change = (changes: Partial<SmithProfile>) => setDraft((last) => ({ ...last, ...changes }))
   const submit = () => {
@@ -48,7 +49,7 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
     <div onInvalidCapture={unfold}>
       <WorldActionForm
         label="Save blacksmith services"
-        dirty={json.text !== undefined || !sameCanonical(draft, profile)}
+        dirty={json.text !== undefined || isDirty}
         submit={submit}
         onDone={() => {
           json.close()

@@ -35,6 +35,14 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
   const [draft, setDraft] = useState(() => defaultSmithDesign(profile))
   const [review, setReview] = useState<SmithQuote>()
   const [fault, setFault] = useState('')
+  const [payerId, setPayerId] = useState(purseId)
+  if (payerId !== purseId) {
+    // Somebody else pays for the same design, and brings other things.
+    setPayerId(purseId)
+    setDraft({ ...draft, parts: draft.parts.map((part) => ({ ...part, holdingId: null })) })
+    setReview(undefined)
+    setFault('')
+  }
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   const item = items.find(({ key }) => key === draft.itemKey)
   useDraftGuard(review !== undefined || draft.engraving !== '' || draft.name !== item?.name, 'commission')
@@ -66,6 +74,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
       className="forge-order"
       onSubmit={(event) => {
         event.preventDefault()
+        if (form.isBusy) return
         if (review) void place()
         else look()
       }}

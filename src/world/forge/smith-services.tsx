@@ -45,7 +45,7 @@ export function SmithServices({ shop, payerId }: SmithServicesProps) {
         </FoldSection>
       )}
       {profile ? (
-        <Commissions key={`${shop.id}:${payerId}`} table={table} profile={profile} payerId={payerId} />
+        <Commissions key={shop.id} table={table} profile={profile} payerId={payerId} />
       ) : (
         <p>The DM has not configured commissions for this forge.</p>
       )}

@@ -4,34 +4,18 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { SmithDesign } from '../../records/smithing/smith-order.ts'
 import type { SmithProfile } from '../../records/smithing/smith-profile.ts'
-import { emptyWorld } from '../../records/world/world-state.ts'
 import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import { defaultSmithProfile } from '../../rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
-import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import { dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import { smith, village } from '../../testing/village.ts'
 import { playerView } from '../../view/player-view.ts'
 
-const place = { description: '', parentId: null } as const
-const mira = {
-  id: 'mira',
-  name: 'Mira',
-  description: '',
-  locationId: 'coast',
-  visible: true,
-  barterAllowed: false,
-  controllerPurseId: null,
-  blacksmithServices: true,
-}
 const steel = { name: 'Steel bars', materialKey: 'steel', unitCopper: 90, weight: 1 }
 const usual = defaultSmithProfile('shop', 'mira')
 
-const coast = campaign({
-  purses: [
-    purse(),
-    purse({ id: 'ben', name: 'Ben' }),
-    purse({ id: 'mira', name: 'Mira', control: 'npc', nonParty: true }),
-  ],
-  shops: [shop({ locationId: 'coast' })],
+const vale = village({
+  characters: [purse(), purse({ id: 'ben', name: 'Ben' })],
   holdings: [
     holding({ ...steel, id: 'steel', quantity: 3 }),
     holding({ ...steel, id: 'worn', quantity: 3, equipped: true }),
@@ -39,23 +23,13 @@ const coast = campaign({
     holding({ ...steel, id: 'bens', purseId: 'ben', quantity: 3 }),
     holding({ ...steel, id: 'odd', quantity: 3, unidentified: { name: 'Grey bars' } }),
   ],
-  journal: {
-    market: {
-      currentLocationId: 'coast',
-      locations: [
-        { ...place, id: 'coast', kind: 'region', name: 'The coast' },
-        { ...place, id: 'wood', kind: 'region', name: 'The wood' },
-      ],
-    },
-    world: { ...emptyWorld(), npcs: [mira] },
-  },
 })
 
 let count = 0
 const does = (table: CampaignTable, actor: Actor, command: object) =>
   applyCommand(table, actor, { id: `c${(count += 1)}`, ...command })
 
-const forged = (changes: Partial<SmithProfile> = {}, table = coast) =>
+const forged = (changes: Partial<SmithProfile> = {}, table = vale) =>
   does(table, dm, { kind: 'smith-profile', shopId: 'shop', before: null, profile: { ...usual, ...changes } })
 
 const sword = (changes: Partial<SmithDesign> = {}, optionKey = 'plain'): SmithDesign => ({
@@ -112,6 +86,7 @@ describe('the price of a sword', () => {
     magicalForge: true,
     enchantments: [{ ...rune, minimumSkill: 'expert', approved: true }],
   } satisfies Partial<SmithProfile>
+  const slow = { items: usual.items.map((item) => ({ ...item, laborDays: 70 })) }
   const withRune = sword({ enchantmentKey: 'rune' })
 
   test.each<[string, SmithDesign, Partial<SmithProfile>, number[]]>([
@@ -120,6 +95,7 @@ describe('the price of a sword', () => {
     ['engraved', sword({ engraving: ' For Ana ' }, 'ornate'), {}, [3025, 2425, 9]],
     ['with the customer’s own blade steel', ownSteel('steel', 'blade'), {}, [1825, 1425, 3]],
     ['made in no time', sword(), { timeMultiplier: 0.01 }, [1925, 1425, 1]],
+    ['made in a tenth of 70 days', sword(), { ...slow, timeMultiplier: 0.1 }, [1925, 1425, 7]],
     ['by a cheap smith', sword(), { priceMultiplier: 0.07 }, [1460, 1425, 3]],
     ['enchanted', withRune, { ...enchanted, skill: 'expert' }, [6925, 10_425, 5]],
   ])('%s', (_, design, changes, [costCopper, valueCopper, workDays]) =>
@@ -158,14 +134,14 @@ describe('the price of a sword', () => {
 })
 
 test.each<[string, CampaignTable]>([
-  ["The smith's shop is closed or unavailable.", { ...coast, shops: [shop({ locationId: 'coast', closed: true })] }],
+  ["The smith's shop is closed or unavailable.", { ...vale, shops: [shop({ locationId: 'vale', closed: true })] }],
   [
     "The DM has not enabled this NPC's blacksmith services.",
-    does(coast, dm, { kind: 'npc-save', before: mira, npc: { ...mira, blacksmithServices: false } }),
+    does(vale, dm, { kind: 'npc-save', before: smith, npc: { ...smith, blacksmithServices: false } }),
   ],
   [
     'The smith is not available at this forge.',
-    does(coast, dm, { kind: 'npc-save', before: mira, npc: { ...mira, locationId: 'wood' } }),
+    does(vale, dm, { kind: 'npc-save', before: smith, npc: { ...smith, locationId: 'wood' } }),
   ],
 ])('a forge takes no commission: %s', (sentence, table) =>
   expect(() => quoteSmithCommission(forged({}, table), 'shop', 'ana', sword())).toThrow(sentence),
@@ -192,7 +168,7 @@ test('a sword is paid, made on approved days and fetched where it was ordered, w
   expect(ready.journal.events.map(({ summary }) => summary)).toContain(
     'Dawn: 3/3 days; ready; completed campaign day 3.',
   )
-  const away = does(ready, dm, { kind: 'party-location', before: 'coast', locationId: 'wood' })
+  const away = does(ready, dm, { kind: 'party-location', before: 'vale', locationId: 'wood' })
   expect(() => claim(away)).toThrow('Visit the original forge to collect the completed item.')
 
   const fetched = claim(ready)
@@ -236,20 +212,20 @@ describe('refused', () => {
   const renamed = usual.materials.map((material) => ({ ...material, unit: 'bar' }))
   const waiting = does(open, dm, { kind: 'downtime-plan', name: 'Rest', days: 2 })
   const control = { kind: 'smith-control', orderId: 'order', before: order, reason: 'No coal' }
-  /** Only the commission still names the coast. */
+  /** Only the commission still names the vale. */
   const elsewhere = [
-    { kind: 'party-location', before: 'coast', locationId: 'wood' },
-    { kind: 'npc-save', before: mira, npc: { ...mira, locationId: 'wood' } },
+    { kind: 'party-location', before: 'vale', locationId: 'wood' },
+    { kind: 'npc-save', before: smith, npc: { ...smith, locationId: 'wood' } },
     {
       kind: 'shop-location',
       shopId: 'shop',
-      before: { locationId: 'coast', image: null },
+      before: { locationId: 'vale', image: null },
       locationId: 'wood',
       image: null,
     },
   ].reduce((table, command) => does(table, dm, command), open)
-  const theCoast = coast.journal.market?.locations[0]
-  const withoutCoast = { kind: 'market-location', locationId: 'coast', before: theCoast, after: null }
+  const theVale = vale.journal.market?.locations[0]
+  const withoutVale = { kind: 'market-location', locationId: 'vale', before: theVale, after: null }
   const configure = { kind: 'smith-profile', shopId: 'shop', before: profile, profile }
 
   test.each<[string, CampaignTable, Actor, object]>([
@@ -258,7 +234,7 @@ describe('refused', () => {
     ['The profile must belong to this shop.', open, dm, { ...configure, shopId: 'other', before: null }],
     ['Resolve outstanding commissions before removing this forge', open, dm, { ...configure, profile: null }],
     ['Existing material keys must retain', open, dm, { ...configure, profile: { ...usual, materials: renamed } }],
-    ['Resolve outstanding commissions before deleting', elsewhere, dm, withoutCoast],
+    ['Resolve outstanding commissions before deleting', elsewhere, dm, withoutVale],
     ['Only the DM can configure a blacksmith', open, ana, { ...control, action: 'pause' }],
     ['This commission cannot make that status change.', open, dm, { ...control, action: 'resume' }],
     ['The commission changed. Refresh before acting.', afterDays(open, 1), dm, { ...control, action: 'pause' }],
@@ -276,7 +252,7 @@ describe('refused', () => {
     expect(() => ordered(forge, sword(), { purseId: 'ben' })).toThrow('You can only commission or collect')
     const poor = forged(
       {},
-      { ...coast, purses: coast.purses.map((each) => ({ ...each, coins: purse({ copper: 9 }).coins })) },
+      { ...vale, purses: vale.purses.map((each) => ({ ...each, coins: purse({ copper: 9 }).coins })) },
     )
     expect(() => ordered(poor)).toThrow('Insufficient funds for this commission.')
   })
@@ -302,6 +278,6 @@ test('players see the forges within reach, approved enchantments and their own c
   })
   expect(seenBy('ben').blacksmith?.orders).toEqual([])
   expect(seenBy('ben').propertyOperations?.materials.map(({ key }) => key)).toEqual(['steel', 'wood', 'leather'])
-  const away = does(table, dm, { kind: 'party-location', before: 'coast', locationId: 'wood' })
+  const away = does(table, dm, { kind: 'party-location', before: 'vale', locationId: 'wood' })
   expect(playerView(away, ana).journal.blacksmith).toMatchObject({ profiles: [], orders: [{ id: 'order' }] })
 })
