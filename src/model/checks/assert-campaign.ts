@@ -3,6 +3,8 @@ import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { listingSchema } from '../records/trade/listing.ts'
 import { checkBackupRecords } from './check-backup-records.ts'
+import { validateBlacksmith } from './validate-blacksmith.ts'
+import { validateServices } from './validate-services.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
 
@@ -24,6 +26,8 @@ const checks: readonly CampaignCheck[] = [
   assertListings,
   assertPropertyLocations,
   validateWorld,
+  validateBlacksmith,
+  validateServices,
 ]
 
 const assertListing = remembered((listing: object) => void parseOrRefuse(listingSchema, listing))

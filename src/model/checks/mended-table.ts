@@ -1,8 +1,10 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
+import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
 import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
+import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
 
 /**
  * A stored campaign as today's rules want its money and goods. Whatever reads one passes it through here before the
@@ -18,7 +20,7 @@ export function mendedTable(stored: CampaignTable): CampaignTable {
     holdings: belonging(holdings, purses, ({ purseId }) => purseId),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
-    journal: withoutLostPins(stored),
+    journal: withStandingForges(stored, withoutLostPins(stored)),
   }
 }
 
@@ -33,6 +35,19 @@ function withoutLostPins(table: CampaignTable): CampaignTable['journal'] {
     return connected && placements ? { ...map, connected: { ...connected, placements } } : map
   })
   return { ...journal, world: { ...journal.world, maps } }
+}
+
+/** Forges without a shop or a smith, and commissions that nobody could fetch: both could once be left behind. */
+function withStandingForges(table: CampaignTable, journal: CampaignTable['journal']): CampaignTable['journal'] {
+  const { blacksmith } = journal
+  if (!blacksmith) return journal
+  const isLost = (order: SmithOrder) => isOpenCommission(order) && isCommissionLost(table, order)
+  const profiles = blacksmith.profiles.filter((profile) => forgeFault(table, profile) === undefined)
+  if (profiles.length === blacksmith.profiles.length && !blacksmith.orders.some(isLost)) return journal
+  const orders = blacksmith.orders.map((order): SmithOrder => {
+    return isLost(order) ? { ...order, status: 'cancelled', message: 'Its customer or its forge is gone.' } : order
+  })
+  return { ...journal, blacksmith: { profiles, orders } }
 }
 
 function belonging<T>(

@@ -8,7 +8,7 @@ import type { CommandContext } from './command-context.ts'
  * a campaign in which they disagree refuses every further command.
  */
 export function storePlacement(context: CommandContext, placement: CharacterPosition): void {
-  const { shipId: _ship, shipReturnInParty: _return, groupId, ...place } = placement
+  const { shipId: _ship, shipReturnInParty: _return, away: _away, groupId, ...place } = placement
   const { purseId, inParty, visible, locationId } = place
   const stored: CharacterPosition =
     inParty && groupId !== undefined && groupId !== mainGroupId ? { ...place, groupId } : place

@@ -14,7 +14,9 @@ import { patchCommands } from '../commands/patch/index.ts'
 import { placeCommands } from '../commands/places/index.ts'
 import { propertyCommands } from '../commands/properties/index.ts'
 import { questCommands } from '../commands/quests/index.ts'
+import { serviceCommands } from '../commands/services/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
+import { smithingCommands } from '../commands/smithing/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
 import { travelCommands } from '../commands/travel/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
@@ -31,8 +33,10 @@ const definitions = [
   ...factionCommands,
   ...questCommands,
   ...npcCommands,
+  ...serviceCommands,
   ...shopCommands,
   ...propertyCommands,
+  ...smithingCommands,
   ...libraryCommands,
   ...treasureCommands,
   ...mapCommands,

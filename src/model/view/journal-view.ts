@@ -4,6 +4,7 @@ import { anyOf } from './any-of.ts'
 import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
 import { shownOperations } from './estates/operations.ts'
+import { shownBlacksmith } from './forges.ts'
 import { shownFactions } from './goods/factions.ts'
 import { shownFactionAdjustments, shownMarketAdjustments, shownMarketEvents } from './goods/told-prices.ts'
 import { shownTradeEconomy } from './goods/trade-economy.ts'
@@ -52,7 +53,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   fairness: shownFairness,
   quests: shownQuests,
   downtimeActivities: notYet,
-  blacksmith: notYet,
+  blacksmith: shownBlacksmith,
   services: shownServices,
   referenceAccess: ({ table }) => table.journal.referenceAccess,
   resourceLibrary: dmOnly,

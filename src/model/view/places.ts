@@ -2,6 +2,7 @@ import { marketForPlayer } from '../records/places/location-chain.ts'
 import { readMarket } from '../records/places/market-state.ts'
 import { readWorld } from '../records/world/world-state.ts'
 import { ownFleet } from './estates/fleet.ts'
+import { ownCommissions } from './forges.ts'
 import { shownExchanges } from './goods/exchanges.ts'
 import { shownListings, visitableShops } from './goods/shops.ts'
 import { openProperties } from './estates/open-properties.ts'
@@ -38,6 +39,7 @@ export const shownMarket = viewPart(
     visitableShops(viewing),
     shownGroups(viewing),
     shownOrders(viewing),
+    ownCommissions(viewing),
     shownListings(viewing),
     shownExchanges(viewing),
     questPlaces(viewing),
@@ -53,6 +55,7 @@ export const shownMarket = viewPart(
     shops,
     { groups },
     orders,
+    commissions,
     listings,
     exchanges,
     quests,
@@ -63,7 +66,7 @@ export const shownMarket = viewPart(
       ...places.map(({ locationId }) => locationId),
       ...maps.flatMap((map) => map.anchors.map(({ locationId }) => locationId)),
       ...voyages.flatMap(({ originId, destinationId }) => [originId, destinationId]),
-      ...orders.map(({ terms }) => terms.locationId),
+      ...[...orders, ...commissions].map(({ terms }) => terms.locationId),
       ...quests,
     ]
     return marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)

@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { createDraft, finishDraft } from '../base/draft.ts'
-import { Refusal } from '../base/refusal.ts'
+import { attempt, Refusal } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
 import { applyCommand } from '../engine/apply-command.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../records/campaign-table.ts'
+import type { ServiceOrderRequest } from '../records/places/service-order-request.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
+import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
+import { quoteRumourPurchase } from '../rules/services/rumours.ts'
 import { diffToPatch } from '../rules/patch/diff-to-patch.ts'
 import { lootReturnFingerprint } from '../rules/treasure/loot-return.ts'
 import { dm, player } from '../testing/campaign.ts'
@@ -76,17 +79,30 @@ function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Cha
 
 /** The same from the DM of the other campaign, who writes and reviews what is true there. */
 function ofOtherDm(command: object, table: CampaignTable): object {
-  const theirs = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text)) as Returned
-  const { kind, purseId = '', to } = theirs
-  return kind === 'loot-return'
-    ? { ...theirs, expect: lootReturnFingerprint(table, purseId, to?.fundId ?? '') }
-    : theirs
+  const theirs = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text)) as Reviewed
+  const { kind, purseId = '', to, orderId, providerId = '', offerKey = '', rumourId = '', request } = theirs
+  if (kind === 'loot-return') return { ...theirs, expect: lootReturnFingerprint(table, purseId, to?.fundId ?? '') }
+  const order = table.journal.services?.orders.find(({ id }) => id === orderId)
+  if (order) return { ...theirs, before: order }
+  const quote = attempt(() =>
+    request
+      ? quoteServiceOrder(table, providerId, offerKey, purseId, request)
+      : quoteRumourPurchase(table, providerId, rumourId, purseId),
+  )
+  const isPurchase = kind === 'service-order' || kind === 'service-rumour'
+  return isPurchase && typeof quote !== 'string' ? { ...theirs, before: quote.before } : theirs
 }
 
-interface Returned {
+/** What a command tells of the records that its DM looked at. */
+interface Reviewed {
   kind?: string
   purseId?: string
   to?: { fundId: string }
+  orderId?: string
+  providerId?: string
+  offerKey?: string
+  rumourId?: string
+  request?: ServiceOrderRequest
 }
 
 /** The same from a doctored client: it names records that the player doesn't see. */

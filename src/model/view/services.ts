@@ -1,11 +1,16 @@
-import { isLinkProviderKind } from '../records/places/service-kinds.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import { isOpenServiceOrder } from '../records/places/service-order.ts'
 import type { ServiceLink, ServiceProvider } from '../records/places/service-provider.ts'
 import type { ServiceRumour } from '../records/places/service-rumour.ts'
 import { readServices, type ServicesState } from '../records/places/services-state.ts'
 import { readWorld } from '../records/world/world-state.ts'
+import { hasPendingDowntime } from '../rules/finance/pending-downtime.ts'
+import { coachTrip } from '../rules/services/coach-trips.ts'
+import { courierRecipients } from '../rules/services/letters.ts'
+import { approvedOffers, providerHasOffers, routeAsOffered, rumourAsOffered } from '../rules/services/service-offers.ts'
 import { anyOf } from './any-of.ts'
 import { shownShopIds } from './goods/shops.ts'
-import { ownPurses } from './setting.ts'
+import { ownPurses, setting } from './setting.ts'
 import { viewPart, type Viewing } from './viewing.ts'
 import { metNpcIds } from './world/people.ts'
 
@@ -17,10 +22,11 @@ export const shownOrders = viewPart(
 )
 
 /** What a rumour is about is told to whoever bought it, in the conversation with its teller. */
-function teaser({ id, teaser: text, priceCopper, once, buyers = [] }: ServiceRumour, own: ReadonlySet<string>) {
+function teaser(rumour: ServiceRumour, own: ReadonlySet<string>): ServiceRumour {
+  const { once, buyers = [] } = rumour
   const boughtBy = anyOf(buyers.filter((buyer) => own.has(buyer)))
   const boughtByParty = once === 'party' && buyers.length > 0
-  return { id, teaser: text, priceCopper, once, ...(boughtBy && { boughtBy }), ...(boughtByParty && { boughtByParty }) }
+  return { ...rumourAsOffered(rumour), ...(boughtBy && { boughtBy }), ...(boughtByParty && { boughtByParty }) }
 }
 
 function knownRoles(link: ServiceLink, npcIds: ReadonlySet<string>): ServiceLink {
@@ -28,33 +34,92 @@ function knownRoles(link: ServiceLink, npcIds: ReadonlySet<string>): ServiceLink
   return { ...link, ...(roles && { roles }) }
 }
 
-/**
- * The services within reach. Whom a character can write to by courier comes with the rules of services: until they are
- * part of this version, a player's copy names nobody.
- */
-const shownProviders = viewPart(
+/** The providers within reach. */
+const providers = viewPart(
   (viewing) => [
     services(viewing).providers,
     shownShopIds(viewing),
     metNpcIds(viewing),
-    ownPurses(viewing),
     readWorld(viewing.table.journal.world).blackMarketActive,
   ],
-  (providers, shopIds, npcIds, own, blackMarketActive) =>
-    providers
-      .filter(({ shopId, npcId, kind }) => {
-        return shopIds.has(shopId) && npcIds.has(npcId) && (kind !== 'fence' || blackMarketActive)
-      })
-      .map(({ recipients: _, offers, rumours, link, ...provider }): ServiceProvider => ({
-        ...provider,
-        offers: offers.filter((offer) => offer.approved),
+  (all, shopIds, npcIds, blackMarketActive) =>
+    all.filter(
+      (provider) =>
+        shopIds.has(provider.shopId) &&
+        npcIds.has(provider.npcId) &&
+        (provider.kind !== 'fence' || blackMarketActive) &&
+        providerHasOffers(provider),
+    ),
+)
+
+/** Of what a couple of services are worked out from, only what the services within reach need. */
+const workings = viewPart(
+  (viewing) => {
+    const { maps, journeys, conversations } = readWorld(viewing.table.journal.world)
+    const hasCoach = providers(viewing).some(({ routes }) => routes?.length)
+    const hasCourier = providers(viewing).some(({ kind }) => kind === 'courier')
+    return [
+      setting(viewing),
+      viewing.table.shops,
+      hasCoach ? maps : [],
+      hasCoach ? journeys : undefined,
+      hasCourier ? conversations : [],
+    ]
+  },
+  (table, shops, maps, journeys, conversations): CampaignTable => {
+    const world = { ...readWorld(table.journal.world), maps, conversations, ...(journeys && { journeys }) }
+    return { ...table, shops, journal: { ...table.journal, world } }
+  },
+)
+
+/** Who takes lessons that somebody else pays for. */
+const othersLessons = viewPart(
+  (viewing) => [services(viewing).orders, ownPurses(viewing)],
+  (orders, own) =>
+    orders.flatMap((order) => {
+      const { providerId, offerKey, terms, purseId } = order
+      if (!terms.lessons || own.has(purseId) || !isOpenServiceOrder(order)) return []
+      return [{ providerId, offerKey, purseId: terms.lessons.pupilId }]
+    }),
+)
+
+/**
+ * The services within reach. Players are told what is worked out from more than they know: whom their characters can
+ * write to, and how far a coach goes.
+ */
+const shownProviders = viewPart(
+  (viewing) => [providers(viewing), workings(viewing), othersLessons(viewing), metNpcIds(viewing), ownPurses(viewing)],
+  (all, table, lessons, npcIds, own) =>
+    all.map((provider): ServiceProvider => {
+      const { recipients: _r, trips: _t, pupils: _p, rumours, link, routes, ...rest } = provider
+      const payers = [...own]
+      const pupils = lessons.filter(({ providerId }) => providerId === provider.id)
+      return {
+        ...rest,
+        offers: approvedOffers(provider),
         ...(rumours && { rumours: rumours.map((rumour) => teaser(rumour, own)) }),
         ...(link && { link: knownRoles(link, npcIds) }),
-      }))
-      .filter(({ offers, kind }) => offers.length > 0 || isLinkProviderKind(kind)),
+        ...(provider.kind === 'courier' && {
+          recipients: payers.flatMap((purseId) => courierRecipients(table, provider, purseId)).slice(0, 500),
+        }),
+        ...(routes && {
+          routes: routes.map(routeAsOffered),
+          trips: routes.flatMap(({ key }) =>
+            payers.flatMap((purseId) => coachTrip(table, provider, key, purseId) ?? []),
+          ),
+        }),
+        ...(pupils.length > 0 && { pupils: pupils.map(({ offerKey, purseId }) => ({ offerKey, purseId })) }),
+      }
+    }),
 )
 
 export const shownServices = viewPart(
-  (viewing) => [viewing.table.journal.services, shownProviders(viewing), shownOrders(viewing)],
-  (stored, providers, orders): ServicesState | undefined => stored && { providers, orders },
+  (viewing) => [
+    viewing.table.journal.services,
+    shownProviders(viewing),
+    shownOrders(viewing),
+    hasPendingDowntime(viewing.table),
+  ],
+  (stored, shown, orders, resting): ServicesState | undefined =>
+    stored && { providers: shown, orders, ...(resting && { resting }) },
 )

@@ -36,9 +36,10 @@ export function DowntimeReview({ table, receipt, children }: DowntimeReviewProps
     { label: 'Journey costs', copper: journeyLines.reduce((sum, { copper }) => sum + copper, 0) },
     { label: 'Unpaid obligations', copper: quote.lines.reduce((sum, { unpaid }) => sum + unpaid, 0), isShort: true },
   ].filter(({ copper }) => copper > 0)
+  const work = [quote.blacksmith, quote.services].flatMap((section) => section?.notices ?? [])
   const notes = [...returnsDuring(table, receipt), ...restocks(table, receipt)]
   const balances = quote.balances.filter(({ before, after }) => before !== after)
-  const isQuiet = quote.lines.length === 0 && journeyLines.length === 0 && notes.length === 0
+  const isQuiet = quote.lines.length === 0 && journeyLines.length + notes.length + work.length === 0
   return (
     <section tabIndex={-1} className="slip downtime-review" data-tone="paper" aria-label="Downtime before this session">
       <header>
@@ -90,6 +91,9 @@ export function DowntimeReview({ table, receipt, children }: DowntimeReviewProps
               ))}
               {notes.map((note) => (
                 <li key={note}>{note}</li>
+              ))}
+              {work.map(({ orderId, summary }) => (
+                <li key={orderId}>{summary}</li>
               ))}
             </ul>
           </Disclosure>

@@ -63,8 +63,8 @@ test('two windows that write in turn know at any time what the database holds', 
     (_, round) => ({ stock: lines(400, round) }),
     ({ purses }, round) => ({ purses: purses.map((purse) => ({ ...purse, name: `Ana ${round}` })) }),
     ({ realm }, round) => ({ realm: { ...realm, season: round % 5 } }),
-    ({ journal }, round) => ({ journal: { ...journal, blacksmith: round } }),
-    ({ journal: { blacksmith: _, ...journal } }, round) => ({
+    ({ journal }, round) => ({ journal: { ...journal, downtimePrompt: { enabled: true, days: round } } }),
+    ({ journal: { downtimePrompt: _, ...journal } }, round) => ({
       journal: { ...journal, shopLists: { lists: [], active: { a: `${round}` } } },
     }),
     ({ journal }, round) => ({ journal: { ...journal, reports: [report(`${round}`), ...(journal.reports ?? [])] } }),
@@ -93,7 +93,7 @@ describe("the journal's sections", () => {
   test('are written one by one, and moved out of a journal that holds them all', async () => {
     const db = await openCampaignDb()
     const meta = db.transaction('meta', 'readwrite').objectStore('meta')
-    const { journal } = campaign({ journal: { blacksmith: { open: ['q'] }, shopLists: { lists: [] } } })
+    const { journal } = campaign({ journal: { downtimePrompt: { enabled: true, days: 7 }, shopLists: { lists: [] } } })
     await idbRequest(meta.put({ id: 'journal', value: journal }))
     await changeCampaign(addEvent)
 
@@ -104,11 +104,11 @@ describe("the journal's sections", () => {
     expect(written).toEqual(['journal:events', 'revision'])
 
     await changeCampaign((table) => {
-      const { blacksmith: _, ...rest } = table.journal
+      const { downtimePrompt: _, ...rest } = table.journal
       return deepFreeze({ ...table, journal: rest })
     })
     const other = await otherWindow()
-    const { blacksmith: _, ...left } = journal
+    const { downtimePrompt: _, ...left } = journal
     expect((await other.readCampaign()).journal).toEqual({ ...left, events: [event, event] })
     await other.close()
   })
@@ -205,7 +205,7 @@ describe('the snapshots of ended sessions', () => {
     await idbRequest(old.put({ id: 'journal', value: { reports: [report('1')] } }))
     const touch = (table: CampaignTable) => withReports(table, [...(table.journal.reports ?? [])])
 
-    const unstorable = { blacksmith: () => 'a function' }
+    const unstorable: object = { blacksmith: () => 'a function' }
     const failing = changeCampaign((table) =>
       deepFreeze({ ...table, journal: { ...touch(table).journal, ...unstorable } }),
     )

@@ -3,6 +3,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
@@ -54,6 +55,10 @@ function terms({ name, closed = false, buyRate, sellRate }: Shop) {
 export function removeShop(shopId: string): CampaignEdit {
   return (context) => {
     const { before, draft } = context
+    must(
+      !readBlacksmith(before.journal.blacksmith).profiles.some((profile) => profile.shopId === shopId),
+      "Resolve commissions and remove this forge's blacksmith configuration before deleting its shop.",
+    )
     must(
       !readServices(before.journal.services).providers.some((provider) => provider.shopId === shopId),
       'Remove the services this shop hosts before deleting it.',

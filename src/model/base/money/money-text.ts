@@ -8,6 +8,12 @@ export function formatCount(count: number): string {
   return count < 0 ? minus + digits : digits
 }
 
+/** A count of tenths, with a fraction only where there is one: "12.5", "1,234". */
+export function formatTenths(tenths: number): string {
+  const whole = formatCount(Math.floor(tenths / 10))
+  return tenths % 10 === 0 ? whole : `${whole}.${tenths % 10}`
+}
+
 /** Money in gold, silver and copper: "12 gp, 3 sp". */
 export function formatCopper(copper: number): string {
   if (copper < 0) return minus + formatCopper(-copper)

@@ -14,11 +14,13 @@ interface FinanceMovement {
   text: string
   /** The other side is a purse of the campaign too. */
   transfer?: boolean
+  /** Where it was paid. */
+  shopId?: string
 }
 
 /** The one way in which finances move coins, with the line that tells of it. */
 export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
-  const { id, purseId, copper, text, transfer = false } = movement
+  const { id, purseId, copper, text, transfer = false, shopId = null } = movement
   const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
   if (copper === 0) return
   const held = coinsToCopper(purse.coins)
@@ -27,5 +29,5 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   checkFinanceAmount(held + copper)
   purse.coins = coinsAfter(purse.coins, copper, short)
   const transactionType = transfer ? 'transfer' : 'payment'
-  context.writeLedgerLine({ id, purseId, summary: `Finance: ${text}`, copper, transactionType })
+  context.writeLedgerLine({ id, purseId, summary: `Finance: ${text}`, copper, transactionType, shopId })
 }

@@ -21,6 +21,7 @@ import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { storePlacement } from '../store-placement.ts'
 import { createNpc } from './create-npc.ts'
+import { writeThread } from './write-thread.ts'
 import { tradeSideAccount } from './settle-barter.ts'
 
 const gone = 'NPC no longer exists.'
@@ -154,13 +155,7 @@ export const npcMessage = defineCommand({
     if (asNpc) must(controlsNpc(npc, actor), 'Only the configured NPC controller can respond.')
     else tradeSideAccount(context, purseId)
     must(npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)), away)
-    draft.journal.world ??= emptyWorld()
-    const { conversations } = draft.journal.world
-    const threadId = `${npcId}:${purseId}`
-    const message = { id: messageId, author: asNpc ? ('npc' as const) : ('character' as const), text, at: now }
-    const thread = conversations.find((each) => each.id === threadId)
-    if (thread) thread.messages.push(message)
-    else conversations.push({ id: threadId, npcId, purseId, messages: [message] })
+    writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at: now })
   },
 })
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet, type FleetState } from '../../records/fleet/fleet-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
@@ -34,6 +35,16 @@ describe('an offer on the market', () => {
   ])('stays as it is (%#)', (command, sentence) => {
     expect(() => applyCommand(campaign({ listings: [farm] }), dm, command)).toThrow(sentence)
   })
+})
+
+test('an item counts as a material that the campaign knows', () => {
+  const operations = { ...emptyPropertyOperations(), materials: [{ key: 'steel', name: 'Steel', unit: 'bar' }] }
+  const table = campaign({ holdings: [holding()], journal: { propertyOperations: operations } })
+  const named = { id: 'c', kind: 'estate-material', holdingId: 'rope', materialKey: 'steel', weight: 2 }
+  expect(applyCommand(table, dm, named).holdings[0]).toMatchObject({ materialKey: 'steel', weight: 2, quantity: 1 })
+  for (const wrong of [{ materialKey: 'gold' }, { holdingId: 'gone' }])
+    expect(() => applyCommand(table, dm, { ...named, ...wrong })).toThrow('Choose an existing item and material')
+  expect(() => applyCommand(table, player('ana'), named)).toThrow('Only the DM can approve')
 })
 
 describe('a property', () => {

@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
-import { type Journey, journeySchema, type JourneyStatus, openJourneyStatuses } from '../../records/party/journey.ts'
+import { type Journey, journeySchema, type JourneyStatus } from '../../records/party/journey.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
@@ -13,10 +13,10 @@ import { viewingOf } from '../../view/viewing.ts'
 import { shownJourneys } from '../../view/world/journeys.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { draftWorld } from '../groups/draft-group.ts'
 import { isAboard } from '../groups/group-checks.ts'
 import { assertJourneyPlan } from './assert-journey-plan.ts'
 import { cancelCoachOrder } from './coach-order.ts'
+import { storeJourney } from './store-journey.ts'
 
 /** Somebody proposes a journey, changes the plan or ends it. Only downtime moves the travellers. */
 export const partyJourney = defineCommand({
@@ -30,8 +30,7 @@ export const partyJourney = defineCommand({
     if (journey.status === 'proposed') assertJourneyPlan(context, journey)
     if (journey.status === 'stopped') assertNotPrepared(context, journeyId)
 
-    const world = draftWorld(context)
-    world.journeys = [...withRoom(journeysOf(context.before).filter((other) => other !== stored)), journey]
+    storeJourney(context, journey)
     if (journey.status === 'denied' || journey.status === 'cancelled') cancelCoachOrder(context, journey)
     writeJourneyEvent(context, journey, stored === undefined)
   },
@@ -125,6 +124,8 @@ function changedByPlayer({ actor, now }: CommandContext, stored: Journey, change
   must(change.status === 'proposed' || change.status === 'cancelled', 'You can edit or withdraw your own request.')
   must(!isReviewed(change), 'Only the DM can review a journey.')
   if (change.status === 'cancelled') return { ...stored, status: 'cancelled', decidedAt: now }
+  // Its fare was worked out for this way.
+  must(!stored.costs.fare, 'A coach keeps to its route. Withdraw the booking to travel another way.')
   assertWholeRoute(change)
   must(sameRecord(change.reason, stored.reason), 'Only the DM can give a reason.')
   const { costs } = stored
@@ -150,15 +151,6 @@ function withoutDecision({ status: _, reason: _reason, decidedAt: _at, ...journe
 
 function assertNotPrepared({ before }: CommandContext, journeyId: string): void {
   must(!pendingJourneyDowntime(before, journeyId), "Cancel the journey's pending downtime preview before stopping it.")
-}
-
-const mostKept = 1000
-
-/** Lets the oldest journey that is over go when there is no room for another one. */
-function withRoom(journeys: readonly Journey[]): readonly Journey[] {
-  if (journeys.length < mostKept) return journeys
-  const oldest = journeys.findIndex(({ status }) => !openJourneyStatuses.includes(status))
-  return journeys.toSpliced(oldest, 1)
 }
 
 const outcomes: Partial<Record<JourneyStatus, string>> = {

@@ -3,6 +3,7 @@ import { copper, day, id } from '../fields.ts'
 import { propertyOperationsQuoteSchema } from '../estates/property-operations-quote.ts'
 import { journeyQuoteSchema } from '../party/journey-quote.ts'
 import { servicesStateSchema } from '../places/services-state.ts'
+import { blacksmithStateSchema } from '../smithing/blacksmith-state.ts'
 import { seasonQuoteSchema } from '../trade/trade-season.ts'
 import { financeLoanSchema } from './finance-loan.ts'
 import { financeRuleSchema } from './finance-rule.ts'
@@ -57,7 +58,7 @@ export const downtimeQuoteSchema = z.object({
   /** Other groups' journeys on the same days. */
   journeys: z.array(journeyQuoteSchema).max(5).optional(),
   downtimeActivities: z.unknown().optional(),
-  blacksmith: workResult(z.unknown()).optional(),
+  blacksmith: workResult(blacksmithStateSchema).optional(),
   services: workResult(servicesStateSchema).optional(),
   tradeSeason: seasonQuoteSchema.optional(),
   propertyOperations: propertyOperationsQuoteSchema.optional(),

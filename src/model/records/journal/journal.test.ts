@@ -24,9 +24,8 @@ describe('reading a journal', () => {
     expect(readJournal(undefined)).toEqual({ sessions: [], requests: [], events: [] })
   })
 
-  test('drops what is no section, and keeps sections of features to come', () => {
-    const blacksmith = { anything: true }
-    expect(readJournal({ blacksmith, weather: 'rain' })).toEqual({ blacksmith, sessions: [], requests: [], events: [] })
+  test('drops what is no section', () => {
+    expect(readJournal({ weather: 'rain' })).toEqual({ sessions: [], requests: [], events: [] })
   })
 
   test('that is whole gives the very same one', () => {

@@ -13,6 +13,7 @@ import { readMarket } from '../places/market-state.ts'
 import { readServices } from '../places/services-state.ts'
 import { readSettlements } from '../places/settlements.ts'
 import { readQuests } from '../quests/quest.ts'
+import { readBlacksmith } from '../smithing/blacksmith-state.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readShopLists } from '../shops/shop-lists.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
@@ -28,9 +29,6 @@ import { journalEntrySchema } from './journal-entry.ts'
 import { paymentRequestSchema } from './payment-request.ts'
 import { playSessionSchema } from './play-session.ts'
 
-/** A section whose feature isn't part of this version yet: kept as it came, so that nothing of a campaign is lost. */
-const keptAsItIs: Reader<unknown> = (value) => value
-
 /** Whether the end of a session asks for downtime, and for how many days. */
 const downtimePromptSchema = z.object({ enabled: z.boolean(), days: z.int().min(0).max(3650) })
 
@@ -45,7 +43,7 @@ const sections = {
   fairness: recordReader(fairnessExtensionSchema),
   quests: readQuests,
   downtimeActivities: parseDowntimeActivities,
-  blacksmith: keptAsItIs,
+  blacksmith: readBlacksmith,
   services: readServices,
   referenceAccess: recordReader(referencePolicySchema),
   resourceLibrary: readResourceLibrary,

@@ -29,6 +29,8 @@ export const characterPositionSchema = z.strictObject({
   /** The group split off from the party that the character travels with. */
   groupId: id.optional(),
   downtime: characterDowntimeSchema.optional(),
+  /** Only in a player's copy: the character can be met nowhere. */
+  away: z.literal(true).optional(),
 })
 
 export type CharacterPosition = z.infer<typeof characterPositionSchema>

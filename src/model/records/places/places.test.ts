@@ -150,10 +150,7 @@ test.each([
   )
 })
 
-test('a journal reads the markup mode and keeps what it does not know yet', () => {
-  expect(readJournal({ blackMarketMarkup: 'percentages', blacksmith: [{ any: 1 }] })).toMatchObject({
-    blackMarketMarkup: 'percentages',
-    blacksmith: [{ any: 1 }],
-  })
+test('a journal reads the markup mode', () => {
+  expect(readJournal({ blackMarketMarkup: 'percentages' })).toMatchObject({ blackMarketMarkup: 'percentages' })
   expect(() => readJournal({ blackMarketMarkup: 'secret' })).toThrow()
 })

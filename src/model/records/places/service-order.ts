@@ -36,7 +36,7 @@ const lessonSessionSchema = z.strictObject({
 export type LessonSession = z.infer<typeof lessonSessionSchema>
 
 /** What the DM's answer tells about an item. */
-const serviceRevealSchema = z.strictObject({
+export const serviceRevealSchema = z.strictObject({
   text: trimmed(1, 2000),
   appendToNotes: z.boolean(),
   rename: name.optional(),

@@ -2,7 +2,12 @@ import { z } from '../../base/schema.ts'
 import { copper, id, key, name, periodDays, trimmed } from '../fields.ts'
 import { providerPresets, serviceProviderKinds, settlementSizes } from './service-kinds.ts'
 import { serviceOfferSchema } from './service-offer.ts'
-import { coachRouteSchema, courierDestinationSchema, courierRecipientSchema } from './service-routes.ts'
+import {
+  coachRouteSchema,
+  coachTripSchema,
+  courierDestinationSchema,
+  courierRecipientSchema,
+} from './service-routes.ts'
 import { serviceRumourSchema } from './service-rumour.ts'
 
 const hireRoleSchema = z.strictObject({ key, name, wageCopper: copper, periodDays, npcId: id.optional() })
@@ -42,8 +47,14 @@ export const serviceProviderSchema = z.strictObject({
   link: serviceLinkSchema.optional(),
   routes: z.array(coachRouteSchema).max(50).optional(),
   destinations: z.array(courierDestinationSchema).max(200).optional(),
-  /** Only in a viewer's copy. */
+  // Only in a player's copy, which lacks what these are worked out from.
   recipients: z.array(courierRecipientSchema).max(500).optional(),
+  trips: z.array(coachTripSchema).max(5000).optional(),
+  /** Who takes lessons here by now, whoever pays for them. */
+  pupils: z
+    .array(z.strictObject({ offerKey: key, purseId: id }))
+    .max(5000)
+    .optional(),
 })
 
 export type HireRole = z.infer<typeof hireRoleSchema>

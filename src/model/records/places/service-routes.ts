@@ -51,3 +51,17 @@ export const courierRecipientSchema = z.strictObject({
 })
 
 export type CourierRecipient = z.infer<typeof courierRecipientSchema>
+
+/** What a coach's way is to one of the viewer's characters: worked out for each viewer, never stored. */
+export const coachTripSchema = z.strictObject({
+  routeKey: key,
+  purseId: id,
+  placeName: z.string().max(160),
+  /** Of the whole way; 0 when it can't be booked. */
+  deciMiles: z.int().min(0),
+  passengers: z.int().min(0).max(10_000),
+  /** Why it can't be booked; empty when it can. */
+  blocked: z.string().max(500),
+})
+
+export type CoachTrip = z.infer<typeof coachTripSchema>

@@ -8,6 +8,8 @@ import { serviceProviderSchema } from './service-provider.ts'
 export const servicesStateSchema = z.strictObject({
   providers: z.array(serviceProviderSchema).max(500).default([]),
   orders: z.array(serviceOrderSchema).max(5000).default([]),
+  /** Only in a player's copy: days wait for the DM, and nobody takes an order meanwhile. */
+  resting: z.literal(true).optional(),
 })
 
 export type ServicesState = z.infer<typeof servicesStateSchema>

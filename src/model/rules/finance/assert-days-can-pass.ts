@@ -1,11 +1,9 @@
 import { must } from '../../base/refusal.ts'
-import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
-import { readServices } from '../../records/places/services-state.ts'
 
 /**
  * Refuses to let days pass over work that this version can't carry on yet: it would stand still while the calendar moves,
@@ -25,8 +23,6 @@ export function assertDaysCanPass({ journal }: CampaignTable, days: number): voi
     'a standing order': standingOrders.some((order) => order.active && order.nextDay <= lastDay),
     'a voyage': voyages.some(goesOn),
     'a ship that costs money every day': vessels.some(hasRunningCosts),
-    'a service order': days > 0 && readServices(journal.services).orders.some((order) => order.status === 'active'),
-    'a smith’s commission': days > 0 && smithIsAtWork(journal.blacksmith),
   }
   const open = Object.entries(underWay).find(([, isOpen]) => isOpen)
   must(
@@ -44,10 +40,4 @@ function hasRunningCosts(ship: Vessel): boolean {
   const { mode, facilityId, arrearsCopper, sailingCopper, dockedCopper, storedCopper } = ship
   const rate = mode === 'sailing' ? sailingCopper : mode === 'docked' ? dockedCopper : storedCopper
   return rate > 0 || arrearsCopper > 0 || facilityId !== null
-}
-
-const smithOrders = z.object({ orders: z.array(z.object({ status: z.string() })) })
-
-function smithIsAtWork(section: unknown): boolean {
-  return smithOrders.safeParse(section).data?.orders.some((order) => order.status === 'active') ?? false
 }

@@ -148,17 +148,14 @@ describe('days', () => {
         },
       ],
     })
-  const smith = (status: string) => ({ profiles: [], orders: [{ id: 'o', status }] })
 
-  test.each([
-    ['a ship that costs money every day', { fleet: ship(5) }],
-    ['a smith’s commission', { blacksmith: smith('active') }],
-  ])('don’t pass over %s', (thing, journal) =>
-    expect(() => quoteDowntimeFinances(campaign({ journal }), 3)).toThrow(`can’t let days pass over ${thing} yet`),
-  )
+  test('don’t pass over a ship that costs money every day', () =>
+    expect(() => quoteDowntimeFinances(campaign({ journal: { fleet: ship(5) } }), 3)).toThrow(
+      'can’t let days pass over a ship that costs money every day yet',
+    ))
 
   test('pass over what rests', () =>
-    expect(quoteDowntimeFinances(campaign({ journal: { fleet: ship(0), blacksmith: smith('paused') } }), 3)).toEqual({
+    expect(quoteDowntimeFinances(campaign({ journal: { fleet: ship(0) } }), 3)).toEqual({
       loans: [],
       rules: [],
       lines: [],

@@ -6,23 +6,26 @@ import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { Balances } from './balances.ts'
 import { settleAgreements } from './downtime/agreements.ts'
 import type { DowntimeStep } from './downtime/downtime-step.ts'
+import { workAtForges } from './downtime/forges.ts'
 import { travel } from './downtime/journeys.ts'
+import { workOnServices } from './downtime/services.ts'
 import { openAndRestockShops } from './downtime/shops.ts'
 
 /** In this order money comes and goes: what an earlier step spends, a later one no longer finds. */
-const steps: readonly DowntimeStep[] = [settleAgreements, openAndRestockShops, travel]
+const steps: readonly DowntimeStep[] = [settleAgreements, openAndRestockShops, workAtForges, workOnServices, travel]
 
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
 export function quoteDowntimeFinances(
   table: CampaignTable,
   days: number,
   journeyIds: readonly string[] = [],
+  isEvening = false,
 ): DowntimeQuote {
   must(Number.isInteger(days) && days >= 1 && days <= 3650, 'Choose 1 to 3,650 days.')
   assertDaysCanPass(table, days)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
   const quote: DowntimeQuote = { loans: [], rules: [], lines: [], balances: [] }
-  for (const step of steps) Object.assign(quote, step({ table, finance, days, journeyIds, balances }))
+  for (const step of steps) Object.assign(quote, step({ table, finance, days, isEvening, journeyIds, balances }))
   return { ...quote, balances: balances.list() }
 }

@@ -6,6 +6,8 @@ import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import { isOpenServiceOrder } from '../../records/places/service-order.ts'
 import { readServices } from '../../records/places/services-state.ts'
+import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
+import { isOpenCommission } from '../../records/smithing/smith-order.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../estates/property-transfer.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
@@ -15,6 +17,7 @@ import { isExchangeTreasury } from './party-funds.ts'
 /** Refuses to remove a purse that money, work, travel or people of the campaign still depend on. */
 export function assertPurseRemovable(table: CampaignTable, purseId: string): void {
   checkAccountRemoval(table, purseId)
+  assertNoSmithing(table, purseId)
   assertNoServices(table, purseId)
   must(
     !isExchangeTreasury(table, purseId),
@@ -50,6 +53,18 @@ export function checkAccountRemoval({ journal }: Pick<CampaignTable, 'journal'>,
   must(
     !rules.some((rule) => rule.purseId === purseId && (rule.active || rule.arrears > 0)),
     "Settle unpaid expenses and pause this account's finance schedules before removing it.",
+  )
+}
+
+function assertNoSmithing({ journal }: CampaignTable, purseId: string): void {
+  const { profiles, orders } = readBlacksmith(journal.blacksmith)
+  must(
+    !profiles.some(({ npcId }) => npcId === purseId),
+    "Remove this maker's forge configuration before deleting the NPC account.",
+  )
+  must(
+    !orders.some((order) => order.purseId === purseId && isOpenCommission(order)),
+    "Resolve this customer's outstanding blacksmith commissions before deleting the account.",
   )
 }
 

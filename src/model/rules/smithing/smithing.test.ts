@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { approvedEnchantments, commissionNotes } from './commission.ts'
+import { commissionNotes } from './commission.ts'
 import { smithCopper, smithMultiply } from './smith-money.ts'
 
 test.each([
@@ -18,13 +18,6 @@ test('a price is whole copper within range', () => {
   expect(smithCopper(0.2)).toBe(1)
   expect(() => smithCopper(1_000_000_000_000.5)).toThrow('exceeds the supported copper range.')
   expect(() => smithCopper(Number.NaN)).toThrow('exceeds the supported copper range.')
-})
-
-test('only a magical forge enchants, as far as its smith is able', () => {
-  const spell = (minimumSkill: 'expert' | 'master', approved = true) => ({ minimumSkill, approved })
-  const forge = { skill: 'expert' as const, enchantments: [spell('expert'), spell('master'), spell('expert', false)] }
-  expect(approvedEnchantments({ ...forge, magicalForge: true })).toEqual([spell('expert')])
-  expect(approvedEnchantments({ ...forge, magicalForge: false })).toEqual([])
 })
 
 test('a finished item tells who made it, and when', () => {

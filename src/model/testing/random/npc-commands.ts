@@ -2,6 +2,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
+import { serviceProviderKinds } from '../../records/places/service-kinds.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
@@ -9,6 +10,7 @@ import { barterReply, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/bar
 import { dm } from '../campaign.ts'
 import type { Chance } from './chance.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { someBusiness } from './open-for-business.ts'
 
 /** Some of what a purse has, as it is laid on the table; now and then more than there is. */
 function someGoods({ holdings, purses }: CampaignTable, purseId: string, chance: Chance): TradeSide {
@@ -47,7 +49,11 @@ export const randomNpcCommands: readonly CommandMaker[] = [
   },
   (table, chance) => {
     const npc = chance.pick(worldOf(table).npcs)
-    return { kind: 'npc-save', before: npc, npc: { ...npc, services: ['inn'] } }
+    return {
+      kind: 'npc-save',
+      before: npc,
+      npc: { ...npc, services: [...serviceProviderKinds], blacksmithServices: true },
+    }
   },
   (table, chance) => {
     const npc = chance.pick(worldOf(table).npcs)
@@ -109,7 +115,7 @@ export const randomNpcCommands: readonly CommandMaker[] = [
     return { kind: 'npc-barter-rules', revision, rules: { ...rules, ...larger, mode } }
   },
   (table, chance) => {
-    const npcId = chance.pick(worldOf(table).npcs)?.id ?? ''
+    const npcId = chance.below(3) ? someBusiness(table).npcId : (chance.pick(worldOf(table).npcs)?.id ?? '')
     const offer = { npcId, purseId: 'ana', give: someGoods(table, 'ana', chance), ask: someGoods(table, npcId, chance) }
     const reply = chance.below(5) ? barterReply(quoteNpcBarter(table, dm, offer)) : 'dm'
     return { kind: 'npc-barter-offer', ...offer, reply }

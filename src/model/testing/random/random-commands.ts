@@ -9,6 +9,8 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomServiceCommands } from './service-commands.ts'
+import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
@@ -22,6 +24,9 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomFinanceCommands,
   ...randomPlaceCommands,
   ...randomMarketCommands,
+  // After the services, whose first makers bring the party to where people are.
+  ...randomServiceCommands,
+  ...randomSmithCommands,
   ...randomNpcCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,

@@ -3,6 +3,7 @@ import type { PropertySite } from '../../records/estates/property-site.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
+import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { emptyServices } from '../../records/places/services-state.ts'
 import { holding } from '../campaign.ts'
@@ -70,10 +71,11 @@ export const serviceSecrets: Secret = ({ journal }, { text, copper, extra }) => 
     description: '',
     approved: true,
     priceCopper: 50,
-    time: { kind: 'instant' },
+    time: { kind: 'per-night', maxNights: 7 },
     review: 'auto',
     output: { kind: 'record' },
-  } as const
+    tiers: [{ key: 'common', name: 'Common', nightCopper: 50, mealCopper: 5, offered: true }],
+  } satisfies ServiceOffer
   const provider = { preset: 'blank', shopId: 'smith', npcId: 'mira', name: 'Inn', description: '' } as const
   const secretOffer = { ...offer, key: 'secret', name: text, priceCopper: copper, approved: false }
   const order: ServiceOrder = {

@@ -1,5 +1,6 @@
 import type { PropertyRecipe } from '../../records/estates/property-recipe.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { shownForges } from '../forges.ts'
 import { shownGoodsKeys } from '../goods/holdings.ts'
 import { shownListings, shownShopIds } from '../goods/shops.ts'
 import { shownCommodities } from '../goods/trade-economy.ts'
@@ -69,8 +70,9 @@ export const shownOperations = viewPart(
     shownTemplates(viewing),
     shownGoodsKeys(viewing),
     shownCommodities(viewing),
+    shownForges(viewing),
   ],
-  (stored, own, templates, goods, commodities): PropertyOperationsState | undefined => {
+  (stored, own, templates, goods, commodities, forges): PropertyOperationsState | undefined => {
     if (!stored) return undefined
     const used = new Set([
       ...goods.materials,
@@ -78,6 +80,7 @@ export const shownOperations = viewPart(
       ...templates.flatMap(({ recipes = [] }) => recipes.flatMap(recipeMaterials)),
       ...own.jobs.flatMap(({ recipe }) => recipeMaterials(recipe)),
       ...commodities.map(({ materialKey }) => materialKey),
+      ...forges.flatMap((forge) => forge.materials.map(({ materialKey }) => materialKey)),
     ])
     const materials = readPropertyOperations(stored).materials.filter(({ key }) => used.has(key))
     return { templates, materials, ...own }

@@ -1,19 +1,18 @@
 import { readWorld } from '../../records/world/world-state.ts'
 import { viewPart } from '../viewing.ts'
+import { isAwayFromPlaces } from '../../rules/services/presence.ts'
+import { setting } from '../setting.ts'
 import { shownPurseIds, visiblePurses } from './purses.ts'
 
 /** Where the characters are whom the view names. */
 export const shownPositions = viewPart(
-  (viewing) => [
-    readWorld(viewing.table.journal.world).characterPositions,
-    shownPurseIds(viewing),
-    visiblePurses(viewing),
-  ],
-  (positions, shownIds, visible) =>
-    positions
-      .filter(({ purseId }) => shownIds.has(purseId))
+  (viewing) => [setting(viewing), shownPurseIds(viewing), visiblePurses(viewing)],
+  (table, shownIds, visible) =>
+    readWorld(table.journal.world)
+      .characterPositions.filter(({ purseId }) => shownIds.has(purseId))
       .map(({ downtime: _, groupId, ...position }) => ({
         ...position,
+        ...(isAwayFromPlaces(table, { id: position.purseId }) && { away: true as const }),
         ...(groupId && visible.has(position.purseId) && { groupId }),
       })),
 )

@@ -8,6 +8,8 @@ export interface QuotedDays {
   readonly table: CampaignTable
   readonly finance: FinanceState
   readonly days: number
+  /** Hours of an evening end the day. What was ordered waits for days that the DM approves. */
+  readonly isEvening: boolean
   /** The main journey first. */
   readonly journeyIds: readonly string[]
   /** What the steps before left in every purse: each step pays from it and into it. */

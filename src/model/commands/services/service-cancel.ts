@@ -1,0 +1,41 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { serviceOrderSchema } from '../../records/places/service-order.ts'
+import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import { defineCommand } from '../define-command.ts'
+import { coachJourneyId } from './book-coach.ts'
+import {
+  assertCustomer,
+  draftServices,
+  playerLinkRefusal,
+  storedOrder,
+  unchangedOrder,
+  writeServiceEvent,
+} from './services.ts'
+
+/** A customer takes a request back, or ends lessons. */
+export const serviceCancel = defineCommand({
+  kind: 'service-cancel',
+  playerLinkRefusal,
+  schema: z.strictObject({ orderId: id, before: serviceOrderSchema }),
+  describe: ({ before }) => `Withdraw: ${serviceOrderTitle(before)}`,
+  run(context, { orderId, before: seen }) {
+    const services = draftServices(context)
+    const { draft, now } = context
+    assertCustomer(context, storedOrder(context, orderId)?.purseId)
+    const order = unchangedOrder(context, services, orderId, seen)
+    const { status, terms, purseId } = order
+    if (terms.lessons && (status === 'active' || status === 'paused')) {
+      setOrderStatus(order, 'cancelled', 'Lessons ended. No new sessions; nothing more is charged.', now)
+    } else {
+      must(status === 'requested', 'Only a request waiting for the DM can be withdrawn.')
+      setOrderStatus(order, 'cancelled', 'Withdrawn. Nothing was charged.', now)
+      const journey = draft.journal.world?.journeys?.find((each) => each.id === coachJourneyId(orderId))
+      if (journey?.status === 'proposed' || journey?.status === 'planned')
+        Object.assign(journey, { status: 'cancelled', decidedAt: now } satisfies Partial<typeof journey>)
+    }
+    writeServiceEvent(context, `Service request withdrawn: ${serviceOrderTitle(order)}.`, { purseId })
+  },
+})

@@ -1,0 +1,73 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { isOpenServiceOrder, type ServiceOrder, serviceOrderSchema } from '../../records/places/service-order.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { deliverLetter } from './deliver-letter.ts'
+import { assertServicesDm, clockOf, draftServices, unchangedOrder, writeServiceEvent } from './services.ts'
+
+/** The DM lets work rest or go on or ends it, and decides on letters whose recipient couldn't be found. No money moves. */
+export const serviceControl = defineCommand({
+  kind: 'service-control',
+  schema: z.strictObject({
+    orderId: id,
+    before: serviceOrderSchema,
+    action: z.enum(['pause', 'resume', 'cancel', 'deliver', 'return']),
+    reason: trimmed(1, 1000),
+  }),
+  run(context, { orderId, before: seen, action, reason }) {
+    const services = draftServices(context)
+    assertServicesDm(context)
+    const order = unchangedOrder(context, services, orderId, seen)
+    const { purseId, status } = order
+    if (action === 'deliver' || action === 'return') {
+      decideHeldLetter(context, order, action, reason)
+      const done = action === 'deliver' ? 'delivered' : 'returned'
+      return writeServiceEvent(context, `Letter ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+    }
+    const mayChange = {
+      pause: status === 'active',
+      resume: status === 'paused',
+      cancel: isOpenServiceOrder(order) && status !== 'requested',
+    }
+    must(mayChange[action], 'This order cannot make that status change.')
+    const next = { pause: 'paused', resume: 'active', cancel: 'cancelled' } as const
+    setOrderStatus(order, next[action], reason, context.now)
+    writeServiceEvent(context, `Service order ${action}: ${serviceOrderTitle(order)}.`, { purseId })
+  },
+})
+
+function decideHeldLetter(
+  context: CommandContext,
+  order: ServiceOrder,
+  action: 'deliver' | 'return',
+  reason: string,
+): void {
+  const { before, draft, now } = context
+  const { letter, workDays } = order.terms
+  must(
+    letter && order.status === 'paused' && order.progressDays === workDays,
+    'Only a letter held on arrival can be delivered or returned.',
+  )
+  if (action === 'return') {
+    const returned = `Returned to sender. Nothing is refunded. ${reason}`
+    return setOrderStatus(order, 'cancelled', cutText(returned, 1000), now)
+  }
+  const { recipientNpcId, recipientName } = letter
+  must(
+    findById(readWorld(before.journal.world).npcs, recipientNpcId),
+    `${recipientName} no longer exists. Return the letter instead.`,
+  )
+  const { day, minute } = clockOf(context)
+  order.completedDay ??= day
+  order.completedMinute ??= minute
+  const delivered = `Delivered by the DM. In your thread with ${recipientName}. ${reason}`
+  setOrderStatus(order, 'completed', cutText(delivered, 1000), now)
+  deliverLetter(draft, order, now)
+}

@@ -1,0 +1,57 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, key } from '../../records/fields.ts'
+import { serviceOrderRequestSchema } from '../../records/places/service-order-request.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
+import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import { defineCommand } from '../define-command.ts'
+import { bookCoach } from './book-coach.ts'
+import { assertCustomer, clockOf, draftServices, playerLinkRefusal, writeServiceEvent } from './services.ts'
+import { startServiceOrder } from './start-order.ts'
+
+/** Somebody orders what a provider offers: it begins at once, or waits for the DM. */
+export const serviceOrder = defineCommand({
+  kind: 'service-order',
+  playerLinkRefusal,
+  schema: z.strictObject({
+    providerId: id,
+    offerKey: key,
+    purseId: id,
+    request: serviceOrderRequestSchema,
+    /** The `before` of the quote that the customer agreed to. */
+    before: z.string().max(2_000_000),
+  }),
+  describe: () => 'Order of a service · details kept in recovery export',
+  run(context, { id: orderId, providerId, offerKey, purseId, request, before: agreed }) {
+    const services = draftServices(context)
+    assertCustomer(context, purseId)
+    const { before, now } = context
+    const { terms, before: current } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
+    must(current === agreed, 'The price or details changed. Review again before ordering.')
+    must(!findById(before.journal.services?.orders ?? [], orderId), 'This order has already been recorded.')
+    const { day, minute } = clockOf(context)
+    const order: ServiceOrder = {
+      id: orderId,
+      providerId,
+      offerKey,
+      purseId,
+      request,
+      terms,
+      orderedDay: day,
+      orderedMinute: minute,
+      progressDays: 0,
+      status: 'requested',
+      message: '',
+      history: [],
+    }
+    if (terms.route) bookCoach(context, order)
+    else if (terms.review === 'auto') startServiceOrder(context, order, false)
+    else setOrderStatus(order, 'requested', "Waiting for the DM's review. Nothing has been charged.", now)
+    services.orders.push(order)
+    const done = order.status === 'requested' ? 'requested' : 'ordered'
+    writeServiceEvent(context, `Service ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+  },
+})

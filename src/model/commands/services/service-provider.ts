@@ -1,0 +1,36 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { isOpenServiceOrder } from '../../records/places/service-order.ts'
+import { serviceProviderSchema } from '../../records/places/service-provider.ts'
+import { readServices } from '../../records/places/services-state.ts'
+import { defineCommand } from '../define-command.ts'
+import { assertServicesDm, draftServices, writeServiceEvent } from './services.ts'
+
+/** The DM gives an NPC something to offer, changes it or takes it away. */
+export const serviceProvider = defineCommand({
+  kind: 'service-provider',
+  schema: z.strictObject({
+    providerId: id,
+    before: serviceProviderSchema.nullable(),
+    provider: serviceProviderSchema.nullable(),
+  }),
+  describe: ({ provider, before }) => `Services of ${(provider ?? before)?.name ?? 'a provider'}`,
+  run(context, { providerId, before: seen, provider }) {
+    const services = draftServices(context)
+    assertServicesDm(context)
+    const { providers, orders } = readServices(context.before.journal.services)
+    const stored = findById(providers, providerId)
+    must(sameCanonical(stored, seen), 'This service changed. Review the current settings.')
+    must(!provider || provider.id === providerId, 'A provider keeps its identity.')
+    must(
+      provider || !orders.some((order) => order.providerId === providerId && isOpenServiceOrder(order)),
+      'Resolve open orders before removing this service.',
+    )
+    services.providers = [...providers.filter((other) => other !== stored), ...(provider ? [provider] : [])]
+    const done = !provider ? 'removed' : stored ? 'updated' : 'added'
+    writeServiceEvent(context, `Service ${done}: ${(provider ?? stored)?.name ?? providerId}.`, { dmOnly: true })
+  },
+})

@@ -1,0 +1,61 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { cutText } from '../../base/text.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { type ServiceOrder, serviceOrderSchema, serviceRevealSchema } from '../../records/places/service-order.ts'
+import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { quoteOrderAgain } from '../../rules/services/service-order-checks.ts'
+import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import { defineCommand } from '../define-command.ts'
+import { answerIdentifyOrder } from './answer-identify-order.ts'
+import { assertServicesDm, draftServices, unchangedOrder, writeServiceEvent } from './services.ts'
+import { startServiceOrder } from './start-order.ts'
+
+/** The DM agrees to an order, or doesn't. */
+export const serviceReview = defineCommand({
+  kind: 'service-review',
+  schema: z.strictObject({
+    orderId: id,
+    before: serviceOrderSchema,
+    decision: z.enum(['approve', 'deny']),
+    reason: trimmed(0, 1000),
+    /** What is found out about an item. */
+    reveal: serviceRevealSchema.optional(),
+  }),
+  run(context, { orderId, before: seen, decision, reason, reveal }) {
+    const services = draftServices(context)
+    assertServicesDm(context)
+    const { before, now } = context
+    const order = unchangedOrder(context, services, orderId, seen)
+    const { purseId, terms } = order
+    const isAccepted = decision === 'approve'
+    must(order.status === 'requested', 'This request has already been decided.')
+    must(!terms.route, 'A coach booking is decided as a journey: approve or deny its journey request.')
+    must(!reveal || (isAccepted && terms.item), 'Only an Identify approval carries an answer.')
+    if (isAccepted) {
+      must(
+        quoteOrderAgain(before, seen).terms.priceCopper === terms.priceCopper,
+        'The price changed since the request. Deny it and ask the player to request again.',
+      )
+      must(reveal || !terms.item, `Write what ${terms.npcName} says before approving.`)
+      startServiceOrder(context, order, true)
+      if (reveal) {
+        answerIdentifyOrder(context, order, reveal)
+        tell(order, `Answered and paid. The answer is in your thread with ${terms.npcName}.`)
+      }
+      if (reason) tell(order, `${order.message} ${reason}`)
+    } else {
+      must(reason, 'Give the player a reason for the denial.')
+      setOrderStatus(order, 'denied', cutText(`${reason} Nothing was charged.`, 1000), now)
+    }
+    const done = isAccepted ? 'approved' : 'denied'
+    writeServiceEvent(context, `Service request ${done}: ${serviceOrderTitle(order)}.`, { purseId })
+  },
+})
+
+/** Says more of the change that was just made. */
+function tell(order: ServiceOrder, message: string): void {
+  order.message = cutText(message, 1000)
+  const last = order.history.at(-1)
+  if (last) last.note = order.message
+}

@@ -1,0 +1,332 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
+import type { ServiceProvider } from '../../records/places/service-provider.ts'
+import { readServices } from '../../records/places/services-state.ts'
+import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { wasNeverStarted } from '../../rules/places/order-status.ts'
+import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
+import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
+import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
+import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
+
+const ana = player('ana')
+const elm = person('elm', { locationId: 'mill' })
+const known = { id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages: [] }
+const cover = { name: 'Odd ring' }
+const ring = holding({ id: 'ring', name: 'Ring of Mind Shielding', notes: 'Old.', unidentified: cover })
+
+const gem = { key: 'gem', label: 'gem', minCopper: 0, quantity: 2, perUnit: false, consumed: true, supplyCopper: 0 }
+const scrolls = { ...offersByKind.workshop, components: [{ ...gem, supply: 'party' as const }] }
+const rumours: ServiceProvider['rumours'] = [
+  { id: 'r', teaser: 'Psst.', text: 'A ghost ship.', priceCopper: 5, once: 'party', buyers: [] },
+]
+
+function town(stores: Partial<Parameters<typeof serviceTown>[0]> = {}): CampaignTable {
+  return serviceTown({
+    providers: [
+      serviceProvider('temple'),
+      serviceProvider('workshop', { specialty: 'scribe', offers: [scrolls] }),
+      serviceProvider('inn', { rumours }),
+      serviceProvider('trainer'),
+      serviceProvider('sage'),
+      serviceProvider('courier', { destinations: [{ locationId: 'mill', deciMiles: 125, days: 4 }] }),
+    ],
+    holdings: [ring, holding({ id: 'gems', name: 'Gem', quantity: 3 })],
+    people: [elm],
+    world: { conversations: [known] },
+    ...stores,
+  })
+}
+
+type Kind = keyof typeof offersByKind
+
+const requests: Partial<Record<Kind, Partial<ServiceOrderRequest>>> = {
+  temple: { beneficiaryPurseIds: ['ben'] },
+  trainer: { beneficiaryPurseIds: ['ana'], units: 4 },
+  workshop: { units: 1, contributions: [{ componentKey: 'gem', holdingId: 'gems', quantity: 2 }] },
+  sage: { itemHoldingId: 'ring' },
+  courier: { letter: { recipientNpcId: 'elm', text: 'Come home.' } },
+}
+
+function order(table: CampaignTable, kind: Kind, { actor = ana as Actor, id = 'o' } = {}): CampaignTable {
+  const request = orderRequest(requests[kind])
+  const offerKey = offersByKind[kind].key
+  const { before } = quoteServiceOrder(table, kind, offerKey, 'ana', request)
+  const command = { kind: 'service-order', id, providerId: kind, offerKey, purseId: 'ana', request, before }
+  return applyCommand(table, actor, command)
+}
+
+const orders = ({ journal }: CampaignTable) => readServices(journal.services).orders
+const first = (table: CampaignTable) => orders(table)[0] as ServiceOrder
+const toldOf = (table: CampaignTable) => [first(table).status, first(table).message]
+const latestEvent = ({ journal }: CampaignTable) => journal.events.at(-1)
+const thread = (table: CampaignTable, npcId: string) =>
+  table.journal.world?.conversations.find(({ id }) => id === `${npcId}:ana`)?.messages.map(({ text }) => text)
+
+function act(table: CampaignTable, kind: string, fields: object = {}, actor: Actor = dm): CampaignTable {
+  return applyCommand(table, actor, {
+    kind,
+    id: `${kind}-1`,
+    orderId: first(table).id,
+    before: first(table),
+    ...fields,
+  })
+}
+const review = (table: CampaignTable, fields: object = {}) =>
+  act(table, 'service-review', { decision: 'approve', reason: '', ...fields })
+const control = (table: CampaignTable, action: string) => act(table, 'service-control', { action, reason: 'So be it.' })
+
+function pass(table: CampaignTable, days: number, id = `d${days}`): CampaignTable {
+  const planned = applyCommand(table, dm, { kind: 'downtime-plan', id, days, name: 'Rest' })
+  return applyCommand(planned, dm, { kind: 'downtime-apply', id: `${id}-ok`, downtimeId: id, endSession: false })
+}
+
+test('a service that needs no time is charged and done at once', () => {
+  const after = order(town(), 'temple')
+  expect(toldOf(after)).toEqual(['completed', 'Paid. Recorded only; the DM updates character sheets.'])
+  expect(money(after, 'ana')).toBe(9000)
+  const title = 'Cure Wounds on Ben · The Full Sack'
+  expect(after.ledger).toMatchObject([
+    { id: 'o-payment', copper: -1000, summary: `Finance: ${title}`, shopId: 'shop', transactionType: 'payment' },
+  ])
+  expect(latestEvent(after)).toMatchObject({ summary: `Service ordered: ${title}.`, purseId: 'ana' })
+})
+
+test('what was agreed to is ordered once, and not at another price', () => {
+  const table = town()
+  const after = order(table, 'temple')
+  expect(() => order(after, 'temple')).toThrow('This order has already been recorded.')
+  const request = orderRequest(requests.temple)
+  const { before } = quoteServiceOrder(table, 'temple', 'cure', 'ana', request)
+  const command = { kind: 'service-order', providerId: 'temple', offerKey: 'cure', purseId: 'ana', request, before }
+  expect(() => applyCommand(after, ana, { ...command, id: 'p' })).toThrow('The price or details changed.')
+  expect(() => applyCommand(table, player('ben'), { ...command, id: 'p' })).toThrow('for your own character')
+})
+
+describe('work', () => {
+  const ordered = order(town(), 'workshop')
+
+  test('uses up what was brought, and is fetched when it is done', () => {
+    expect(toldOf(ordered)).toEqual(['active', 'Paid. Work advances only with DM-approved downtime.'])
+    expect(ordered.holdings.find(({ id }) => id === 'gems')?.quantity).toBe(1)
+    const done = pass(ordered, 5)
+    expect(first(done)).toMatchObject({ status: 'ready', progressDays: 3, completedDay: 15, completedMinute: 60 })
+    const notice = 'scribe · Spell scroll: 3/3 days; ready; completed campaign day 15.'
+    expect(done.journal.events).toContainEqual(
+      expect.objectContaining({ id: 'd5-service-0', summary: notice, purseId: 'ana' }),
+    )
+    const fetched = act(done, 'service-claim', {}, ana)
+    expect(toldOf(fetched)).toEqual(['claimed', 'Collected into inventory.'])
+    expect(fetched.holdings.find(({ id }) => id === 'o-crafted')).toMatchObject({
+      purseId: 'ana',
+      category: 'service',
+      notes:
+        'Ink is fresh.\nMade by Mira at The Full Sack, Port.\nOrdered campaign day 12; finished campaign day 15; collected campaign day 17.\nOrder record: o.',
+    })
+    expect(() => act(fetched, 'service-claim', {}, ana)).toThrow('already collected')
+  })
+
+  test('rests while the DM pauses it, and can’t be taken back', () => {
+    const paused = control(ordered, 'pause')
+    expect(toldOf(paused)).toEqual(['paused', 'So be it.'])
+    const rested = pass(paused, 5)
+    expect(first(rested).progressDays).toBe(0)
+    expect(first(pass({ ...control(rested, 'resume') }, 2)).progressDays).toBe(2)
+    expect(() => act(ordered, 'service-cancel', {}, ana)).toThrow('Only a request waiting for the DM can be withdrawn.')
+    expect(money(control(ordered, 'cancel'), 'ana')).toBe(9000)
+  })
+
+  test('doesn’t change while days wait for the DM', () => {
+    const waiting = applyCommand(ordered, dm, { kind: 'downtime-plan', id: 'd', days: 2, name: 'Rest' })
+    expect(() => control(waiting, 'pause')).toThrow('Approve or cancel pending downtime before')
+  })
+
+  test('keeps its provider and its customer', () => {
+    const provider = readServices(ordered.journal.services).providers[1]
+    const remove = { kind: 'service-provider', id: 'x', providerId: 'workshop', before: provider, provider: null }
+    expect(() => applyCommand(ordered, dm, remove)).toThrow('Resolve open orders before removing this service.')
+    const renamed = applyCommand(ordered, dm, { ...remove, provider: { ...provider, name: 'Ink & Co' } })
+    expect(latestEvent(renamed)).toMatchObject({ summary: 'Service updated: Ink & Co.', dmOnly: true })
+    expect(() => applyCommand(renamed, dm, remove)).toThrow('This service changed. Review the current settings.')
+  })
+})
+
+describe('the DM decides', () => {
+  const asked = order(town(), 'sage')
+  const answer = { text: 'It hides your thoughts.', appendToNotes: true, rename: 'Ring of Quiet' }
+
+  test('what a sage says of an item, which players then know', () => {
+    expect(toldOf(asked)).toEqual(['requested', "Waiting for the DM's review. Nothing has been charged."])
+    expect(() => review(asked)).toThrow('Write what Mira says before approving.')
+    const told = review(asked, { reveal: answer, reason: 'Well kept.' })
+    const message = 'Answered and paid. The answer is in your thread with Mira. Well kept.'
+    expect(toldOf(told)).toEqual(['completed', message])
+    expect(first(told).history.map(({ note }) => note)).toEqual([first(asked).message, message])
+    expect(thread(told, 'mira')).toEqual([answer.text])
+    const item = told.holdings.find(({ id }) => id === 'ring')
+    expect(item).toMatchObject({ name: 'Ring of Quiet', notes: `Old.\nDay 12 · identified by Mira: ${answer.text}` })
+    expect(item?.unidentified).toBeUndefined()
+    expect(told.journal.events.map(({ summary }) => summary)).toContain(
+      'Identified by Mira: Odd ring is Ring of Mind Shielding',
+    )
+  })
+
+  test('against a request, with a reason', () => {
+    expect(() => review(asked, { decision: 'deny' })).toThrow('Give the player a reason for the denial.')
+    const denied = review(asked, { decision: 'deny', reason: 'She sleeps.' })
+    expect(toldOf(denied)).toEqual(['denied', 'She sleeps. Nothing was charged.'])
+    expect(() => review(denied)).toThrow('This request has already been decided.')
+  })
+
+  test('on a request whose customer has no money left, and it still waits', () => {
+    const poor = { ...asked, purses: asked.purses.map((each) => (each.id === 'ana' ? purse({ copper: 5 }) : each)) }
+    expect(() => review(poor, { reveal: answer })).toThrow("Ana can't afford 10 gp for this service.")
+  })
+
+  test('nothing about a request that was taken back', () => {
+    const withdrawn = act(asked, 'service-cancel', {}, ana)
+    expect(toldOf(withdrawn)).toEqual(['cancelled', 'Withdrawn. Nothing was charged.'])
+    expect(wasNeverStarted(first(withdrawn))).toBe(true)
+    expect(money(withdrawn, 'ana')).toBe(10_000)
+  })
+})
+
+describe('a letter', () => {
+  const sent = order(town(), 'courier')
+  const hideElm = (table: CampaignTable): CampaignTable => {
+    const npcs = table.journal.world?.npcs.map((npc) => ({ ...npc, visible: npc.id !== 'elm' })) ?? []
+    const world = table.journal.world && { ...table.journal.world, npcs }
+    return { ...table, journal: { ...table.journal, ...(world && { world }) } }
+  }
+
+  test('arrives after its days, once', () => {
+    expect(toldOf(sent)).toEqual(['active', 'Paid. In transit: it arrives after 4 approved downtime days.'])
+    expect(money(sent, 'ana')).toBe(9975)
+    const arrived = pass(pass(sent, 4), 3)
+    expect(toldOf(arrived)).toEqual(['completed', 'Delivered campaign day 16. In your thread with Elm.'])
+    expect(thread(arrived, 'elm')).toEqual(['Come home.'])
+  })
+
+  test('whose recipient is gone waits for the DM', () => {
+    const held = pass(hideElm(sent), 9)
+    expect(toldOf(held)).toEqual(['paused', "Held at Mill: Elm can't be found. The DM decides."])
+    expect(thread(held, 'elm')).toEqual([])
+    expect(toldOf(control(held, 'return'))).toEqual(['cancelled', 'Returned to sender. Nothing is refunded. So be it.'])
+    const delivered = control(held, 'deliver')
+    expect(toldOf(delivered)).toEqual(['completed', 'Delivered by the DM. In your thread with Elm. So be it.'])
+    expect(thread(delivered, 'elm')).toEqual(['Come home.'])
+    expect(() => control(sent, 'deliver')).toThrow('Only a letter held on arrival can be delivered or returned.')
+  })
+})
+
+test('a rumour is told to whoever paid for it, and to nobody else', () => {
+  const buy = (table: CampaignTable, purseId: string) => {
+    const { before } = quoteRumourPurchase(table, 'inn', 'r', purseId)
+    const command = { kind: 'service-rumour', id: `${purseId}-r`, providerId: 'inn', rumourId: 'r', purseId, before }
+    return applyCommand(table, player(purseId), command)
+  }
+  const told = buy(town(), 'ana')
+  expect([money(told, 'ana'), thread(told, 'mira')]).toEqual([9995, ['A ghost ship.']])
+  expect(latestEvent(told)?.summary).toBe('Rumour bought from Mira at The inn.')
+  const read = (reader: Actor) => JSON.stringify(playerView(told, reader)).includes('A ghost ship.')
+  expect([read(ana), read(player('ben'))]).toEqual([true, false])
+  expect(() => buy(told, 'ana')).toThrow("You bought this. It's in your thread with Mira.")
+  expect(() => buy(told, 'ben')).toThrow('Someone in the party already bought this one.')
+})
+
+test('lessons cost nothing until they are taken, and can be ended', () => {
+  const agreed = order(town(), 'trainer')
+  expect(toldOf(agreed)).toEqual(['active', 'Agreed. Each session is charged once, when the DM approves it.'])
+  expect(agreed.ledger).toEqual([])
+  expect(() => order(agreed, 'trainer', { id: 'p' })).toThrow('Ana already has lessons in Swordplay with Mira.')
+  const ended = act(agreed, 'service-cancel', {}, ana)
+  expect(toldOf(ended)).toEqual(['cancelled', 'Lessons ended. No new sessions; nothing more is charged.'])
+  expect(wasNeverStarted(first(ended))).toBe(false)
+})
+
+test('many days at once leave the same orders as so many single days', () => {
+  const table = order(order(order(town(), 'workshop', { id: 'a' }), 'courier', { id: 'b' }), 'trainer', { id: 'c' })
+  let day = table
+  for (let days = 1; days <= 6; days += 1) {
+    day = pass(day, 1, `d${days}`)
+    expect(orders(pass(table, days))).toEqual(orders(day))
+  }
+})
+
+describe('a coach', () => {
+  const land = {
+    id: 'land',
+    name: 'Land',
+    image: '/art/land.webp',
+    locationId: null,
+    visible: false,
+    anchors: [{ x: 0.5, y: 0.1, locationId: 'mill' }],
+    markers: [],
+    grid: mapGridSchema.parse({ columns: 10, rows: 10, feetPerTile: 10 * 5280 }),
+  }
+  const points = [
+    { x: 0.15, y: 0.15 },
+    { x: 0.55, y: 0.15, locationId: 'mill' },
+  ]
+  const road = { key: 'road', toLocationId: 'mill', paceMilesPerDay: 20, mapId: 'land', points }
+  const stable = serviceProvider('stable', {
+    offers: [coachOffer],
+    routes: [{ ...road, legs: [{ environment: 'Roads' }] }],
+  })
+  const hal = purse({ id: 'hal', name: 'Hal', control: 'npc' })
+  const table = serviceTown({
+    providers: [stable],
+    purses: [purse(), purse({ id: 'ben', name: 'Ben' }), hal],
+    world: { maps: [land], characterPositions: [position({ purseId: 'hal', visible: false })] },
+  })
+  const request = orderRequest({ routeKey: 'road' })
+  const { before } = quoteServiceOrder(table, 'stable', 'coach', 'ana', request)
+  const command = { kind: 'service-order', providerId: 'stable', offerKey: 'coach', purseId: 'ana', request, before }
+  const booked = applyCommand(table, ana, { ...command, id: 'o' })
+  const journey = (after: CampaignTable) => after.journal.world?.journeys?.[0]
+  const decide = (fields: object) =>
+    applyCommand(booked, dm, {
+      kind: 'party-journey',
+      id: 'j',
+      journeyId: 'o-journey',
+      before: journey(booked),
+      journey: { ...journey(booked), ...fields },
+    })
+
+  test('is a journey that the DM decides, and paid when it leaves', () => {
+    // Four squares for two: a companion whom players don't know isn't counted.
+    expect(first(booked).terms.lines).toEqual([
+      { label: '2 passengers × 40 mi × 3 cp, rounded up to whole copper', copper: 240 },
+    ])
+    expect([money(booked, 'ana'), journey(booked)?.status, first(booked).status]).toEqual([
+      10_000,
+      'proposed',
+      'requested',
+    ])
+    expect(() => review(booked)).toThrow('A coach booking is decided as a journey')
+    const plan = { kind: 'downtime-plan', id: 'd', days: 1, name: 'On the road', journeyId: 'o-journey' }
+    const planned = applyCommand(booked, dm, plan)
+    const left = applyCommand(planned, dm, { kind: 'downtime-apply', id: 'e', downtimeId: 'd', endSession: false })
+    expect(toldOf(left)).toEqual(['completed', 'Departed. The fare was charged once when the DM approved departure.'])
+    expect([money(left, 'ana'), left.ledger[0]?.shopId, journey(left)?.status]).toEqual([9760, 'shop', 'active'])
+  })
+
+  test('can be taken back, refused, and booked by one at a time', () => {
+    expect(() => applyCommand(booked, ana, { ...command, id: 'p' })).toThrow('The party already has a journey planned.')
+    const withdrawn = act(booked, 'service-cancel', {}, ana)
+    expect([first(withdrawn).status, journey(withdrawn)?.status]).toEqual(['cancelled', 'cancelled'])
+    const denied = decide({ status: 'denied', reason: { text: 'Floods.', showToPlayer: true } })
+    expect(toldOf(denied)).toEqual(['denied', 'The DM denied the journey. Floods. Nothing was charged.'])
+  })
+
+  test('keeps to the way that its fare is for', () => {
+    const detour = { ...journey(booked), points: [points[0], { x: 0.95, y: 0.95 }] }
+    const change = { kind: 'party-journey', id: 'j', journeyId: 'o-journey', before: journey(booked), journey: detour }
+    expect(() => applyCommand(booked, ana, change)).toThrow('A coach keeps to its route.')
+  })
+})

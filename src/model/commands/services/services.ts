@@ -1,0 +1,82 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { emptyServices, readServices, type ServicesState } from '../../records/places/services-state.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { redactForTable } from '../../rules/items/redact-unidentified.ts'
+import type { CommandContext } from '../command-context.ts'
+import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+
+/** A player's own device reports money and goods, not orders: what was paid there, nobody would ever do. */
+export const playerLinkRefusal = "Services are ordered on the DM's device or in a shared room. Ask the DM to order it."
+
+/** The services under change; not while prepared days build on them. */
+export function draftServices({ before, draft }: CommandContext): ServicesState {
+  must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing services or orders.')
+  draft.journal.services ??= emptyServices()
+  return draft.journal.services
+}
+
+export function assertServicesDm({ actor }: CommandContext): void {
+  must(actor.role === 'dm', 'Only the DM can set up services or decide requests.')
+}
+
+/** Players order, cancel and collect for their own characters only. */
+export function assertCustomer({ actor }: CommandContext, payerId: string | undefined): void {
+  must(
+    actor.role === 'dm' || (payerId !== undefined && actor.purseIds.includes(payerId)),
+    'You can only order, cancel or collect for your own character.',
+  )
+}
+
+export function storedOrder({ before }: CommandContext, orderId: string): ServiceOrder | undefined {
+  return findById(readServices(before.journal.services).orders, orderId)
+}
+
+/**
+ * An order under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that were
+ * covered since.
+ */
+export function unchangedOrder(
+  context: CommandContext,
+  { orders }: ServicesState,
+  orderId: string,
+  seen: ServiceOrder,
+): ServiceOrder {
+  const { before } = context
+  const stored = storedOrder(context, orderId)
+  const isAsSeen = stored && sameCanonical(redactForTable(before, stored), redactForTable(before, seen))
+  const order = isAsSeen && orders.find(({ id }) => id === orderId)
+  return order || refuse('This order changed. Refresh before acting.')
+}
+
+/** The campaign's clock, as orders note it. */
+export function clockOf({ before }: CommandContext): { day: number; minute: number } {
+  const { day, minuteOfDay: minute = 0 } = parseFinance(before.journal.finance)
+  return { day, minute }
+}
+
+/** Takes the price of a service from its customer, with the shop's line in the ledger; nobody of the campaign gets it. */
+export function chargeService(
+  context: CommandContext,
+  { id, purseId, copper, text, shopId }: { id: string; purseId: string; copper: number; text: string; shopId: string },
+  what: string,
+): void {
+  const purse = findById(context.before.purses, purseId) ?? refuse('The paying character no longer exists.')
+  must(coinsToCopper(purse.coins) >= copper, `${purse.name} can't afford ${formatCopper(copper)} for this ${what}.`)
+  postFinanceMovement(context, { id, purseId, copper: -copper, text, shopId })
+}
+
+export function writeServiceEvent(
+  context: CommandContext,
+  summary: string,
+  audience: Pick<ActivityEvent, 'dmOnly' | 'purseId'>,
+): void {
+  context.writeEvent({ id: derivedId(context.run.command.id, '-service-event'), summary, ...audience })
+}

@@ -1,0 +1,48 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { countOf } from '../../base/text.ts'
+
+import type { ServiceOrder } from '../../records/places/service-order.ts'
+import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
+import type { CommandContext } from '../command-context.ts'
+import { chargeService, clockOf } from './services.ts'
+
+/** Charges an order that was agreed to, and begins it. Lessons are paid one by one. */
+export function startServiceOrder(context: CommandContext, order: ServiceOrder, byDm: boolean): void {
+  const { now } = context
+  const { id, purseId, terms } = order
+  const { lessons, letter, offer, components, priceCopper, shopId, workDays } = terms
+  if (lessons) {
+    const agreed = byDm ? 'Agreed by the DM.' : 'Agreed.'
+    return setOrderStatus(order, 'active', `${agreed} Each session is charged once, when the DM approves it.`, now)
+  }
+  const payment = {
+    id: derivedId(id, '-payment'),
+    purseId,
+    copper: priceCopper,
+    text: serviceOrderTitle(order),
+    shopId,
+  }
+  chargeService(context, payment, 'service')
+  for (const { holdingId, quantity, consumed } of components)
+    if (holdingId && consumed) consume(context, holdingId, quantity)
+  const { day, minute } = clockOf(context)
+  Object.assign(order, { paidDay: day, paidMinute: minute } satisfies Partial<ServiceOrder>)
+  const paid = byDm ? 'Approved and paid.' : 'Paid.'
+  if (letter) {
+    const arrival = `In transit: it arrives after ${countOf(workDays, 'approved downtime day')}.`
+    setOrderStatus(order, 'active', `${paid} ${arrival}`, now)
+  } else if (offer.time.kind === 'downtime-days') {
+    setOrderStatus(order, 'active', `${paid} Work advances only with DM-approved downtime.`, now)
+  } else {
+    Object.assign(order, { completedDay: day, completedMinute: minute } satisfies Partial<ServiceOrder>)
+    setOrderStatus(order, 'completed', `${paid} Recorded only; the DM updates character sheets.`, now)
+  }
+}
+
+function consume(context: CommandContext, holdingId: string, quantity: number): void {
+  const holding = context.find('holdings', holdingId)
+  if (!holding) return
+  holding.quantity -= quantity
+  if (holding.quantity <= 0) context.remove('holdings', holdingId)
+}

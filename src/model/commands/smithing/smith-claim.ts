@@ -1,0 +1,46 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import { readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
+import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
+import { isPresentAt } from '../../rules/services/presence.ts'
+import { commissionNotes } from '../../rules/smithing/commission.ts'
+import { defineCommand } from '../define-command.ts'
+import { assertCustomer, draftBlacksmith, unchangedOrder, writeSmithEvent } from './smithing.ts'
+
+/** A customer fetches the finished item at the forge. */
+export const smithClaim = defineCommand({
+  kind: 'smith-claim',
+  schema: z.strictObject({ orderId: id, before: smithOrderSchema }),
+  describe: ({ before }) => `Collect ${before.terms.design.name}`,
+  run(context, { orderId, before }) {
+    const blacksmith = draftBlacksmith(context)
+    const { orders } = readBlacksmith(context.before.journal.blacksmith)
+    assertCustomer(context, findById(orders, orderId)?.purseId)
+    const order = unchangedOrder(context, blacksmith, orderId, before)
+    const { purseId, terms } = order
+    must(order.status === 'ready', 'This commission is not ready for collection or has already been collected.')
+    must(
+      isPresentAt(context.before, terms.locationId, purseId),
+      'Visit the original forge to collect the completed item.',
+    )
+    context.draft.holdings.push({
+      id: derivedId(orderId, '-crafted'),
+      purseId,
+      name: terms.design.name,
+      kind: 'item',
+      quantity: 1,
+      unitCopper: terms.valueCopper,
+      weight: terms.weight,
+      category: 'smith',
+      notes: commissionNotes(order),
+    })
+    order.status = 'claimed'
+    order.claimedDay = parseFinance(context.before.journal.finance).day
+    order.message = 'Collected into inventory.'
+    writeSmithEvent(context, 'claim', { purseId })
+  },
+})

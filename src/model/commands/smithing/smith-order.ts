@@ -1,0 +1,76 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { id } from '../../records/fields.ts'
+import { parseFinance } from '../../records/finance/finance-state.ts'
+import { smithDesignSchema, type SmithOrderTerms } from '../../records/smithing/smith-order.ts'
+import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
+import { defineCommand } from '../define-command.ts'
+import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+import { assertCustomer, draftBlacksmith, writeSmithEvent } from './smithing.ts'
+
+/** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
+export const smithOrder = defineCommand({
+  kind: 'smith-order',
+  ringsCoins: true,
+  schema: z.strictObject({
+    shopId: id,
+    purseId: id,
+    design: smithDesignSchema,
+    /** The `before` of the quote that the customer agreed to. */
+    before: z.string().max(6_000_000),
+  }),
+  describe: ({ design }) => `Commission ${design.name}`,
+  run(context, command) {
+    const { id: orderId, shopId, purseId } = command
+    const blacksmith = draftBlacksmith(context)
+    assertCustomer(context, purseId)
+    const terms = agreedTerms(context.before, command)
+    must(!blacksmith.orders.some((order) => order.id === orderId), 'This commission has already been recorded.')
+    const purse = context.find('purses', purseId) ?? refuse('Account no longer exists.')
+    must(coinsToCopper(purse.coins) >= terms.costCopper, 'Insufficient funds for this commission.')
+    postFinanceMovement(context, {
+      id: derivedId(orderId, '-payment'),
+      purseId,
+      shopId,
+      copper: -terms.costCopper,
+      text: `Commission ${terms.design.name} from ${terms.makerName}`,
+    })
+
+    const forge = blacksmith.profiles.find((profile) => profile.shopId === shopId)
+    for (const { materialKey, holdingId, quantity } of terms.materials) {
+      const source = holdingId
+        ? context.find('holdings', holdingId)
+        : forge?.materials.find((material) => material.materialKey === materialKey)
+      if (source && source.quantity !== null) source.quantity -= quantity
+    }
+    const { day, minuteOfDay = 0 } = parseFinance(context.before.journal.finance)
+    blacksmith.orders.push({
+      id: orderId,
+      purseId,
+      terms,
+      orderedDay: day,
+      orderedMinute: minuteOfDay,
+      progressDays: 0,
+      status: 'active',
+      message: 'Paid and materials committed. Waiting for DM-approved downtime.',
+    })
+    writeSmithEvent(context, 'order', { purseId })
+  },
+})
+
+type Agreed = Pick<z.output<typeof smithOrder.schema>, 'shopId' | 'purseId' | 'design' | 'before'>
+
+/** The terms that the customer reviewed, if they still hold. */
+function agreedTerms(table: CampaignTable, { shopId, purseId, design, before }: Agreed): SmithOrderTerms {
+  const quote = quoteSmithCommission(table, shopId, purseId, design)
+  if (quote.before === before) return quote.terms
+  const older = quoteSmithCommission(table, shopId, purseId, design, { legacyRounding: true })
+  must(
+    older.before === before,
+    'The commission quote changed. Review the new price, materials and work days before ordering.',
+  )
+  return older.terms
+}

@@ -1,0 +1,54 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { type BlacksmithState, emptyBlacksmith, readBlacksmith } from '../../records/smithing/blacksmith-state.ts'
+import type { SmithOrder } from '../../records/smithing/smith-order.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { redactForTable } from '../../rules/items/redact-unidentified.ts'
+import type { CommandContext } from '../command-context.ts'
+
+/** The forges and their commissions under change; not while prepared days build on them. */
+export function draftBlacksmith({ before, draft }: CommandContext): BlacksmithState {
+  must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing smith services or orders.')
+  draft.journal.blacksmith ??= emptyBlacksmith()
+  return draft.journal.blacksmith
+}
+
+export function assertSmithingDm({ actor }: CommandContext): void {
+  must(actor.role === 'dm', 'Only the DM can configure a blacksmith or control its orders.')
+}
+
+/** Players order and fetch for their own characters only. */
+export function assertCustomer({ actor }: CommandContext, payerId: string | undefined): void {
+  must(
+    actor.role === 'dm' || (payerId !== undefined && actor.purseIds.includes(payerId)),
+    'You can only commission or collect for your assigned account.',
+  )
+}
+
+/**
+ * A commission under change, if it still is as somebody saw it. What a player was shown lacks the truth about items that
+ * were covered since.
+ */
+export function unchangedOrder(
+  { before }: CommandContext,
+  { orders }: BlacksmithState,
+  orderId: string,
+  seen: SmithOrder,
+): SmithOrder {
+  const stored = findById(readBlacksmith(before.journal.blacksmith).orders, orderId)
+  const isAsSeen = sameCanonical(redactForTable(before, stored), redactForTable(before, seen))
+  const order = isAsSeen && orders.find(({ id }) => id === orderId)
+  return order || refuse('The commission changed. Refresh before acting.')
+}
+
+export function writeSmithEvent(
+  context: CommandContext,
+  action: 'profile' | 'order' | 'claim' | 'control',
+  audience: Pick<ActivityEvent, 'dmOnly' | 'purseId'>,
+): void {
+  const id = derivedId(context.run.command.id, '-smith-event')
+  context.writeEvent({ id, summary: `Blacksmith service: ${action}.`, ...audience })
+}

@@ -1,0 +1,20 @@
+import type { ServiceProviderKind } from '../../records/places/service-kinds.ts'
+import type { ServiceProvider } from '../../records/places/service-provider.ts'
+
+export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = {
+  temple: 'Temple',
+  workshop: 'Workshop',
+  inn: 'Inn',
+  trainer: 'Trainer',
+  stable: 'Stable',
+  courier: 'Courier',
+  sage: 'Sage',
+  fence: 'Fence',
+  bank: 'Bank',
+  hire: 'Hire',
+}
+
+/** "Workshop · scribe". */
+export function serviceProviderLabel({ kind, specialty }: Pick<ServiceProvider, 'kind' | 'specialty'>): string {
+  return specialty ? `${serviceKindLabels[kind]} · ${specialty}` : serviceKindLabels[kind]
+}

@@ -1,0 +1,62 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { ServiceProvider } from '../../records/places/service-provider.ts'
+import { readServices } from '../../records/places/services-state.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { hasPendingDowntime } from '../finance/pending-downtime.ts'
+import { partyFunds } from '../party/party-funds.ts'
+import { shopVisitable } from '../party/reach.ts'
+import { isPresentAt, npcPresentAt } from './presence.ts'
+import { serviceKindLabels } from './service-labels.ts'
+
+export const noLongerOffered = 'This service is no longer offered.'
+
+/** Why a provider takes no order from somebody now; empty when it does. */
+export function serviceUnavailableReason(
+  table: CampaignTable,
+  provider: ServiceProvider,
+  payerId: string | undefined,
+): string {
+  const { world, services } = table.journal
+  if (hasPendingDowntime(table) || readServices(services).resting)
+    return 'Services pause while the DM reviews downtime.'
+  if (!payerId) return 'Choose a character first.'
+  const { npcs, blackMarketActive } = readWorld(world)
+  const npc = findById(npcs, provider.npcId)
+  if (!npc) return noLongerOffered
+  if (!npc.services?.includes(provider.kind))
+    return `${npc.name} doesn't offer ${serviceKindLabels[provider.kind].toLowerCase()} services right now.`
+  if (provider.kind === 'fence' && !blackMarketActive) return `${npc.name} isn't dealing right now.`
+  const shop = findById(table.shops, provider.shopId)
+  if (!shop || shop.closed || !shopVisitable(shop, table)) return `${shop?.name ?? provider.name} is closed.`
+  if (!npcPresentAt(table, npc.id, shop.locationId)) return `${npc.name} isn't at ${shop.name}.`
+  if (!isPresentAt(table, shop.locationId, payerId))
+    return `${findById(table.purses, payerId)?.name ?? 'The paying character'} isn't at ${shop.name}.`
+  if (provider.paused) return `Not taking new orders: “${provider.paused.reason}”`
+  return hireUnavailableReason(table, provider, payerId)
+}
+
+/** Why nobody can be hired here, where anybody could be; empty otherwise. */
+export function hireUnavailableReason(
+  table: CampaignTable,
+  { kind, npcId, link }: Pick<ServiceProvider, 'kind' | 'npcId' | 'link'>,
+  payerId: string,
+): string {
+  if (kind !== 'hire') return ''
+  if (!link?.roles?.length) {
+    const npc = findById(readWorld(table.journal.world).npcs, npcId)
+    return `${npc?.name ?? 'This agent'} has no one for hire right now.`
+  }
+  return staffableProperties(table, payerId).length > 0 ? '' : 'The party owns no property to staff.'
+}
+
+/** The properties that somebody can hire people for: the own ones and the party's, once they are run as estates. */
+export function staffableProperties(table: CampaignTable, purseId: string): Holding[] {
+  const owners = new Set([purseId, ...partyFunds(table).map(({ id }) => id)])
+  const sites = new Set(readPropertyOperations(table.journal.propertyOperations).sites.map((site) => site.propertyId))
+  return table.holdings.filter(
+    (holding) => holding.kind === 'property' && owners.has(holding.purseId) && sites.has(holding.id),
+  )
+}

@@ -1,0 +1,22 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { SmithProfile } from '../../records/smithing/smith-profile.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { shopVisitable } from '../party/reach.ts'
+import { isPresentAt, npcPresentAt } from '../services/presence.ts'
+
+/** Why a forge takes no commission from somebody now; empty when it does. */
+export function smithUnavailableReason(
+  table: CampaignTable,
+  { shopId, npcId }: Pick<SmithProfile, 'shopId' | 'npcId'>,
+  payerId: string,
+): string {
+  const shop = findById(table.shops, shopId)
+  if (!shop || shop.closed || !shopVisitable(shop, table)) return "The smith's shop is closed or unavailable."
+  if (!findById(readWorld(table.journal.world).npcs, npcId)?.blacksmithServices)
+    return "The DM has not enabled this NPC's blacksmith services."
+  if (!npcPresentAt(table, npcId, shop.locationId)) return 'The smith is not available at this forge.'
+  if (!isPresentAt(table, shop.locationId, payerId))
+    return 'Visit the forge with the paying character and materials first.'
+  return ''
+}

@@ -1,0 +1,26 @@
+import { type BlacksmithState, readBlacksmith } from '../records/smithing/blacksmith-state.ts'
+import { shownShopIds } from './goods/shops.ts'
+import { ownPurses } from './setting.ts'
+import { viewPart, type Viewing } from './viewing.ts'
+import { metNpcIds } from './world/people.ts'
+
+const blacksmith = ({ table }: Viewing) => readBlacksmith(table.journal.blacksmith)
+
+/** The forges within reach, with the enchantments that the DM approved. */
+export const shownForges = viewPart(
+  (viewing) => [blacksmith(viewing).profiles, shownShopIds(viewing), metNpcIds(viewing)],
+  (profiles, shopIds, npcIds) =>
+    profiles
+      .filter(({ shopId, npcId }) => shopIds.has(shopId) && npcIds.has(npcId))
+      .map((profile) => ({ ...profile, enchantments: profile.enchantments.filter(({ approved }) => approved) })),
+)
+
+export const ownCommissions = viewPart(
+  (viewing) => [blacksmith(viewing).orders, ownPurses(viewing)],
+  (orders, own) => orders.filter(({ purseId }) => own.has(purseId)),
+)
+
+export const shownBlacksmith = viewPart(
+  (viewing) => [viewing.table.journal.blacksmith, shownForges(viewing), ownCommissions(viewing)],
+  (stored, profiles, orders): BlacksmithState | undefined => stored && { profiles, orders },
+)
