@@ -13,7 +13,7 @@ export const featureContents: FeatureContents = {
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
   })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
-  reports: lazy(async () => ({ default: (await import('../encounters/records/reports-screen.tsx')).ReportsScreen })),
+  reports: lazy(async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
   time: lazy(async () => ({
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,

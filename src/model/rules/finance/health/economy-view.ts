@@ -14,7 +14,6 @@ import { type Flows, type FlowSummary, flowSummary, noFlows, sumFlows } from './
 import { type MoneyBooks, type MoneyLine, sortLines } from './money-books.ts'
 import { MoneyTally } from './money-tally.ts'
 import { type NetWorth, partyNetWorth, partyScope } from './party-worth.ts'
-import { type WealthComparison, wealthComparison } from './wealth-by-level.ts'
 
 /** Where the party's money came from and where it went, as far as this device knows. */
 export interface EconomyView {
@@ -29,7 +28,6 @@ export interface EconomyView {
   /** What the party owned at the end of each evening; null where nobody knows. */
   trend: { key: string; label: string; worth: NetWorth | null }[]
   now: NetWorth
-  wealth: WealthComparison
 }
 
 /** What the ended sessions tell. */
@@ -43,14 +41,10 @@ interface Past {
 }
 
 /** Archives that weren't read before are read here. */
-export function economyView(
-  table: CampaignTable,
-  { targetPerLevel }: { targetPerLevel?: ((level: number) => number) | undefined } = {},
-): EconomyView {
+export function economyView(table: CampaignTable): EconomyView {
   const past = pastOf(table.journal)
-  const scope = partyScope(table)
-  const tallies = [past.tally, presentTally(past, table.ledger, scope)]
-  const now = partyNetWorth(table, scope)
+  const tallies = [past.tally, presentTally(past, table.ledger, partyScope(table))]
+  const now = partyNetWorth(table)
 
   const inPeriod = (key: string) => joined(tallies.map(({ periods }) => periods.get(key)))
   const sessions = sessionRows(past, now, inPeriod)
@@ -69,7 +63,6 @@ export function economyView(
     unreadable: unavailable.filter((why) => why === 'unreadable').length,
     trend: past.running ? trend : [...trend, { key: 'now', label: 'Now', worth: now }],
     now,
-    wealth: wealthComparison(table, now.total, targetPerLevel),
   }
 }
 

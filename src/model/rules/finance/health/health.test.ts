@@ -15,6 +15,7 @@ import { deferredReportMark } from '../../journal/deferred-report.ts'
 import type { Bucket } from './buckets.ts'
 import { type EconomyView, economyView } from './economy-view.ts'
 import type { FlowSummary } from './flow-summary.ts'
+import { wealthComparison } from './wealth-by-level.ts'
 
 const line = (fields: Partial<LedgerLine>): LedgerLine => ({
   id: 'line',
@@ -144,9 +145,8 @@ test('the party owns what its players know of, and houses are told apart', () =>
 test('a level stands for what characters begin with there, or for the DM’s own target', () => {
   const level = (id: string, value: number) => purse({ id, name: id, sheet: { level: value } as never })
   const table = campaign({ purses: [level('a', 3), level('b', 5), level('c', 12), purse({ id: 'd' })] })
-  expect(economyView(table).wealth.guideCopper).toBe(701_250)
-  const targetPerLevel = (value: number) => value * 100 * 100
-  expect(economyView(table, { targetPerLevel }).wealth.guideCopper).toBe(210_000)
+  expect(wealthComparison(table).guideCopper).toBe(701_250)
+  expect(wealthComparison(table, (value) => value * 100 * 100).guideCopper).toBe(210_000)
 })
 
 test('an evening that doesn’t read leaves a gap, never a wrong sum', () => {

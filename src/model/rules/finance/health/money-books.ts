@@ -44,11 +44,10 @@ export interface MoneyBooks {
 }
 
 export function moneyBooks(table: CampaignTable): MoneyBooks {
-  const scope = partyScope(table)
   return {
-    lines: sortLines(table.ledger, scope),
+    lines: sortLines(table.ledger, partyScope(table)),
     agreements: agreementsOf(table.journal.finance),
-    worth: partyNetWorth(table, scope),
+    worth: partyNetWorth(table),
   }
 }
 

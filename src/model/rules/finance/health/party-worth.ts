@@ -1,16 +1,17 @@
 import { coinsToCopper } from '../../../base/money/coins.ts'
+import { remembered } from '../../../base/remembered.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { shownUnitCopper } from '../../items/shown-holding.ts'
 import { isNpcCharacter } from '../../party/character-placement.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 
 /** The purses whose money is the party's: its funds and its players' characters, wherever they are. */
-export function partyScope(table: CampaignTable): ReadonlySet<string> {
+export const partyScope = remembered((table: CampaignTable): ReadonlySet<string> => {
   const own = table.purses.filter(
     (purse) => !purse.nonParty && !isExchangeTreasury(table, purse.id) && !isNpcCharacter(table, purse),
   )
   return new Set(own.map(({ id }) => id))
-}
+})
 
 /** What the party owns, in copper. */
 export interface NetWorth {
@@ -24,7 +25,8 @@ export interface NetWorth {
   property: number
 }
 
-export function partyNetWorth(table: CampaignTable, scope = partyScope(table)): NetWorth {
+export const partyNetWorth = remembered((table: CampaignTable): NetWorth => {
+  const scope = partyScope(table)
   const worth = { coins: 0, items: 0, total: 0, unvalued: 0, property: 0 }
   for (const { id, coins } of table.purses) if (scope.has(id)) worth.coins += coinsToCopper(coins)
   for (const holding of table.holdings) {
@@ -37,4 +39,4 @@ export function partyNetWorth(table: CampaignTable, scope = partyScope(table)): 
   }
   worth.total = worth.coins + worth.items
   return worth
-}
+})

@@ -1,6 +1,6 @@
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { characterSheetView, importedSheetOf } from '../../characters/character-sheet-view.ts'
-import { partyScope } from './party-worth.ts'
+import { partyNetWorth, partyScope } from './party-worth.ts'
 
 export interface WealthComparison {
   characters: { purseId: string; name: string; level: number; guideCopper: number }[]
@@ -18,7 +18,6 @@ export function srdStartingGoldCopper(level: number): number {
 /** What the party owns beside what characters of its levels are expected to. */
 export function wealthComparison(
   table: CampaignTable,
-  worthCopper: number,
   guide: (level: number) => number = srdStartingGoldCopper,
 ): WealthComparison {
   const scope = partyScope(table)
@@ -28,5 +27,9 @@ export function wealthComparison(
       const level = Number(characterSheetView(purse, [], importedSheetOf(table, purse.id)).level) || 1
       return { purseId: purse.id, name: purse.name, level, guideCopper: guide(level) }
     })
-  return { characters, guideCopper: characters.reduce((sum, { guideCopper }) => sum + guideCopper, 0), worthCopper }
+  return {
+    characters,
+    guideCopper: characters.reduce((sum, { guideCopper }) => sum + guideCopper, 0),
+    worthCopper: partyNetWorth(table).total,
+  }
 }

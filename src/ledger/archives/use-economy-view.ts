@@ -1,0 +1,13 @@
+import { useMemo } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { areBooksRead, rememberBooks } from '#model/rules/finance/health/archived-books.ts'
+import { type EconomyView, economyView } from '#model/rules/finance/health/economy-view.ts'
+import { type Learned, useUnreadArchives } from './use-archives.ts'
+
+const books: Learned<'books'> = { name: 'books', isKnown: areBooksRead, remember: rememberBooks }
+
+/** Where the party's money came from and went; until every ended session is read, how many aren't. */
+export function useEconomyView(table: CampaignTable): EconomyView | { unread: number } {
+  const unread = useUnreadArchives(books)
+  return useMemo(() => (unread > 0 ? { unread } : economyView(table)), [unread, table])
+}
