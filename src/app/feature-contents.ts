@@ -7,7 +7,7 @@ export const featureContents: FeatureContents = {
   downtime: lazy(async () => ({ default: (await import('../encounters/journal/downtime-screen.tsx')).DowntimeScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
   finances: lazy(async () => ({
-    default: (await import('../encounters/records/campaign-records.tsx')).CampaignRecords,
+    default: (await import('../trade/finances/finances-screen.tsx')).FinancesScreen,
   })),
   journal: lazy(async () => ({
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,

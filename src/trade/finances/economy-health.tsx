@@ -13,8 +13,8 @@ import { useHistoryState } from '#shell/history/use-history.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { Worth } from '#ui/money/worth.tsx'
 import { MoneyFlowTable } from './money-flow-table.tsx'
+import { MoneySums } from './money-sums.tsx'
 import { signedMoney } from './signed-money.ts'
 import { WealthByLevel } from './wealth-by-level.tsx'
 import { WorthSheet } from './worth-sheet.tsx'
@@ -137,16 +137,7 @@ function Categories<Kind extends string>({ title, labels, sums }: CategoriesProp
     <div>
       <h4 className="caps">{title}</h4>
       {kinds.length === 0 && <p className="small hint py-2">None yet.</p>}
-      <dl className="money-sums">
-        {kinds.map((kind) => (
-          <div key={kind}>
-            <dt>{labels[kind]}</dt>
-            <dd>
-              <Worth copper={sums[kind]} ruled />
-            </dd>
-          </div>
-        ))}
-      </dl>
+      {kinds.length > 0 && <MoneySums sums={kinds.map((kind) => ({ label: labels[kind], copper: sums[kind] }))} />}
     </div>
   )
 }

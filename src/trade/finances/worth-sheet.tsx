@@ -3,7 +3,8 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { EconomyView } from '#model/rules/finance/health/economy-view.ts'
 import { type NetWorth, partyNetWorth } from '#model/rules/finance/health/party-worth.ts'
-import { GreatWorth, Worth } from '#ui/money/worth.tsx'
+import { GreatWorth } from '#ui/money/worth.tsx'
+import { MoneySums } from './money-sums.tsx'
 
 interface WorthSheetProps {
   table: CampaignTable
@@ -23,7 +24,16 @@ export function WorthSheet({ table, view }: WorthSheetProps) {
         </p>
       </div>
       <p className="small hint worth-parts">{partsText(now)}</p>
-      {view && <Totals {...view.campaign} />}
+      {view && (
+        <MoneySums
+          className="worth-flows"
+          sums={[
+            { label: 'Money in', copper: view.campaign.faucetTotal },
+            { label: 'Money out', copper: view.campaign.sinkTotal },
+            { label: 'Net', copper: view.campaign.net, signed: true, className: 'total' },
+          ]}
+        />
+      )}
       {view && <NetWorthChart trend={view.trend} />}
     </div>
   )
@@ -41,31 +51,6 @@ function partsText({ coins, items, unvalued, property }: NetWorth): string {
   ]
     .filter(Boolean)
     .join('')
-}
-
-function Totals({ faucetTotal, sinkTotal, net }: EconomyView['campaign']) {
-  return (
-    <dl className="money-sums worth-flows">
-      <div>
-        <dt>Money in</dt>
-        <dd>
-          <Worth copper={faucetTotal} ruled />
-        </dd>
-      </div>
-      <div>
-        <dt>Money out</dt>
-        <dd>
-          <Worth copper={sinkTotal} ruled />
-        </dd>
-      </div>
-      <div className="total">
-        <dt>Net</dt>
-        <dd>
-          <Worth copper={net} ruled {...(net > 0 && { sign: '+' })} />
-        </dd>
-      </div>
-    </dl>
-  )
 }
 
 interface Point {
@@ -109,7 +94,9 @@ function NetWorthChart({ trend }: Pick<EconomyView, 'trend'>) {
           <span key={key}>
             {index > 0 && <span className="read-aloud"> · </span>}
             <span
-              className={index % step > 0 ? 'read-aloud' : index % (2 * step) > 0 ? 'worth-label is-second' : 'worth-label'}
+              className={
+                index % step > 0 ? 'read-aloud' : index % (2 * step) > 0 ? 'worth-label is-second' : 'worth-label'
+              }
               style={{ '--x': xOf(index) } as CSSProperties}
             >
               {label}

@@ -50,7 +50,7 @@ interface FigureProps {
 /** Money in its column. */
 export function Figure({ copper, signed = false, label, note, className }: FigureProps) {
   return (
-    <td className={clsx('figure-cell', className)}>
+    <td className={clsx('figure-cell', copper === 0 && 'is-nought', className)}>
       {label && <span className="figure-label">{label} </span>}
       <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
       {note && <span className="figure-note">{note}</span>}
