@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -79,7 +80,7 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
             : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
       </p>
       <ErrorLine>{error}</ErrorLine>
-      <div className="repay-foot">
+      <div className={clsx('repay-foot', parts && 'is-ready')}>
         <GreatWorth copper={parts ? copper : 0} className="great--mid" />
         <Button type="submit" variant={parts ? 'primary' : 'secondary'} disabled={!parts || !isIdle}>
           Make repayment
