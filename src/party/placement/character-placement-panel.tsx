@@ -42,7 +42,7 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, npcId }: Ch
       aria-label="Character locations & downtime"
       className="placement scroll-mt-24"
     >
-      <h2 className="heading">Character locations & downtime</h2>
+      {npcId === undefined && <h2 className="heading">Character locations & downtime</h2>}
       <p className="small hint">
         Leaving the party keeps the same sheet, funds, inventory and history; you can then return chosen items and coins
         to the party (Return to party). Individual locations remain fixed when the party moves. NPC sheets can be shared

@@ -110,12 +110,15 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           <section aria-label="First side">
             <BarterParticipantCard table={table} id={leftId} large showBalance={showsFunds(leftId)}>
               {!offer && own.length > 1 && (
-                <SearchSelect
-                  label="Your offering account"
-                  value={leftId}
-                  options={own.map(({ id, name }) => ({ value: id, label: name }))}
-                  onChange={chooseLeft}
-                />
+                <div className="field">
+                  <span className="label">Your offering account</span>
+                  <SearchSelect
+                    label="Your offering account"
+                    value={leftId}
+                    options={own.map(({ id, name }) => ({ value: id, label: name }))}
+                    onChange={chooseLeft}
+                  />
+                </div>
               )}
             </BarterParticipantCard>
             <BarterInventoryPicker
@@ -130,15 +133,18 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           <section aria-label="Second side">
             <BarterParticipantCard table={table} id={rightId} large showBalance={showsFunds(rightId)}>
               {!offer && (
-                <SearchSelect
-                  label="Other participant"
-                  value={rightId}
-                  options={others.map(({ id, name }) => ({
-                    value: id,
-                    label: npcOf(table, id) ? `${name} (NPC)` : name,
-                  }))}
-                  onChange={chooseRight}
-                />
+                <div className="field">
+                  <span className="label">Other participant</span>
+                  <SearchSelect
+                    label="Other participant"
+                    value={rightId}
+                    options={others.map(({ id, name }) => ({
+                      value: id,
+                      label: npcOf(table, id) ? `${name} (NPC)` : name,
+                    }))}
+                    onChange={chooseRight}
+                  />
+                </div>
               )}
             </BarterParticipantCard>
             <BarterInventoryPicker

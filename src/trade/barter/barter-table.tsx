@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -22,14 +22,12 @@ const wholeTable = (table: CampaignTable) => table
 export function BarterTable() {
   const table = useLedgerValue(wholeTable)
   const seat = useSeat()
-  /** The offer that is answered, or `new`. */
-  const [editing, edit] = useState<string>()
+  /** The answered offer stays as it was opened: if others decide it meanwhile, the trays are still there. */
+  const [editing, edit] = useState<{ offer?: BarterTrade }>()
   if (!table) return <p role="status">Loading…</p>
   const trades = shownTrades(table, seat)
   const pending = trades.filter(({ status }) => status === 'pending').toReversed()
   const decided = trades.filter(({ status }) => status !== 'pending').toReversed()
-  const answered = findById(pending, editing ?? '')
-  const isEditing = editing === 'new' || answered !== undefined
   return (
     <>
       <header className="flex flex-wrap items-end justify-between gap-3">
@@ -37,7 +35,7 @@ export function BarterTable() {
           <p className="caps hint">The trading table</p>
           <h2 className="heading">Exchange goods & coins</h2>
         </div>
-        <Button variant="secondary" disabled={isEditing} onClick={() => edit('new')}>
+        <Button variant="secondary" disabled={editing !== undefined} onClick={() => edit({})}>
           New barter offer
         </Button>
       </header>
@@ -55,30 +53,80 @@ export function BarterTable() {
         Find nearby NPCs <span className="arrow">→</span>
       </AppLink>
       <NpcBarterDesk table={table} />
-      {isEditing && (
+      {editing && (
         <BarterOfferEditor
-          key={`${editing} ${answered?.revision}`}
+          key={editing.offer?.id ?? 'new'}
           table={table}
-          offer={answered}
+          offer={editing.offer}
           close={() => edit(undefined)}
         />
       )}
-      <section aria-label="Pending offers" className="grid gap-6">
-        {pending.length === 0 && <p className="hint">No pending barter offers.</p>}
-        {pending
-          .filter((offer) => offer !== answered)
-          .map((offer) => (
-            <PendingOffer key={offer.id} table={table} offer={offer} onCounter={() => edit(offer.id)} />
-          ))}
-      </section>
-      <FoldSection title="Trade history" hint={decided.length === 0 ? 'No barter was decided yet.' : undefined}>
-        <ul>
-          {decided.map((offer) => (
-            <DecidedOffer key={offer.id} table={table} offer={offer} />
-          ))}
-        </ul>
-      </FoldSection>
+      <PendingOffers table={table} offers={pending} answered={editing?.offer} onCounter={(offer) => edit({ offer })} />
+      <TradeHistory table={table} offers={decided} />
     </>
+  )
+}
+
+interface PendingOffersProps {
+  table: CampaignTable
+  offers: readonly BarterTrade[]
+  /** It lies open in the editor. */
+  answered: BarterTrade | undefined
+  onCounter: (offer: BarterTrade) => void
+}
+
+function PendingOffers({ table, offers, answered, onCounter }: PendingOffersProps) {
+  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed.' })
+  const [pressedId, press] = useState('')
+  const messages = <FormMessages error={form.error} notice={form.notice} />
+  const isAnswered = ({ id, revision }: BarterTrade) => id === answered?.id && revision === answered.revision
+  const shown = offers.filter((offer) => !isAnswered(offer))
+  return (
+    <section aria-label="Pending offers" className="grid gap-6">
+      {offers.length === 0 && <p className="hint">No pending barter offers.</p>}
+      {/* Whoever decided too late reads why, though the offer is gone. */}
+      {!findById(shown, pressedId) && messages}
+      {shown.map((offer) => (
+        <PendingOffer
+          key={offer.id}
+          table={table}
+          offer={offer}
+          isBusy={form.isBusy}
+          onCounter={() => onCounter(offer)}
+          onDecide={(decision, actorId) => {
+            const { id: tradeId, revision } = offer
+            press(tradeId)
+            void form.send(() => ({ kind: 'trade-decision', tradeId, revision, actorId, decision }))
+          }}
+        >
+          {offer.id === pressedId && messages}
+        </PendingOffer>
+      ))}
+    </section>
+  )
+}
+
+const shownAtOnce = 50
+
+/** There may be years of them. */
+function TradeHistory({ table, offers }: { table: CampaignTable; offers: readonly BarterTrade[] }) {
+  const [count, setCount] = useState(shownAtOnce)
+  return (
+    <FoldSection
+      title="Trade history"
+      hint={offers.length === 0 ? 'No barter was decided yet.' : `${offers.length} decided`}
+    >
+      <ul>
+        {offers.slice(0, count).map((offer) => (
+          <DecidedOffer key={offer.id} table={table} offer={offer} />
+        ))}
+      </ul>
+      {offers.length > count && (
+        <Button variant="secondary" onClick={() => setCount(count + shownAtOnce)}>
+          Show more
+        </Button>
+      )}
+    </FoldSection>
   )
 }
 
@@ -96,15 +144,20 @@ function Names({ table, offer: { left, right } }: OfferProps) {
   )
 }
 
+interface PendingOfferProps extends OfferProps {
+  isBusy: boolean
+  onCounter: () => void
+  onDecide: (decision: 'accepted' | 'declined' | 'cancelled', actorId: string) => void
+  /** What came of the last decision. */
+  children: ReactNode
+}
+
 /** What waits for this seat is a sheet of paper; what waits for others is ruled on the board. */
-function PendingOffer({ table, offer, onCounter }: OfferProps & { onCounter: () => void }) {
+function PendingOffer({ table, offer, isBusy, onCounter, onDecide, children }: PendingOfferProps) {
   const seat = useSeat()
-  const { id, revision, left, right, awaitingId, note } = offer
-  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed.' })
+  const { revision, left, right, awaitingId, note } = offer
   const isMine = actsInBarter(table, seat, awaitingId)
   const canceller = [left.purseId, right.purseId].find((purseId) => actsInBarter(table, seat, purseId))
-  const decide = (decision: 'accepted' | 'declined' | 'cancelled', actorId: string) =>
-    form.send(() => ({ kind: 'trade-decision', tradeId: id, revision, actorId, decision }))
   return (
     <article className={isMine ? 'barter-deal sheet' : 'barter-deal'} data-tone={isMine ? 'paper' : undefined}>
       <header>
@@ -117,30 +170,30 @@ function PendingOffer({ table, offer, onCounter }: OfferProps & { onCounter: () 
       </header>
       <BarterReadout table={table} offer={offer} />
       {note && <p className="barter-note">{note}</p>}
-      <fieldset disabled={form.isBusy} className="barter-acts">
+      <fieldset disabled={isBusy} className="barter-acts">
         {isMine && (
           <>
-            <Button onClick={() => decide('accepted', awaitingId)}>Accept barter</Button>
+            <Button onClick={() => onDecide('accepted', awaitingId)}>Accept barter</Button>
             <Button variant="secondary" onClick={onCounter}>
               Counteroffer
             </Button>
-            <Button variant="outline" onClick={() => decide('declined', awaitingId)}>
+            <Button variant="outline" onClick={() => onDecide('declined', awaitingId)}>
               Decline offer
             </Button>
           </>
         )}
         {canceller !== undefined && (
-          <Button variant="ghost" className="ml-auto" onClick={() => decide('cancelled', canceller)}>
+          <Button variant="ghost" className="ml-auto" onClick={() => onDecide('cancelled', canceller)}>
             Cancel offer
           </Button>
         )}
       </fieldset>
-      <FormMessages error={form.error} notice={form.notice} />
+      {children}
     </article>
   )
 }
 
-/** There may be years of them: what was traded is drawn when somebody looks. */
+/** What was traded is drawn when somebody looks. */
 function DecidedOffer({ table, offer }: OfferProps) {
   const [isOpen, setOpen] = useState(false)
   return (

@@ -65,18 +65,16 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
     inspect(id)
     lay(id, tray.picked.has(id) ? 0 : 1)
   }
-  const nameOf = (lot: Holding) => {
-    const isIn = tray.picked.has(lot.id)
-    return `${isIn ? 'Remove' : 'Add'} ${lot.name} ${direction === 'offer' ? 'to' : 'from'} ${label} offer`
-  }
+  const spoken = ({ id }: Holding) =>
+    [tray.picked.has(id) ? 'Remove' : 'Add', `${direction === 'offer' ? 'to' : 'from'} ${label} offer`] as const
   return (
     <>
       <div className="barter-tray">
-        <h4 className="caps">{direction === 'offer' ? 'Offering' : 'Requesting'}</h4>
+        <h3 className="caps">{direction === 'offer' ? 'Offering' : 'Requesting'}</h3>
         <ul className="barter-slots">
           {laid.map(({ lot, count }) => (
             <li key={lot.id}>
-              <LotTile lot={lot} isPicked detail={`×${count}`} label={nameOf(lot)} onPress={() => toggle(lot)} />
+              <LotTile lot={lot} isPicked detail={`×${count}`} spoken={spoken(lot)} onPress={() => toggle(lot)} />
             </li>
           ))}
           {Array.from({ length: Math.max(0, slots - laid.length) }, (_, index) => (
@@ -136,17 +134,17 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
         </p>
         <p className="small hint">Saved item values and coins; participants agree the terms.</p>
       </div>
-      <Inventory {...{ label, holdings, tray, hidden, toggle, nameOf }} />
+      <Inventory {...{ label, holdings, tray, hidden, toggle, spoken }} />
     </>
   )
 }
 
 interface InventoryProps extends Pick<BarterInventoryPickerProps, 'label' | 'holdings' | 'tray' | 'hidden'> {
   toggle: (lot: Holding) => void
-  nameOf: (lot: Holding) => string
+  spoken: (lot: Holding) => readonly [before: string, after: string]
 }
 
-function Inventory({ label, holdings, tray, hidden, toggle, nameOf }: InventoryProps) {
+function Inventory({ label, holdings, tray, hidden, toggle, spoken }: InventoryProps) {
   const [query, setQuery] = useState('')
   const [category, setCategory] = useState('')
   const [count, setCount] = useState(firstShown)
@@ -201,7 +199,7 @@ function Inventory({ label, holdings, tray, hidden, toggle, nameOf }: InventoryP
               lot={lot}
               isPicked={tray.picked.has(lot.id)}
               detail={lot.quantity}
-              label={nameOf(lot)}
+              spoken={spoken(lot)}
               title={`${lot.name} · ${lot.quantity} available · ${formatCopper(lot.unitCopper)} each${lot.kind === 'property' ? ' · Property deed' : ''}`}
               onPress={() => toggle(lot)}
             />

@@ -14,27 +14,33 @@ interface LotTileProps {
   /** It lies on the counter: what is picked turns to paper. */
   isPicked: boolean
   detail: ReactNode
-  label: string
+  /** Said around the name, in place of the detail: "Add … to the offer". */
+  spoken?: readonly [before: string, after: string]
   title?: string
   onPress: () => void
 }
 
 /** Something that can be laid on the counter, or taken back. */
-export function LotTile({ lot, isPicked, detail, label, title, onPress }: LotTileProps) {
+export function LotTile({ lot, isPicked, detail, spoken, title, onPress }: LotTileProps) {
   return (
     <button
       type="button"
       className="counter-lot"
       aria-pressed={isPicked}
-      aria-label={label}
       title={title}
       data-tone={isPicked ? 'paper' : undefined}
       onClick={onPress}
     >
       <BarterLotArt holding={lot} />
       <span>
-        <span className="counter-lot-name">{lot.name}</span>
-        <span className="counter-lot-detail">{detail}</span>
+        <span className="counter-lot-name">
+          {spoken && <span className="read-aloud">{spoken[0]} </span>}
+          {lot.name}
+          {spoken && <span className="read-aloud"> {spoken[1]}</span>}
+        </span>{' '}
+        <span className="counter-lot-detail" aria-hidden={spoken !== undefined}>
+          {detail}
+        </span>
       </span>
     </button>
   )

@@ -66,7 +66,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
         <span className="small hint">· {attemptStatusLabels[status]}</span>
       </h3>
       <div className="barter-ask-parts">
-        <Disclosure summary="What the player saw" open>
+        <Disclosure summary="What the player saw" variant="inline" open>
           <ConversationLog
             npc={npc?.name ?? 'NPC'}
             character={character}
@@ -77,16 +77,16 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
       </div>
       <fieldset disabled={form.isBusy} className="grid gap-3">
         {unpriced.map(({ holdingId, lot: { name, unitCopper } }) => (
-          <FormField
-            key={holdingId}
-            label={`Value ${name} for this deal (copper each; recorded ${formatCopper(unitCopper)})`}
-          >
+          <label key={holdingId} className="barter-counter">
+            <span>
+              Value {name} for this deal (copper each; recorded {formatCopper(unitCopper)})
+            </span>
             <NumberInput
               max={1_000_000_000}
               value={values[holdingId] ?? unitCopper}
               onChange={(value) => setValues({ ...values, [holdingId]: value })}
             />
-          </FormField>
+          </label>
         ))}
         {status === 'queued' ? (
           <div className="barter-acts">

@@ -36,7 +36,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
       <div className="people-who">
         <Person name={name} portrait={portrait} />
         <div>
-          <h3 className="subheading">{name}</h3>
+          <h2 className="subheading">{name}</h2>
           <p className="small hint">{[place, isNear ? 'Nearby' : 'Away / hidden', barter].join(' · ')}</p>
         </div>
         <Button variant="secondary" className="ml-auto" onClick={onInteract}>

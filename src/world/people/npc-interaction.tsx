@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { coinsToCopper, maxCopper } from '#model/base/money/coins.ts'
+import { coinsToCopper, emptyCoins, maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -47,40 +47,47 @@ export function NpcInteraction({ npc, table, showConversation = true }: NpcInter
   const speaker = findById(speakers, chosenId) ?? speakers[0]
   const groups = speaker ? groupIdsForPurse(table, speaker.id, seat.purseIds) : actorGroupIds(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
+  const talks = showConversation && isHere && npcTradesAlone(npc)
   return (
     <>
-      {showConversation && isHere && npcTradesAlone(npc) && <NpcConversation npc={npc} table={table} />}
-      <NpcGoods npc={npc} table={table} />
-      {barterAllowed && isHere && (
-        <AppLink href="/features/trading" className="link justify-self-start">
-          Propose a barter with {name} <span className="arrow">→</span>
-        </AppLink>
-      )}
-      <section className="grid gap-3" aria-labelledby="npc-messages">
-        <MessagesHeading />
-        {speakers.length > 1 && (
-          <SearchSelect
-            label="Speaking character"
-            value={speaker?.id ?? ''}
-            options={speakers.map((purse) => ({ value: purse.id, label: purse.name }))}
-            onChange={choose}
-          />
-        )}
-        <ul className="people-thread">
-          {threads
-            .find(({ purseId }) => purseId === speaker?.id)
-            ?.messages.map(({ id, author, text }) => (
-              <li key={id}>
-                <strong>{author === 'npc' ? name : speaker?.name}:</strong> {text}
-              </li>
-            ))}
-        </ul>
-        {isHere && speaker ? (
-          <MessageForm key={speaker.id} npc={npc} purseId={speaker.id} mayAnswer={controlsNpc(npc, seat)} />
-        ) : (
-          <p className="hint">Visit this NPC's location to interact.</p>
-        )}
-      </section>
+      {/* In the conversation the name stands above the words already. */}
+      <h2 className={talks ? 'read-aloud' : 'heading'}>{name} · interaction</h2>
+      {talks && <NpcConversation npc={npc} table={table} />}
+      <div className="people-halves">
+        <div className="grid content-start gap-3">
+          <NpcGoods npc={npc} table={table} />
+          {barterAllowed && isHere && (
+            <AppLink href="/features/trading" className="link justify-self-start">
+              Propose a barter with {name} <span className="arrow">→</span>
+            </AppLink>
+          )}
+        </div>
+        <section className="grid content-start gap-3" aria-labelledby="npc-messages">
+          <MessagesHeading />
+          {speakers.length > 1 && (
+            <SearchSelect
+              label="Speaking character"
+              value={speaker?.id ?? ''}
+              options={speakers.map((purse) => ({ value: purse.id, label: purse.name }))}
+              onChange={choose}
+            />
+          )}
+          <ul className="people-thread">
+            {threads
+              .find(({ purseId }) => purseId === speaker?.id)
+              ?.messages.map(({ id, author, text }) => (
+                <li key={id}>
+                  <strong>{author === 'npc' ? name : speaker?.name}:</strong> {text}
+                </li>
+              ))}
+          </ul>
+          {isHere && speaker ? (
+            <MessageForm key={speaker.id} npc={npc} purseId={speaker.id} mayAnswer={controlsNpc(npc, seat)} />
+          ) : (
+            <p className="hint">Visit this NPC's location to interact.</p>
+          )}
+        </section>
+      </div>
     </>
   )
 }
@@ -173,7 +180,7 @@ const noItem = { name: '', quantity: '1', copper: '0', notes: '', details: {} as
 function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignTable }) {
   const [item, setItem] = useState(noItem)
   const change = (changes: Partial<typeof noItem>) => setItem((now) => ({ ...now, ...changes }))
-  const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? { cp: 0, sp: 0, ep: 0, gp: 0, pp: 0 })
+  const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
   const [funds, setFunds] = useState(String(total))
   return (
     <FoldSection title="Configure NPC inventory & funds">

@@ -14,6 +14,7 @@ import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { CompanionFunds } from './companion-funds.tsx'
 import { NpcCard } from './npc-card.tsx'
@@ -64,13 +65,15 @@ export function LocationNpcs({ dm }: FeatureProps) {
       <div className="people-tools">
         <SearchSelect
           label="Find an NPC"
-          placeholder="Choose an NPC"
           value={focused?.id ?? ''}
-          options={listed.map(({ id, name, locationId, description }) => ({
-            value: id,
-            label: `${name} · ${locationPathLabel(market, locationId)}`,
-            detail: description.slice(0, 400),
-          }))}
+          options={[
+            { value: '', label: 'Choose an NPC' },
+            ...listed.map(({ id, name, locationId, description }) => ({
+              value: id,
+              label: `${name} · ${locationPathLabel(market, locationId)}`,
+              detail: description.slice(0, 400),
+            })),
+          ]}
           onChange={focusOn}
         />
         {dm && <Button onClick={() => edit({})}>Create non-party NPC</Button>}
@@ -89,7 +92,11 @@ export function LocationNpcs({ dm }: FeatureProps) {
       {focused && (
         <FocusedNpc key={focused.id} name={focused.name}>
           <NpcInteraction npc={focused} table={table} />
-          {dm && <CharacterPlacementPanel npcId={focused.id} />}
+          {dm && (
+            <FoldSection title="Character locations & downtime">
+              <CharacterPlacementPanel npcId={focused.id} />
+            </FoldSection>
+          )}
         </FocusedNpc>
       )}
       {focused && others.length > 0 ? (

@@ -28,21 +28,34 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
     <ol
       ref={list}
       className="talk-said"
+      // It scrolls: the keyboard has to reach what was said before.
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
+      tabIndex={isLive ? 0 : undefined}
       aria-label={`Conversation with ${npc}`}
       aria-live={isLive ? 'polite' : undefined}
     >
       {lines.map((line) => (
-        <li key={line.key} className={`talk-${line.kind}`} data-latest={isLive && line.key === latest ? '' : undefined}>
+        <li
+          key={line.key}
+          className={line.kind === 'npc' ? 'talk-npc' : undefined}
+          data-latest={isLive && line.key === latest ? '' : undefined}
+        >
           {line.kind === 'npc' && <b>{npc}</b>}
           {line.kind === 'pc' && <b>{character}</b>}
-          <LineWords line={line} isTyped={isLive && line.key === latest} isRolling={rollingId !== undefined} />
+          <LineWords line={line} isTyped={isLive && line.key === latest} rollingId={rollingId} />
         </li>
       ))}
     </ol>
   )
 }
 
-function LineWords({ line, isTyped, isRolling }: { line: ConversationLine; isTyped: boolean; isRolling: boolean }) {
+interface LineWordsProps {
+  line: ConversationLine
+  isTyped: boolean
+  rollingId: string | undefined
+}
+
+function LineWords({ line, isTyped, rollingId }: LineWordsProps) {
   switch (line.kind) {
     case 'npc':
       return isTyped ? <TypedLine text={line.text} /> : <p>{line.text}</p>
@@ -71,7 +84,7 @@ function LineWords({ line, isTyped, isRolling }: { line: ConversationLine; isTyp
         </p>
       )
     case 'roll':
-      return <BarterRollCard attempt={line.attempt} isRolling={isRolling} />
+      return <BarterRollCard attempt={line.attempt} isRolling={line.attempt.id === rollingId} />
     default:
       return <p>{line.text}</p>
   }

@@ -155,13 +155,19 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     }
   }
 
+  const remember = (id: string) => setMine((ids) => (ids.includes(id) ? ids : [...ids, id]))
+
   async function send(reply: (ReplyAct & { do: 'offer' })['reply']) {
     if (!offer) return
+    // It has its place before it is there: its first look is already the one with the dice in the air.
+    remember(commandId)
+    setSaid((all) => [
+      ...all.filter((line) => line.kind !== 'attempt' || line.id !== commandId),
+      { kind: 'attempt', key: `attempt-${commandId}`, id: commandId },
+    ])
     await form.send(
       () => ({ kind: 'npc-barter-offer', id: commandId, ...offer, reply }),
       () => {
-        setMine((ids) => [...ids, commandId])
-        setSaid((all) => [...all, { kind: 'attempt', key: `attempt-${commandId}`, id: commandId }])
         setDraft(emptyOffer)
         setOfferOpen(false)
         renew()
@@ -171,7 +177,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
 
   async function answer({ attempt, decision }: ReplyAct & { do: 'answer' }) {
     const { id: attemptId, revision } = attempt
-    setMine((ids) => (ids.includes(attemptId) ? ids : [...ids, attemptId]))
+    remember(attemptId)
     await form.send(
       () => ({ kind: 'npc-barter-decide', id: answering.commandId, attemptId, revision, decision }),
       () => {
@@ -214,24 +220,24 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         <div className="talk-you">
           {character && <Person name={character.name} portrait={character.portrait} />}
           <div>
-            {speakers.length > 1 ? (
-              <label>
-                <span className="label">Speaking as</span>
-                <Select value={purseId} onChange={({ currentTarget }) => onSpeaker(currentTarget.value)}>
-                  {speakers.map(({ id, name }) => (
-                    <option key={id} value={id}>
-                      {name}
-                    </option>
-                  ))}
-                </Select>
-              </label>
-            ) : (
-              <p className="font-semibold">{character?.name}</p>
-            )}
+            <p className="font-semibold">{speakers.length > 1 ? 'Speaking as' : character?.name}</p>
             {character && <p className="small hint">{cha === null ? 'No character sheet' : `Charisma ${cha}`}</p>}
           </div>
+          {speakers.length > 1 && (
+            <Select
+              aria-label="Speaking as"
+              value={purseId}
+              onChange={({ currentTarget }) => onSpeaker(currentTarget.value)}
+            >
+              {speakers.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          )}
         </div>
-        <div>
+        <div className="talk-answers">
           <ReplyList replies={replies} isBusy={form.isBusy} onChoose={(choice) => void act(choice)} />
           <ErrorLine>{form.error}</ErrorLine>
         </div>

@@ -123,7 +123,6 @@ function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferCol
               lot={isUnsure ? { ...lot, name: `${name} ?` } : lot}
               isPicked={isPicked}
               detail={formatCopper(unitCopper) + held}
-              label={`${name}, ${formatCopper(unitCopper)}${held}`}
               {...(isUnsure && { title: 'No reference price' })}
               onPress={() => lay(id, isPicked ? 0 : 1)}
             />

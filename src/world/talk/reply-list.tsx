@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ChancePips } from './fairness-scale.tsx'
 import type { Reply, ReplyAct } from './replies.ts'
@@ -12,8 +12,22 @@ interface ReplyListProps {
 
 /** What the character can say: numbered, so that a key is enough. */
 export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
+  const group = useRef<HTMLDivElement>(null)
+  const isAnswered = useRef(false)
+  const choose = (act: ReplyAct) => {
+    // The chosen reply goes away; the next ones are right behind the focus.
+    group.current?.focus({ preventScroll: true })
+    isAnswered.current = true
+    onChoose(act)
+  }
+  // Whatever came of it, what can be said next is in sight.
+  useEffect(() => {
+    if (isBusy || !isAnswered.current) return
+    isAnswered.current = false
+    group.current?.scrollIntoView({ block: 'nearest' })
+  })
   return (
-    <div role="group" aria-label="Your replies" className="talk-replies">
+    <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">
       <p className="caps">{isBusy ? '…' : 'Your reply'}</p>
       {replies.map((reply, index) => {
         const { href, disabled, act, isNext } = reply
@@ -33,7 +47,7 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
             type="button"
             {...marks}
             aria-disabled={isBusy || disabled !== undefined}
-            onClick={() => !isBusy && disabled === undefined && act && onChoose(act)}
+            onClick={() => !isBusy && disabled === undefined && act && choose(act)}
           >
             {content}
           </button>

@@ -125,10 +125,17 @@ export function concludeCheck(context: CommandContext, open: OpenAttempt): void 
   const { counterMargin } = barterState(context).rules
   const missedBy = attempt.quote.dc - (attempt.roll?.total ?? 0)
   if (missedBy <= 0) acceptAttempt(context, open)
-  else if (missedBy <= counterMargin) {
+  // What is gone meanwhile is worth no counter-offer, and must not keep the result from the DM's list.
+  else if (missedBy <= counterMargin && areGoodsThere(context, attempt)) {
     const { addCopper } = judgeAgain(context, attempt)
     counterAttempt(context, open, Math.max(10, addCopper))
   } else refuseAttempt(context, open, 'refuse')
+}
+
+function areGoodsThere({ before }: CommandContext, { give, ask }: NpcBarterAttempt): boolean {
+  return [give, ask].every(({ purseId, items }) =>
+    items.every(({ holdingId }) => findById(before.holdings, holdingId)?.purseId === purseId),
+  )
 }
 
 /** The same offer as the DM sees it now. */

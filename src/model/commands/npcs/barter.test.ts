@@ -211,6 +211,8 @@ describe('what waits is decided', () => {
     })
     const lapsed = () => decide(late(countered, 61), { decision: 'accept-counter' }, answer)
     expect(lapsed).toThrow('This counter-offer has lapsed.')
+    // It can still be put away, or they could never talk about another one.
+    expect(latest(decide(late(countered, 61), { decision: 'decline-counter' }, answer)).status).toBe('declined')
     // The DM answered after two hours; the character's hour begins then.
     const answered = decide(late(queued, 120), { action: 'counter', counterCopper: 70 })
     expect(latest(decide(late(answered, 180), { decision: 'accept-counter' }, answer)).status).toBe('accepted')
@@ -222,6 +224,12 @@ describe('what waits is decided', () => {
     expect(latest(offer(failed, { id: 'o2', coins: 450 })).quote.repeat).toBe(1)
     const cleared = decide(failed, {}, { kind: 'npc-barter-clear-wait' })
     expect(latest(offer(cleared, { id: 'o2', coins: 400 })).quote.repeat).toBe(0)
+  })
+
+  test('what was lost while a near miss waited ends in a refusal', () => {
+    const rolledNearly = offer(tavern({ rules: { mode: 'confirm' } }), { coins: 500, d20: 8 })
+    const without = { ...rolledNearly, holdings: rolledNearly.holdings.filter(({ id }) => id !== 'lamp') }
+    expect(latest(decide(without, { action: 'confirm' })).status).toBe('refused')
   })
 
   test('once nothing can move, the pictures of the goods are let go', () => {

@@ -38,7 +38,7 @@ import {
   rollCheck,
   say,
 } from './barter-attempt.ts'
-import { checkTradeLots } from './settle-barter.ts'
+import { assertCanSettle, checkTradeLots } from './settle-barter.ts'
 
 const revision = z.int().min(0)
 const sendFirst = 'Submit or discard your pending actions before bartering.'
@@ -103,7 +103,9 @@ export const npcBarterOffer = defineCommand({
       reply === 'dm' || reply === barterReply(quote),
       'The offer changed while you were choosing. Review the replies again.',
     )
-    if (kind === 'accept' || kind === 'check') assertCanSettle(context, command)
+    const isDecidedHere = reply !== 'dm' && mode !== 'dm'
+    // What only the exchange refused would give a second throw.
+    if (isDecidedHere && (kind === 'accept' || kind === 'check')) assertCanSettle(context, { left: give, right: ask })
     const attempt: NpcBarterAttempt = {
       id: attemptId,
       npcId,
@@ -166,15 +168,17 @@ export const npcBarterDecide = defineCommand({
     } else {
       const { counterCopper } = attempt
       if (attempt.status !== 'countered' || counterCopper === undefined) refuse('There is no counter-offer to answer.')
-      const { cooldownMinutes } = barterState(context).rules
-      must(
-        cooldownMinutes === 0 || minuteNow(context) <= attempt.minute + cooldownMinutes,
-        'This counter-offer has lapsed. Make a fresh offer.',
-      )
       if (decision === 'accept-counter') {
+        const { cooldownMinutes } = barterState(context).rules
+        must(
+          cooldownMinutes === 0 || minuteNow(context) <= attempt.minute + cooldownMinutes,
+          'This counter-offer has lapsed. Make a fresh offer.',
+        )
         assertHere(context, npc, attempt.purseId)
         acceptAttempt(context, open, counterCopper)
-      } else attempt.status = 'declined'
+      }
+      // One that has lapsed can still be declined, or it would stand between them for ever.
+      else attempt.status = 'declined'
     }
     store(context, attempt)
   },
@@ -246,7 +250,7 @@ function rollForDm(context: CommandContext, open: OpenAttempt): void {
   if (quote.kind === 'accept') acceptAttempt(context, open)
   else if (quote.kind === 'refuse') refuseAttempt(context, open, 'tooLow')
   else {
-    assertCanSettle(context, attempt)
+    assertCanSettle(context, { left: attempt.give, right: attempt.ask })
     rollCheck(context, open)
     concludeCheck(context, open)
   }
@@ -298,13 +302,4 @@ function assertOwnCharacter({ actor }: CommandContext, purseId: string, sentence
 function canPay({ before }: CommandContext, { purseId, copper: amount }: TradeSide): boolean {
   const purse = findById(before.purses, purseId)
   return purse !== undefined && coinsToCopper(purse.coins) >= amount
-}
-
-/** Asked before the dice fall: what only the exchange refused would give a second throw. */
-function assertCanSettle(context: CommandContext, { give, ask }: { give: TradeSide; ask: TradeSide }): void {
-  checkTradeLots(context, { left: give, right: ask })
-  must(
-    canPay(context, give) && canPay(context, ask),
-    'A participant cannot afford their offered coins. Review a counteroffer.',
-  )
 }

@@ -50,3 +50,13 @@ test.each([
 ])('an import %s is refused', (_, actor, campaignNow, npcs, sentence) => {
   expect(() => applyCommand(campaignNow, actor, command(...npcs))).toThrow(sentence)
 })
+
+test('the DM takes a portrait away again, from the NPC and their purse', () => {
+  const portrait = 'data:image/png;base64,AAAA'
+  const there = applyCommand(table, dm, command({ ...tom, portrait }))
+  const before = there.journal.world?.npcs[0]
+  const { portrait: _, ...npc } = before ?? {}
+  const after = applyCommand(there, dm, { id: 's', kind: 'npc-save', before, npc })
+  for (const { id, portrait: left } of [...(after.journal.world?.npcs ?? []), ...after.purses])
+    if (id === before?.id) expect(left).toBeUndefined()
+})

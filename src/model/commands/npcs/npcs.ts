@@ -57,6 +57,10 @@ export const npcSave = defineCommand({
     Object.assign(draft, npc, services && { services })
     purse.name = npc.name
     if (npc.portrait !== undefined) purse.portrait = npc.portrait
+    else if (seen.portrait !== undefined) {
+      delete draft.portrait
+      delete purse.portrait
+    }
     const placement = storedPlacement(context.before, npc.id)
     if (placement) {
       must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")

@@ -53,31 +53,37 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
   }
 }
 
-/** Both sides exchange what they offered, or nothing happens. */
-export function settleBarterTrade(context: CommandContext, { left, right }: BothSides): void {
-  const { before, run } = context
-  checkTradeLots(context, { left, right })
-  const [first, second] = [left, right].map(({ purseId, copper }) => {
-    const purse = findById(before.purses, purseId) ?? refuse('Trade account no longer exists.')
-    must(
-      coinsToCopper(purse.coins) >= copper,
-      'A participant cannot afford their offered coins. Review a counteroffer.',
-    )
-    return purse
-  }) as [Purse, Purse]
+/** All that can refuse an exchange. With it go the purses, and by how much each changes. */
+export function assertCanSettle(context: CommandContext, sides: BothSides) {
+  const { before } = context
+  const { left, right } = sides
+  checkTradeLots(context, sides)
+  const change = (side: TradeSide, copper: number) => {
+    const purse = findById(before.purses, side.purseId) ?? refuse('Trade account no longer exists.')
+    const carried = coinsToCopper(purse.coins)
+    must(carried >= side.copper, 'A participant cannot afford their offered coins. Review a counteroffer.')
+    must(carried + copper <= maxCopper, 'The resulting coin balance is too large.')
+    return { purse, copper, total: carried + copper }
+  }
   const net = right.copper - left.copper
-  for (const [purse, other, copper] of [
-    [first, second, net],
-    [second, first, -net],
+  return [change(left, net), change(right, -net)] as const
+}
+
+/** Both sides exchange what they offered, or nothing happens. */
+export function settleBarterTrade(context: CommandContext, sides: BothSides): void {
+  const { before, run } = context
+  const { left, right } = sides
+  const [first, second] = assertCanSettle(context, sides)
+  for (const [{ purse, copper, total }, other] of [
+    [first, second],
+    [second, first],
   ] as const) {
-    const total = coinsToCopper(purse.coins) + copper
-    must(Number.isSafeInteger(total) && total <= maxCopper, 'The resulting coin balance is too large.')
     const changed = context.find('purses', purse.id)
     if (changed && copper !== 0) changed.coins = copperToCoins(total)
     context.writeLedgerLine(
       {
         purseId: purse.id,
-        summary: `Barter completed with ${publicName(before, other)}`,
+        summary: `Barter completed with ${publicName(before, other.purse)}`,
         copper,
         transactionType: 'transfer',
       },
@@ -85,8 +91,8 @@ export function settleBarterTrade(context: CommandContext, { left, right }: Both
     )
   }
   for (const [side, recipient, name] of [
-    [left, second, 'left'],
-    [right, first, 'right'],
+    [left, second.purse, 'left'],
+    [right, first.purse, 'right'],
   ] as const) {
     const transferId = derivedId(run.command.id, `-${name}`)
     for (const [index, { holdingId, quantity }] of side.items.entries()) {

@@ -1,0 +1,111 @@
+import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
+import { npcBarterStateSchema } from '#model/records/npcs/npc-barter-state.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { holding, purse } from '#model/testing/campaign.ts'
+import { largeCampaign } from '#model/testing/large-campaign.ts'
+import { openCampaignPage } from './campaign-page.ts'
+import { middleOf, ms, report } from './measure.ts'
+
+/** Haggling where 5,000 offers were made before, and 5,000 goods lie about. */
+const large = largeCampaign()
+const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
+const mira = {
+  id: 'mira',
+  name: 'Mira',
+  description: '',
+  locationId: 'inn',
+  visible: true,
+  barterAllowed: true,
+  controllerPurseId: null,
+}
+const side = (purseId: string) => ({ purseId, copper: 10, items: [] })
+const attempts = Array.from({ length: 5000 }, (_, index): NpcBarterAttempt => {
+  const purseId = `purse-${index % 40}`
+  return {
+    id: `try-${index}`,
+    npcId: 'mira',
+    purseId,
+    account: purseId,
+    at: index,
+    minute: 0,
+    revision: 0,
+    mode: 'auto',
+    reply: 'offer',
+    give: side(purseId),
+    ask: side('mira'),
+    quote: {
+      received: 10,
+      given: 10,
+      ratio: 1000,
+      dc: 10,
+      kind: 'accept',
+      bonus: 0,
+      advantage: 'normal',
+      chance: 550,
+      repeat: 0,
+      combined: false,
+      reasons: [],
+    },
+    status: 'accepted',
+    settled: `try-${index}`,
+    lines: [{ key: 'accept', text: 'Fair enough. We have a deal.' }],
+  }
+})
+const { page, close } = await openCampaignPage({
+  ...large,
+  purses: [...large.purses, purse({ id: 'mira', name: 'Mira', control: 'npc', nonParty: true, copper: 10_000 })],
+  holdings: [
+    ...large.holdings.map((each) => ({ ...each, purseId: 'purse-0' })),
+    holding({ id: 'lamp', name: 'Lamp', purseId: 'mira', unitCopper: 500 }),
+  ],
+  journal: {
+    ...large.journal,
+    market: { locations: [inn], currentLocationId: 'inn' },
+    world: {
+      ...emptyWorld(),
+      npcs: [mira],
+      npcBarter: npcBarterStateSchema.parse({
+        rules: { mode: 'auto', combineTrades: false, dailyCapCopper: 1_000_000 },
+        attempts,
+      }),
+    },
+  },
+})
+
+/** From a key in a field until the frame that shows what came of it. */
+const perKey = async (field: string, shown: string) => {
+  const times = await page.evaluate(
+    async ([selector, place]) => {
+      const input = document.querySelector<HTMLInputElement>(selector)
+      // React hears only what is written past its own property.
+      const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')
+      const all: number[] = []
+      for (let round = 0; round < 20; round += 1) {
+        const before = document.querySelector(place)?.innerHTML
+        const start = performance.now()
+        value?.set?.call(input, String(310 + round * 12))
+        input?.dispatchEvent(new Event('input', { bubbles: true }))
+        while (document.querySelector(place)?.innerHTML === before) await new Promise(requestAnimationFrame)
+        await new Promise((done) => setTimeout(done))
+        all.push(performance.now() - start)
+      }
+      return all
+    },
+    [field, shown] as const,
+  )
+  return middleOf(times)
+}
+
+await page.goto('/features/npcs?npc=mira')
+await page.getByRole('group', { name: 'Your replies' }).getByText("I'd like to make you an offer.").click()
+await page.getByRole('button', { name: /^Lamp/ }).click()
+const odds = await perKey('input[aria-label^="Coins you give"]', '.talk-counter-head')
+report('a key in a coin field, until it shows its odds', ms(odds), odds < 50)
+
+await page.goto('/features/trading')
+await page.getByRole('button', { name: 'New barter offer' }).click()
+/** Records lie by their ids: Mira is the first participant, and the one with the goods the second. */
+const bag = '[aria-label="Second side"] .barter-bag'
+const found = await perKey(`${bag} input[type=search]`, `${bag} .counter-lots`)
+report('a letter in the search of a tray', ms(found), found < 50)
+await close()

@@ -1,0 +1,149 @@
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel, wide } from './travel.ts'
+
+const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
+/** What happened elsewhere shows within seconds, on a busy machine too. */
+const soon = { timeout: 60_000 }
+
+const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Ashmere', description: '' } as const
+const table = campaign({
+  purses: [purse({ id: 'ana', name: 'Ana', copper: 5000 }), purse({ id: 'ben', name: 'Ben', copper: 5000 })],
+  holdings: [
+    holding({ id: 'ring', name: 'Silver ring', purseId: 'ana', quantity: 2, unitCopper: 1000 }),
+    holding({ id: 'rope', name: 'Hempen rope', purseId: 'ben', quantity: 2, unitCopper: 100 }),
+  ],
+  shops: [],
+  stock: [],
+  journal: {
+    sessions: [{ id: 'evening', name: 'Session 7', startedAt: 1 }],
+    market: { locations: [inn], currentLocationId: 'inn' },
+    world: emptyWorld(),
+  },
+})
+
+async function host(email: string): Promise<{ dm: Page; link: string }> {
+  const account = await createDmAccount(inject('site'), email)
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, table)
+  await dm.goto('/share')
+  await startRoom(dm)
+  return { dm, link: await readLink(dm) }
+}
+
+const goods = ['Lamp', 'Kettle', 'Cloak', 'Axe', 'Flute', 'Map']
+const mira = {
+  name: 'Mira',
+  description: 'Sells what others left behind.',
+  locationId: 'inn',
+  barterAllowed: true,
+  inventory: goods.map((name) => ({ name, quantity: 2, unitCopper: 500, notes: '' })),
+}
+
+test('a player haggles with somebody of the world by keys, and the DM answers hours later', async () => {
+  const { dm, link } = await host('barter@example.org')
+  await dm.goto('/features/npcs')
+  await dm.getByRole('button', { name: 'Import NPCs' }).click()
+  const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs: [mira] }
+  await dm.getByLabel('Import document').fill(JSON.stringify(document))
+  await dm.getByText('1 NPCs: Mira (Ashmere, 6 inventory lots, 0 cp).').waitFor()
+  await dm.getByRole('button', { name: 'Import reviewed NPCs' }).click()
+  await dm.getByRole('heading', { name: 'Mira', exact: true }).waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+
+  const ana = await joinRoom(link, 'Ana', onPhone)
+  await ana.goto('/features/npcs')
+  await ana.getByRole('button', { name: 'View & interact' }).click(soon)
+  const said = ana.getByRole('list', { name: 'Conversation with Mira' })
+  const reply = (text: string) => ana.getByRole('group', { name: 'Your replies' }).getByText(text)
+  const lot = (side: string, name: string) =>
+    ana.getByRole('region', { name: side }).getByRole('button', { name }).click()
+  const offerRing = async (wanted: string) => {
+    await lot('You give', 'Silver ring')
+    await lot('You ask Mira for', wanted)
+    await reply("That's a fair price, and you know it.").waitFor(soon)
+    // The replies are in reach however many goods lie on the counter.
+    expect((await reply("That's a fair price, and you know it.").boundingBox())?.y).toBeLessThan(phone.height)
+    expect(await findBarriers(ana)).toEqual([])
+    await ana.locator('body').press('2')
+    await said.getByText("Sent to the DM's queue.").last().waitFor(soon)
+  }
+  const counter = async () => {
+    await dm.goto('/features/trading')
+    const waiting = dm.getByRole('article', { name: 'Ana and Mira' })
+    await waiting.getByLabel('Counter: extra coins (copper)').fill('70', soon)
+    await waiting.getByRole('button', { name: 'Send counter-offer' }).click()
+    await dm.getByText('No NPC offers are waiting for you.').waitFor()
+  }
+  await ana.locator('body').press('1')
+  await offerRing('Lamp')
+  await counter()
+  await reply('Deal.').waitFor(soon)
+  await ana.locator('body').press('1')
+  await said.getByText('Gave Silver ring, 7 sp').waitFor(soon)
+
+  await ana.locator('body').press('1')
+  await offerRing('Axe')
+  await dm.goto('/features/time?hours=2')
+  await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
+  await dm.getByRole('heading', { name: 'Campaign day 0 · 02:00' }).waitFor()
+  await counter()
+  await reply('Deal.').waitFor(soon)
+  await ana.locator('body').press('1')
+  await said.getByText('Received Axe').waitFor(soon)
+
+  await dm.goto('/features/npcs')
+  await dm.getByRole('button', { name: 'View & interact' }).click()
+  for (const lot of ['1 × Lamp', '1 × Axe', '2 × Map']) await dm.getByText(lot, { exact: true }).waitFor()
+  await ana.goto('/party')
+  await ana.getByText('48 gp, 6 sp').first().waitFor(soon)
+})
+
+test('two players swap coins for a rope, and only one of two answers at once counts', async () => {
+  const { link } = await host('swap@example.org')
+  // How the server says that somebody else was faster.
+  const expectedFault = /status of 400/
+  const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
+  const ben = await joinRoom(link, 'Ben', { viewport: wide, expectedFault })
+  const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })
+  const offerCoins = async () => {
+    await ana.getByRole('button', { name: 'New barter offer' }).click()
+    await ana.getByLabel('First side coins (copper)').fill('500')
+    await ana.getByLabel('Barter note').fill('Something useful?')
+    expect(await findBarriers(ana)).toEqual([])
+    await ana.getByRole('button', { name: 'Send barter offer' }).click()
+    await offers(ana).getByText('Awaiting Ben · revision 1').waitFor(soon)
+  }
+  await ana.goto('/features/trading')
+  await ben.goto('/features/trading')
+  await offerCoins()
+
+  await ben.getByRole('button', { name: 'Counteroffer' }).click(soon)
+  await ben.getByRole('button', { name: 'Add Hempen rope from Second side offer' }).click()
+  expect(await findBarriers(ben)).toEqual([])
+  await ben.getByRole('button', { name: 'Send counteroffer' }).click()
+  await offers(ana).getByText('1 × Hempen rope').waitFor(soon)
+  await ana.getByRole('button', { name: 'Accept barter' }).click()
+  await offers(ana).getByText('No pending barter offers.').waitFor(soon)
+
+  await offerCoins()
+  await ben.getByRole('button', { name: 'Accept barter' }).waitFor(soon)
+  await Promise.all([
+    ana.getByRole('button', { name: 'Cancel offer' }).click(),
+    ben.getByRole('button', { name: 'Accept barter' }).click(),
+  ])
+  const late = 'This offer changed or was already decided.'
+  const toldTo = (page: Page) => offers(page).getByText(late).waitFor(soon)
+  const loser = await Promise.race([toldTo(ana).then(() => 'ana'), toldTo(ben).then(() => 'ben')])
+  await ben.goto('/party')
+  await ben
+    .getByText(loser === 'ana' ? '60 gp' : '55 gp')
+    .first()
+    .waitFor(soon)
+})
