@@ -50,6 +50,7 @@ function Health({ table }: { table: CampaignTable }) {
 
 /** After years of play it takes some seconds. */
 function Reading({ unread, total }: { unread: number; total: number }) {
+  if (unread === 0) return null
   return (
     <p role="status" className="small hint">
       Reading the records of ended sessions… {total - unread} of {total}

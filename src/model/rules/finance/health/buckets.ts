@@ -28,7 +28,7 @@ export type Bucket = Faucet | Sink | 'transfer' | 'unclassified'
 export interface Placement {
   bucket: Bucket
   /** Why an entry couldn't be placed. */
-  reason?: string
+  reason: string | undefined
 }
 
 const unclassified = (reason: string): Placement => Object.freeze({ bucket: 'unclassified', reason })
@@ -41,5 +41,14 @@ export const unplaced = {
   reversalAlone: unclassified('A reversal of an entry that is not loaded'),
 }
 
-export const isFaucet = (bucket: Bucket): bucket is Faucet => Object.hasOwn(faucetLabels, bucket)
-export const isSink = (bucket: Bucket): bucket is Sink => Object.hasOwn(sinkLabels, bucket)
+export const isFaucet = (bucket: Bucket): bucket is Faucet => bucket in faucetLabels
+export const isSink = (bucket: Bucket): bucket is Sink => bucket in sinkLabels
+
+const placements = new Map<Bucket, Placement>()
+
+/** The same one for all lines of a kind. */
+export function placedIn(bucket: Bucket): Placement {
+  const known = placements.get(bucket) ?? Object.freeze({ bucket, reason: undefined })
+  placements.set(bucket, known)
+  return known
+}

@@ -1,4 +1,4 @@
-import { type Bucket, isFaucet, type Placement, unplaced } from './buckets.ts'
+import { type Bucket, isFaucet, placedIn, type Placement, unplaced } from './buckets.ts'
 import { type ClassificationContext, endingIn } from './classification-context.ts'
 import { classifyPayment } from './classify-line.ts'
 import type { MoneyLine, SingleLine, SortedLines, Transfer } from './money-books.ts'
@@ -8,7 +8,7 @@ export interface ClassifiedEntry extends Placement {
   /** Positive is money in. */
   copper: number
   /** What only changed hands within the party. */
-  moved?: number
+  moved: number
   /** None where another entry has counted them. */
   lineIds: string[]
   at: number
@@ -16,65 +16,73 @@ export interface ClassifiedEntry extends Placement {
   period: string
 }
 
-/** By their ids, where lines were counted. */
-export interface BucketByLineId {
-  get: (id: string) => Bucket | undefined
-  set: (id: string, bucket: Bucket) => void
+type Counted = Pick<ClassifiedEntry, 'copper' | 'moved' | 'lineIds'>
+
+/** What earlier ledgers counted. */
+export interface CountedLines {
+  isCounted: (line: MoneyLine) => boolean
+  bucketOf: (lineId: string) => Bucket | undefined
 }
 
-type Place = Pick<ClassifiedEntry, 'at' | 'summary' | 'period'>
-
-/** Places all lines of one ledger; those that another one had already, count there. */
+/**
+ * Places all lines of one ledger, and counts each entry as it comes: years of them would fill the memory. Lines that
+ * another ledger had already, count there.
+ */
 export function classifyLedger(
   { singles, transfers, reversals }: SortedLines,
   context: ClassificationContext,
   periodOf: (line: MoneyLine) => string,
-  buckets: BucketByLineId,
-): ClassifiedEntry[] {
-  const entries: ClassifiedEntry[] = []
-  const placeOf = (line: MoneyLine): Place => ({ at: line.at, summary: line.summary, period: periodOf(line) })
-  const count = (place: Place, placement: Placement, copper: number, lines: readonly MoneyLine[], moved?: number) => {
-    for (const { id } of lines) buckets.set(id, placement.bucket)
-    const lineIds = lines.map(({ id }) => id)
-    entries.push({ ...placement, copper, lineIds, ...place, ...(moved !== undefined && { moved }) })
+  earlier: CountedLines,
+  onEntry: (entry: ClassifiedEntry) => void,
+): void {
+  const reversed = new Map<string, Bucket | undefined>(reversals.map(({ reversalOf }) => [reversalOf, undefined]))
+  const count = (
+    line: MoneyLine,
+    period: string,
+    { bucket, reason }: Placement,
+    { copper, moved, lineIds }: Counted,
+  ) => {
+    if (reversed.size > 0) for (const id of lineIds) if (reversed.has(id)) reversed.set(id, bucket)
+    onEntry({ bucket, reason, copper, moved, lineIds, at: line.at, summary: line.summary, period })
   }
 
   for (const line of singles)
-    if (!buckets.get(line.id)) count(placeOf(line), placeSingle(line, context), line.copper, [line])
+    if (!earlier.isCounted(line))
+      count(line, periodOf(line), placeSingle(line, context), { copper: line.copper, moved: 0, lineIds: [line.id] })
 
   for (const transfer of transfers) {
-    const lines = transfer.lines.filter(({ id }) => !buckets.get(id))
+    const lines = transfer.lines.filter((line) => !earlier.isCounted(line))
     const [first] = lines
     if (!first) continue
-    const place = placeOf(first)
-    const sum = lines.reduce((total, { copper }) => total + copper, 0)
-    const moved = lines.reduce((total, { copper }) => total + Math.max(0, copper), 0)
-    if (sum === 0) {
-      count(place, within, 0, lines, moved)
+    const period = periodOf(first)
+    const lineIds = lines.map(({ id }) => id)
+    const copper = lines.reduce((total, line) => total + line.copper, 0)
+    const moved = lines.reduce((total, line) => total + Math.max(0, line.copper), 0)
+    if (copper === 0) {
+      count(first, period, within, { copper, moved, lineIds })
       continue
     }
-    count(place, placeTransfer({ ...transfer, lines }, sum, context), sum, lines)
-    const rest = moved - Math.max(0, sum)
-    if (transfer.isMixed && rest > 0) count(place, within, 0, [], rest)
+    count(first, period, placeTransfer({ ...transfer, lines }, copper, context), { copper, moved: 0, lineIds })
+    const rest = moved - Math.max(0, copper)
+    if (transfer.isMixed && rest > 0) count(first, period, within, { copper: 0, moved: rest, lineIds: [] })
   }
 
   for (const line of reversals) {
-    if (buckets.get(line.id)) continue
-    const bucket = buckets.get(line.reversalOf)
+    if (earlier.isCounted(line)) continue
+    const bucket = reversed.get(line.reversalOf) ?? earlier.bucketOf(line.reversalOf)
     // Half a transfer that is taken back changes what the party has.
-    const placement = bucket === 'transfer' ? unplaced.halfTransfer : bucket ? { bucket } : unplaced.reversalAlone
-    count(placeOf(line), placement, line.copper, [line])
+    const placement = bucket === 'transfer' ? unplaced.halfTransfer : bucket ? placedIn(bucket) : unplaced.reversalAlone
+    count(line, periodOf(line), placement, { copper: line.copper, moved: 0, lineIds: [line.id] })
   }
-  return entries
 }
 
-const within: Placement = { bucket: 'transfer' }
+const within = placedIn('transfer')
 
 function placeSingle(line: SingleLine, context: ClassificationContext): Placement {
   const placement = line.placement ?? classifyPayment(line, context)
   const { questLines, questReceipts } = context
   const isReward = questLines.has(line.id) || (line.receiptId !== undefined && questReceipts.has(line.receiptId))
-  return isReward && isFaucet(placement.bucket) ? { bucket: 'quests' } : placement
+  return isReward && isFaucet(placement.bucket) ? placedIn('quests') : placement
 }
 
 function placeTransfer(
@@ -84,6 +92,6 @@ function placeTransfer(
 ): Placement {
   if (!isMixed) return unplaced.halfTransfer
   const isDebt = isRepayment || lines.some(({ id }) => endingIn(id, '-', loanIds) !== undefined)
-  if (sum > 0) return { bucket: isLoan || isDebt ? 'loans' : 'from-others' }
-  return { bucket: isDebt ? 'repayments' : 'to-others' }
+  if (sum > 0) return placedIn(isLoan || isDebt ? 'loans' : 'from-others')
+  return placedIn(isDebt ? 'repayments' : 'to-others')
 }

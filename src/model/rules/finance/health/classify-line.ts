@@ -1,26 +1,24 @@
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { isSpendingLine } from '../../journal/period-totals.ts'
-import { type Placement, unplaced } from './buckets.ts'
+import { placedIn, type Placement, unplaced } from './buckets.ts'
 import { type ClassificationContext, endingIn } from './classification-context.ts'
-
-const to = (bucket: Placement['bucket']): Placement => ({ bucket })
 
 /** Where a line belongs that moved money in or out. Nothing for a payment: `classifyPayment` tells it. */
 export function classifyLedgerLine(line: LedgerLine): Placement | undefined {
   const { copper, transactionType, summary } = line
   const isIncome = copper > 0
-  if (line.trade) return to(isIncome ? 'sales' : 'purchases')
-  if (line.award || (line.split && transactionType === 'adjustment')) return to('encounter')
-  if (transactionType === 'sale') return to('sales')
-  if (transactionType === 'purchase' || line.purchase || line.listingPurchase) return to('purchases')
+  if (line.trade) return placedIn(isIncome ? 'sales' : 'purchases')
+  if (line.award || (line.split && transactionType === 'adjustment')) return placedIn('encounter')
+  if (transactionType === 'sale') return placedIn('sales')
+  if (transactionType === 'purchase' || line.purchase || line.listingPurchase) return placedIn('purchases')
   if (transactionType === 'payment') return undefined
-  if (transactionType === 'loan') return to(isIncome ? 'loans' : 'repayments')
+  if (transactionType === 'loan') return placedIn(isIncome ? 'loans' : 'repayments')
   const isLoot = summary.startsWith('Encounter loot')
-  if (transactionType === 'adjustment') return to(isLoot ? 'encounter' : isIncome ? 'grants' : 'deductions')
+  if (transactionType === 'adjustment') return placedIn(isLoot ? 'encounter' : isIncome ? 'grants' : 'deductions')
   if (transactionType) return unplaced.unknownKind
-  if (isLoot) return to('encounter')
-  if (summary.startsWith('Bought ')) return to('purchases')
-  return summary.startsWith('Sold ') ? to('sales') : unplaced.noKind
+  if (isLoot) return placedIn('encounter')
+  if (summary.startsWith('Bought ')) return placedIn('purchases')
+  return summary.startsWith('Sold ') ? placedIn('sales') : unplaced.noKind
 }
 
 const financePrefix = 'Finance: '
@@ -37,20 +35,20 @@ export function classifyPayment(
   if (isFinance) {
     const rule = endingIn(id, '-', ruleKinds)
     if (rule !== undefined) return ofRule(ruleKinds.get(rule))
-    if (endingIn(id, '-', loanIds) !== undefined || /: (?:manual )?repayment$/.test(text)) return to('repayments')
-    if (text.endsWith(': loan received')) return to('loans')
-    if (id.includes(':journey') || text.endsWith(': coach fare')) return to('travel')
+    if (endingIn(id, '-', loanIds) !== undefined || /: (?:manual )?repayment$/.test(text)) return placedIn('repayments')
+    if (text.endsWith(': loan received')) return placedIn('loans')
+    if (id.includes(':journey') || text.endsWith(': coach fare')) return placedIn('travel')
   }
-  if (text.startsWith('Property materials: ')) return to('purchases')
-  if (upkeepTexts.test(text)) return to('upkeep')
+  if (text.startsWith('Property materials: ')) return placedIn('purchases')
+  if (upkeepTexts.test(text)) return placedIn('upkeep')
   const isFee = isFinance && /-(?:payment|fee)$/.test(id)
-  if (isFee || serviceTexts.test(text) || summary.startsWith('Payment approved: ')) return to('services')
-  if (!isFinance) return to(copper > 0 ? 'grants' : 'deductions')
+  if (isFee || serviceTexts.test(text) || summary.startsWith('Payment approved: ')) return placedIn('services')
+  if (!isFinance) return placedIn(copper > 0 ? 'grants' : 'deductions')
   const name = endingIn(text, ': ', ruleNames)
   return name === undefined ? unplaced.agreementGone : ofRule(ruleNames.get(name))
 }
 
-const ofRule = (kind: 'income' | 'expense' | undefined) => to(kind === 'income' ? 'income' : 'upkeep')
+const ofRule = (kind: 'income' | 'expense' | undefined) => placedIn(kind === 'income' ? 'income' : 'upkeep')
 
 /**
  * What the lines of one movement between purses have in common; nothing for a line that is no part of such a movement.

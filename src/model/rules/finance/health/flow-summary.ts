@@ -41,7 +41,7 @@ export function noFlows(): Flows {
   }
 }
 
-export function addEntry(flows: Flows, { bucket, copper, moved = 0, lineIds }: ClassifiedEntry): void {
+export function addEntry(flows: Flows, { bucket, copper, moved, lineIds }: ClassifiedEntry): void {
   if (isFaucet(bucket)) flows.faucets[bucket] += copper
   else if (isSink(bucket)) flows.sinks[bucket] -= copper
   else if (bucket === 'transfer') {

@@ -11,8 +11,8 @@ export type MoneyLine = Pick<LedgerLine, 'id' | 'at' | 'summary' | 'copper'>
 
 export interface SingleLine extends MoneyLine {
   /** None for a payment: the agreements tell what it was for. */
-  placement?: Placement
-  receiptId?: string
+  placement: Placement | undefined
+  receiptId: string | undefined
 }
 
 /** One movement between purses. */
@@ -73,10 +73,10 @@ export function sortLines(ledger: readonly LedgerLine[], scope: ReadonlySet<stri
 
 const moneyLine = ({ id, at, summary, copper }: LedgerLine): MoneyLine => ({ id, at, summary, copper })
 
+/** There are tens of thousands: all have the same fields, which is fastest. */
 function singleLine(line: LedgerLine): SingleLine {
-  const placement = classifyLedgerLine(line)
-  const receiptId = awardReceiptId(line)
-  return { ...moneyLine(line), ...(placement && { placement }), ...(receiptId !== undefined && { receiptId }) }
+  const { id, at, summary, copper } = line
+  return { id, at, summary, copper, placement: classifyLedgerLine(line), receiptId: awardReceiptId(line) }
 }
 
 function transferOf(group: readonly LedgerLine[], scope: ReadonlySet<string>): Transfer | undefined {
