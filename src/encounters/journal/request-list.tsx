@@ -75,7 +75,11 @@ function RequestLine({ request, table, dm }: RequestLineProps) {
           {note} · <strong>{statusTexts[status]}</strong>
         </p>
         {status === 'approved' &&
-          (kind === 'payment' ? <HistoryNote dm={dm} /> : <LoanRecordNote loan={resultingLoan(request, table)} />)}
+          (kind === 'payment' ? (
+            <HistoryNote dm={dm} />
+          ) : (
+            <LoanRecordNote loan={resultingLoan(request, table)} dm={dm} />
+          ))}
       </div>
     </li>
   )
@@ -89,9 +93,9 @@ function resultingLoan({ id, purseId }: FinancialRequest, { journal }: CampaignT
   return another ? undefined : loan
 }
 
-function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
+function LoanRecordNote({ loan, dm }: { loan: FinanceLoan | undefined; dm: boolean }) {
   const anchorId = loan && loanAnchorId(loan.id)
-  const isAddressed = useAddressed(anchorId)
+  const isAddressed = useAddressed(dm ? anchorId : undefined)
   if (!loan)
     return (
       <p className="small hint">
@@ -99,6 +103,12 @@ function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
       </p>
     )
   const { principal, interest, paid, due } = loan
+  if (!dm)
+    return (
+      <AppLink href={`/features/bank#${anchorId}`} className="link">
+        View resulting loan record
+      </AppLink>
+    )
   return (
     <Disclosure
       id={anchorId}
