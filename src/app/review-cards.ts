@@ -11,6 +11,9 @@ export const reviewCards: ReviewCards = {
   imports: lazy(async () => ({
     default: (await import('../desk/review/imports/character-import-review.tsx')).CharacterImportCard,
   })),
+  service: lazy(async () => ({
+    default: (await import('../world/services/service-request-review.tsx')).ServiceReviewCard,
+  })),
   journey: lazy(async () => ({
     default: (await import('../tabletop/travel/journey-review-card.tsx')).JourneyReviewCard,
   })),

@@ -1,8 +1,10 @@
 import { lazy } from 'react'
 import type { ShopSlots } from '../market/shop/shop-slots.ts'
+import { ServiceProvidersSection } from '../world/services/services-section.tsx'
 
 /** What the application puts on the page of a shop. */
 export const shopSlots: ShopSlots = {
   Share: lazy(async () => ({ default: (await import('../market/shop-sheet/share-shop-sheet.tsx')).ShareShopSheet })),
+  services: [ServiceProvidersSection],
   Editor: lazy(async () => ({ default: (await import('../market/editor/shop-editor.tsx')).ShopEditor })),
 }

@@ -3,6 +3,7 @@ import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { ServiceRequestList } from '#world/services/service-request-list.tsx'
 import { OwnLoans } from './finances/player-finances.tsx'
 import { LoanRequestPanel } from './loan-request-panel.tsx'
 
@@ -16,7 +17,9 @@ export function BankScreen({ dm }: FeatureProps) {
           : 'Banking services · loans, repayments and financial requests'}
       </p>
       {!dm && <BankCounter />}
-      <FinancialRequests />
+      <FinancialRequests>
+        <ServiceRequestList />
+      </FinancialRequests>
     </>
   )
 }

@@ -34,6 +34,7 @@ import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { ServiceRequestList } from '#world/services/service-request-list.tsx'
 import { BulkPaymentApproval } from './bulk-payment-approval.tsx'
 import { CharacterImportsContext, useCharacterImports } from './imports/use-character-imports.ts'
 import './review-inbox.css'
@@ -201,7 +202,9 @@ function Inbox({ table }: { table: CampaignTable }) {
             <LootResolutionPanel />
           </Suspense>
         )}
-        <FinancialRequests reviewOnly />
+        <FinancialRequests reviewOnly>
+          <ServiceRequestList decidedOnly />
+        </FinancialRequests>
         {!joined && <p className="hint">Open a shared session to review account character imports.</p>}
         {joined && waitingImports === 0 && (
           <Suspense fallback={<p role="status">Loading…</p>}>

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { GroupMoves } from '#party/groups/group-moves.tsx'
@@ -34,16 +34,24 @@ function requestsIn(table: CampaignTable, isOpen: (purseId: string) => boolean):
     })
 }
 
-/**
- * The payments and loans that players ask for: the DM decides them, players follow theirs. `reviewOnly`: beside a list
- * of all that waits, only what was decided.
- */
-export function FinancialRequests({ reviewOnly = false }: { reviewOnly?: boolean }) {
-  const table = useLedgerValue((whole) => whole)
-  return table && <Requests table={table} reviewOnly={reviewOnly} />
+interface FinancialRequestsProps {
+  /** Beside a list of all that waits: only what was decided. */
+  reviewOnly?: boolean
+  /** The requests of other parts of the application. */
+  children?: ReactNode
 }
 
-function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boolean }) {
+/** The payments and loans that players ask for: the DM decides them, players follow theirs. */
+export function FinancialRequests(props: FinancialRequestsProps) {
+  const table = useLedgerValue((whole) => whole)
+  return table && <Requests {...props} table={table} />
+}
+
+interface RequestsProps extends FinancialRequestsProps {
+  table: CampaignTable
+}
+
+function Requests({ table, reviewOnly = false, children }: RequestsProps) {
   const seat = useSeat()
   const { role, purseIds } = seat
   const dm = role === 'dm'
@@ -96,6 +104,7 @@ function Requests({ table, reviewOnly }: { table: CampaignTable; reviewOnly: boo
             <GroupMoves table={table} />
           </>
         )}
+        {children}
         {all.length > 0 && <Filters filter={filter} onChange={change} />}
         <p className="small hint" role="status">
           {reviewOnly

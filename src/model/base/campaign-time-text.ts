@@ -7,3 +7,8 @@ export function formatCampaignMinute(minute: number): string {
 export function timeOfDay(minute: number): string {
   return [Math.floor((minute % 1440) / 60), minute % 60].map((part) => String(part).padStart(2, '0')).join(':')
 }
+
+/** "Day 12, 01:15". */
+export function campaignTimeLabel(day: number, minute = 0): string {
+  return `Day ${day}, ${timeOfDay(minute)}`
+}

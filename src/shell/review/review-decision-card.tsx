@@ -32,6 +32,8 @@ interface ReviewDecisionCardProps extends ReviewCardProps {
   denyExtra?: ReactNode
   /** Why it can't be approved now. */
   approveBlocked?: string
+  /** Something is still missing for a denial. */
+  denyBlocked?: boolean
   moreActions?: ReactNode
   receiptHref?: string | undefined
   receiptLabel?: string
@@ -47,7 +49,7 @@ const notRecorded = 'Not recorded. Nothing changed'
 /** One request, with what the DM can answer; once decided, a line that tells the answer. */
 export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const { row, label, what = row.what, decided, onDecided, savedReasons, children, keepBody, id } = props
-  const { approveLabel = 'Approve', onApprove, approveBlocked, moreActions } = props
+  const { approveLabel = 'Approve', onApprove, approveBlocked, denyBlocked = false, moreActions } = props
   const { denyLabel = 'Deny', onDeny, denyReason = 'none', denyReasonLabel = 'Reason (optional)', denyExtra } = props
   const card = useRef<HTMLElement>(null)
   const [isBusy, setBusy] = useState(false)
@@ -89,7 +91,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
 
   function deny(): void {
     if (denyReason !== 'none' && !isDenying) setDenying(true)
-    else if (onDeny && !lacksReason) void decide('denied', () => onDeny(reason.trim()))
+    else if (onDeny && !lacksReason && !denyBlocked) void decide('denied', () => onDeny(reason.trim()))
   }
 
   function closeDenying(): void {
@@ -182,7 +184,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
             {onDeny && (
               <Button
                 variant={isDenying ? 'primary' : 'outline'}
-                disabled={isBusy || (isDenying && lacksReason)}
+                disabled={isBusy || denyBlocked || (isDenying && lacksReason)}
                 data-review-deny
                 onClick={deny}
               >

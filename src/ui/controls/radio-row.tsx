@@ -6,12 +6,14 @@ interface RadioRowProps {
   name: string
   label: ReactNode
   hint?: ReactNode
+  /** Stands at the end of the row, such as what this choice costs. */
+  end?: ReactNode
   checked: boolean
   onChoose: () => void
   disabled?: boolean
 }
 
-export function RadioRow({ name, label, hint, checked, onChoose, disabled }: RadioRowProps) {
+export function RadioRow({ name, label, hint, end, checked, onChoose, disabled }: RadioRowProps) {
   return (
     <label className={clsx('checkbox-row', disabled && 'is-disabled')}>
       <input
@@ -26,6 +28,7 @@ export function RadioRow({ name, label, hint, checked, onChoose, disabled }: Rad
         {label}
         {hint && <span className="checkbox-hint">{hint}</span>}
       </span>
+      {end && <span className="ml-auto">{end}</span>}
     </label>
   )
 }

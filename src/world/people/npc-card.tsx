@@ -12,6 +12,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
+import { NpcServicePermissions } from '../services/npc-service-permissions.tsx'
 
 interface NpcCardProps {
   table: CampaignTable
@@ -59,6 +60,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
                 </Button>
               </div>
             )}
+            {isDm && <NpcServicePermissions npc={npc} table={table} />}
             {isDm && barterAllowed && <NpcBarterAnswers npc={npc} table={table} />}
           </div>
         </Disclosure>

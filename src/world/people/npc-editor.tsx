@@ -18,6 +18,7 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { OfferedServices } from '../services/npc-service-permissions.tsx'
 
 /** A template for somebody else: with all that was written, but neither money nor goods nor a player's voice. */
 export function duplicateNpc(npc: Npc): Npc {
@@ -119,6 +120,7 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
               onChange={(barterAllowed) => change({ barterAllowed })}
             />
           </div>
+          <OfferedServices services={draft.services} onChange={(services) => change({ services })} />
           <div className="field">
             <span className="label">NPC controller</span>
             <SearchSelect

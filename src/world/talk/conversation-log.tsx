@@ -2,6 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { BarterRollCard } from './barter-roll-card.tsx'
 import type { ConversationLine } from './lines.ts'
+import { ServiceReceipt } from './services/service-receipt.tsx'
+import { ShareRumourButton } from './services/share-rumour-button.tsx'
+import { SpokenWords } from './words.tsx'
 import '../counter/counter.css'
 import './talk.css'
 
@@ -21,8 +24,11 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
   const list = useRef<HTMLOListElement>(null)
   const latest = lines.findLast(({ kind }) => kind === 'npc')?.key
   const last = lines.at(-1)?.key
+  // Down to the last line; of a long receipt, its head is what tells.
   useEffect(() => {
-    if (isLive) list.current?.scrollTo({ top: list.current.scrollHeight })
+    const { firstElementChild: top, lastElementChild: end } = list.current ?? {}
+    if (isLive && top instanceof HTMLElement && end instanceof HTMLElement)
+      list.current?.scrollTo({ top: end.offsetTop - top.offsetTop })
   }, [isLive, last])
   return (
     <ol
@@ -42,7 +48,7 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
         >
           {line.kind === 'npc' && <b>{npc}</b>}
           {line.kind === 'pc' && <b>{character}</b>}
-          <LineWords line={line} isTyped={isLive && line.key === latest} rollingId={rollingId} />
+          <LineWords line={line} npc={npc} isTyped={isLive && line.key === latest} rollingId={rollingId} />
         </li>
       ))}
     </ol>
@@ -51,11 +57,12 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
 
 interface LineWordsProps {
   line: ConversationLine
+  npc: string
   isTyped: boolean
   rollingId: string | undefined
 }
 
-function LineWords({ line, isTyped, rollingId }: LineWordsProps) {
+function LineWords({ line, npc, isTyped, rollingId }: LineWordsProps) {
   switch (line.kind) {
     case 'npc':
       return isTyped ? <TypedLine text={line.text} /> : <p>{line.text}</p>
@@ -85,8 +92,20 @@ function LineWords({ line, isTyped, rollingId }: LineWordsProps) {
       )
     case 'roll':
       return <BarterRollCard attempt={line.attempt} isRolling={line.attempt.id === rollingId} />
+    case 'service-receipt':
+      return <ServiceReceipt order={line.order} payer={line.payer} />
+    case 'rumour':
+      return (
+        <p>
+          {line.told} <ShareRumourButton text={line.text} npcName={npc} purseId={line.purseId} />
+        </p>
+      )
     default:
-      return <p>{line.text}</p>
+      return (
+        <p>
+          <SpokenWords words={line.text} />
+        </p>
+      )
   }
 }
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import { barterAttemptLines, type ConversationLine, formatChance } from './lines.ts'
+import { toldLine } from './testing/plain-words.ts'
 
 const lot = (name: string, quantity = 1) => ({ holdingId: name, quantity, before: JSON.stringify({ id: name, name }) })
 
@@ -37,8 +38,7 @@ const attempt: NpcBarterAttempt = {
 const told = (line: ConversationLine | undefined) => {
   if (!line) return ''
   if (line.kind === 'offer') return `${line.who}: ${line.give} for ${line.ask}`
-  if (line.kind === 'receipt') return `${line.gave} / ${line.received}`
-  return line.kind === 'roll' ? 'roll' : line.text
+  return line.kind === 'receipt' ? `${line.gave} / ${line.received}` : toldLine(line)
 }
 
 const roll = { dice: [3, 5], kept: 5, total: 10, source: 'server' as const }

@@ -1,19 +1,30 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
+import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { type Advantage, chanceLabel } from '#model/rules/npcs/barter/barter-odds.ts'
 import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import type { Words } from './words.tsx'
 
 /** What the log of a conversation is made of. Anything else that can be talked about joins with its own lines. */
 export type ConversationLine = { key: string } & (
   | { kind: 'npc'; text: string }
   | { kind: 'pc'; text: string; tag?: string }
   /** What nobody says. */
-  | { kind: 'note'; text: string }
+  | { kind: 'note'; text: Words }
   | { kind: 'offer'; who: string; give: string; ask: string }
   | { kind: 'receipt'; gave: string; received: string }
   | { kind: 'roll'; attempt: NpcBarterAttempt }
+  | { kind: 'service-receipt'; order: ServiceOrder; payer: string }
+  /** A rumour that somebody bought, which others may hear. */
+  | { kind: 'rumour'; text: string; told: string; purseId: string }
 )
+
+/** What is told of something that was done here, from how it stands now. */
+export interface Report {
+  id: string
+  lines: readonly ConversationLine[]
+}
 
 export const advantageLabels: Record<Advantage, string> = {
   normal: 'Normal roll',

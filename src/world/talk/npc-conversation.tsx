@@ -28,10 +28,12 @@ import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ConversationLog } from './conversation-log.tsx'
-import { barterAttemptLines, type ConversationLine, signedBonus } from './lines.ts'
+import { barterAttemptLines, type ConversationLine, type Report, signedBonus } from './lines.ts'
 import { emptyOffer, OfferCounter, type OfferDraft, sideOf } from './offer-counter.tsx'
 import { barterReplies, farewell, openAttemptReplies, type QuoteState, type Reply, type ReplyAct } from './replies.ts'
 import { ReplyList } from './reply-list.tsx'
+import { OrderForm } from './services/order-form.tsx'
+import { useServices } from './services/use-services.ts'
 import { useBarterQuote } from './use-barter-quote.ts'
 import './talk.css'
 
@@ -42,10 +44,10 @@ interface NpcConversationProps {
   onFarewell?: () => void
 }
 
-/** What was said here; an offer stands in it by its id, and is told anew from its record at every look. */
-type Said = ConversationLine | { kind: 'attempt'; key: string; id: string }
+/** What was said here; an offer or an order stands in it by its id, and is told anew from its record at every look. */
+type Said = ConversationLine | { kind: 'report'; key: string; id: string }
 
-type Branch = 'hub' | 'barter' | 'left'
+type Branch = 'hub' | 'barter' | 'services' | 'left'
 
 /** A party character stands before somebody's counter, talks and haggles. */
 export function NpcConversation(props: NpcConversationProps) {
@@ -111,14 +113,21 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
 
   const speak = (...lines: readonly ({ kind: 'pc'; text: string; tag?: string } | { kind: 'npc'; text: string })[]) =>
     setSaid((all) => [...all, ...lines.map((line, index) => ({ ...line, key: `said-${all.length + index}` }))])
+  const report = (id: string) =>
+    setSaid((all) => [
+      ...all.filter((line) => line.kind !== 'report' || line.id !== id),
+      { kind: 'report', key: `report-${id}`, id },
+    ])
+  const services = useServices({ table, npc, character, form, report })
 
   const replies = openAttemptReplies(open) ?? repliesOf()
   function repliesOf(): Reply[] {
     if (branch === 'left') return [{ text: `Talk to ${npc.name} again`, act: { do: 'again' } }]
+    if (branch === 'services') return services.replies
     if (branch === 'barter')
       return barterReplies({ npc: npc.name, quote, isEmpty, isOfferOpen, coinsLeft: carried - draft.give.copper })
     const isHere = npcPresentForGroups(npc, table, actorGroupIds(table, seat))
-    return hubReplies(npc, isHere, character !== undefined)
+    return hubReplies(npc, isHere, character !== undefined, services.reply)
   }
 
   const act = async (choice: ReplyAct) => {
@@ -150,8 +159,18 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         return setOfferOpen(true)
       case 'offer':
         return send(choice.reply)
-      default:
+      case 'answer':
         return answer(choice)
+      default: {
+        const { said: words, answer: reply } = choice
+        speak(
+          ...(words ? [{ kind: 'pc', ...words } as const] : []),
+          ...(reply ? [{ kind: 'npc', text: reply } as const] : []),
+        )
+        if (choice.do === 'leave-services') speak({ kind: 'npc', text: lineOf('greet') })
+        setBranch(choice.do === 'leave-services' ? 'hub' : 'services')
+        return services.act(choice)
+      }
     }
   }
 
@@ -161,10 +180,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     if (!offer) return
     // It has its place before it is there: its first look is already the one with the dice in the air.
     remember(commandId)
-    setSaid((all) => [
-      ...all.filter((line) => line.kind !== 'attempt' || line.id !== commandId),
-      { kind: 'attempt', key: `attempt-${commandId}`, id: commandId },
-    ])
+    report(commandId)
     await form.send(
       () => ({ kind: 'npc-barter-offer', id: commandId, ...offer, reply }),
       () => {
@@ -187,6 +203,13 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     )
   }
 
+  const reports: Report[] = [
+    ...attempts.map((attempt) => ({
+      id: attempt.id,
+      lines: barterAttemptLines(attempt, character?.name, attempt.id === rollingId),
+    })),
+    ...services.reports,
+  ]
   const section = useReplyKeys()
   const { cha } = persuasionModifier(table, purseId)
   return (
@@ -200,7 +223,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         <ConversationLog
           npc={npc.name}
           character={character?.name ?? 'You'}
-          lines={composeLog(said, attempts, character?.name, rollingId)}
+          lines={composeLog(said, reports)}
           isLive
           rollingId={rollingId}
         />
@@ -214,6 +237,9 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           carried={carried}
           quote={quote.status === 'ready' ? quote.quote : undefined}
         />
+      )}
+      {branch === 'services' && services.order && character && (
+        <OrderForm order={services.order} table={table} npc={npc.name} payer={character} />
       )}
       {offer && character && <WhyAdd {...{ table, npc, character, offer, quote, isDm }} />}
       <div className="talk-near">
@@ -267,7 +293,7 @@ function useReplyKeys() {
   return section
 }
 
-function hubReplies(npc: Npc, isHere: boolean, hasCharacter: boolean): Reply[] {
+function hubReplies(npc: Npc, isHere: boolean, hasCharacter: boolean, services: Reply): Reply[] {
   const cannot = !npcTradesAlone(npc)
     ? `${npc.name} doesn't trade on their own. Use Trading & Barter.`
     : !isHere
@@ -288,7 +314,7 @@ function hubReplies(npc: Npc, isHere: boolean, hasCharacter: boolean): Reply[] {
       note: "Opens the Market's shops at the party's location.",
       href: '/market',
     },
-    { tag: 'Services', text: 'Do you offer any services?', disabled: `${npc.name} offers no services.` },
+    services,
     {
       tag: 'Talk',
       text: 'Can I ask you something?',
@@ -300,19 +326,12 @@ function hubReplies(npc: Npc, isHere: boolean, hasCharacter: boolean): Reply[] {
 }
 
 /** First the greeting, then what waits from an earlier visit, then all that was said here. */
-function composeLog(
-  [first, ...rest]: readonly Said[],
-  attempts: readonly NpcBarterAttempt[],
-  character: string | undefined,
-  rollingId: string | undefined,
-): ConversationLine[] {
-  const linesOf = (attempt: NpcBarterAttempt | undefined) =>
-    attempt ? barterAttemptLines(attempt, character, attempt.id === rollingId) : []
-  const placed = new Set(rest.flatMap((line) => (line.kind === 'attempt' ? line.id : [])))
+function composeLog([first, ...rest]: readonly Said[], reports: readonly Report[]): ConversationLine[] {
+  const placed = new Set(rest.flatMap((line) => (line.kind === 'report' ? line.id : [])))
   return [
-    ...(first && first.kind !== 'attempt' ? [first] : []),
-    ...attempts.filter(({ id }) => !placed.has(id)).flatMap(linesOf),
-    ...rest.flatMap((line) => (line.kind === 'attempt' ? linesOf(findById(attempts, line.id)) : line)),
+    ...(first && first.kind !== 'report' ? [first] : []),
+    ...reports.filter(({ id }) => !placed.has(id)).flatMap(({ lines }) => lines),
+    ...rest.flatMap((line) => (line.kind === 'report' ? (findById(reports, line.id)?.lines ?? []) : line)),
   ]
 }
 

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
-import { barterReplies, openAttemptReplies, type QuoteState, type Reply } from './replies.ts'
+import { barterReplies, openAttemptReplies, type QuoteState } from './replies.ts'
+import { toldReply } from './testing/plain-words.ts'
 
 const quote: PlayerBarterQuote = {
   mode: 'auto',
@@ -31,8 +32,7 @@ const ready = (fields: Partial<PlayerBarterQuote> = {}): QuoteState => ({
 const between = (state: QuoteState, fields = {}) =>
   barterReplies({ npc: 'Mira', quote: state, isEmpty: false, isOfferOpen: true, coinsLeft: 500, ...fields })
     .slice(1, -1)
-    .map(told)
-const told = ({ tag, text, disabled }: Reply) => (disabled === undefined ? `[${tag}] ${text}` : `LOCKED ${disabled}`)
+    .map(toldReply)
 
 const sweeten = "[Sweeten · add 2 gp, 1 sp · then no roll needed] Fine. I'll add 2 gp, 1 sp."
 const toDm = '[DM decides] Let the Dungeon Master judge this deal.'
@@ -91,5 +91,5 @@ test.each<[NpcBarterAttempt['status'], string[] | undefined]>([
   ['accepted', undefined],
 ])('while an offer is %s, only its answer can be talked about', (status, replies) => {
   const attempt = { status, counterCopper: 210 } as NpcBarterAttempt
-  expect(openAttemptReplies(attempt)?.slice(0, -1).map(told)).toEqual(replies)
+  expect(openAttemptReplies(attempt)?.slice(0, -1).map(toldReply)).toEqual(replies)
 })

@@ -3,6 +3,8 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import { type BarterReply, barterReply, type PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { formatChance, persuasionTag, signedBonus } from './lines.ts'
+import type { ServiceAct } from './services/service-act.ts'
+import type { Words } from './words.tsx'
 
 /** What choosing a reply does. */
 export type ReplyAct =
@@ -10,11 +12,12 @@ export type ReplyAct =
   | { do: 'offer'; reply: BarterReply }
   | { do: 'sweeten'; copper: number }
   | { do: 'answer'; attempt: NpcBarterAttempt; decision: 'accept-counter' | 'decline-counter' | 'cancel' }
+  | ServiceAct
 
 /** One thing that a character can say. */
 export interface Reply {
   /** What it does, in brackets before the words. */
-  tag?: string
+  tag?: Words
   text: string
   note?: string
   /** The way to another screen. */

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ChancePips } from './fairness-scale.tsx'
 import type { Reply, ReplyAct } from './replies.ts'
+import { SpokenWords } from './words.tsx'
 
 interface ReplyListProps {
   replies: readonly Reply[]
@@ -20,11 +21,12 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
     isAnswered.current = true
     onChoose(act)
   }
-  // Whatever came of it, what can be said next is in sight.
+  // Whatever came of it, what can be said next is in sight: of a long list its beginning, or the answer would leave.
   useEffect(() => {
     if (isBusy || !isAnswered.current) return
     isAnswered.current = false
-    group.current?.scrollIntoView({ block: 'nearest' })
+    const shown = [...(group.current?.querySelectorAll('[data-reply]') ?? [])].slice(0, 3)
+    shown.at(-1)?.scrollIntoView({ block: 'nearest' })
   })
   return (
     <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">
@@ -60,17 +62,22 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
 function ReplyWords({ reply, number }: { reply: Reply; number: number }): ReactNode {
   const { tag, text, note, disabled, chance } = reply
   const reason = disabled !== undefined && disabled !== text ? disabled : undefined
+  const remarks = [reason, note].filter(Boolean).join(' ')
   return (
     <>
       <span className="talk-number">{disabled === undefined ? number : <Lock size={16} aria-label="Locked" />}</span>
       <span>
-        {tag && <span className="talk-does">[{tag}] </span>}
+        {tag && (
+          <span className="talk-does">
+            [<SpokenWords words={tag} />]{' '}
+          </span>
+        )}
         <span className="talk-words">{text}</span>
       </span>
-      {(note ?? reason) && (
+      {remarks && (
         <span className="talk-note">
           {chance !== undefined && <ChancePips chance={chance} />}
-          {reason ?? note}
+          {remarks}
         </span>
       )}
     </>

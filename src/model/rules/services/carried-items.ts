@@ -8,6 +8,8 @@ import { assertItemMovable } from '../items/item-movable.ts'
 import { shownHolding } from '../items/shown-holding.ts'
 import { isServiceHolding } from '../market/merchant-buys.ts'
 import { partyFunds } from '../party/party-funds.ts'
+import { isMountAnimal } from '../travel/quote-journey.ts'
+import { isPartyMember } from './presence.ts'
 import { matchesMaterial } from './service-offers.ts'
 
 /** An item that somebody may hand over or show, and why they can't right now; empty when they can. */
@@ -43,6 +45,22 @@ export function identifiableItems(table: CampaignTable, payerId: string): Carrie
 export function identifyItemReason(table: CampaignTable, payerId: string | undefined): string {
   const hasNone = payerId && identifiableItems(table, payerId).every(({ blocked }) => blocked)
   return hasNone ? 'Carry the item you want identified.' : ''
+}
+
+/** The animals that somebody could have stabled, with those of the others, who book for themselves. */
+export function stableAnimals(table: CampaignTable, payerId: string): CarriedItem[] {
+  const funds = new Set(partyFunds(table).map(({ id }) => id))
+  return table.holdings
+    .filter((holding) => isItem(holding) && isMountAnimal(shownHolding(holding)))
+    .flatMap((holding): CarriedItem | [] => {
+      const owner = findById(table.purses, holding.purseId)
+      if (!owner || (!funds.has(owner.id) && !isPartyMember(owner))) return []
+      const isAnothers = owner.id !== payerId && !funds.has(owner.id)
+      const blocked = isAnothers
+        ? `${owner.name}'s own. ${owner.name} books for it.`
+        : whereabouts(holding) && 'Not here with the party.'
+      return { holding: shownHolding(holding), blocked }
+    })
 }
 
 /** What somebody could hand over for a component, as players see it. */

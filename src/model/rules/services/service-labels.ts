@@ -1,4 +1,4 @@
-import type { ServiceProviderKind } from '../../records/places/service-kinds.ts'
+import { type ServiceProviderKind, serviceProviderKinds } from '../../records/places/service-kinds.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 
 export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = {
@@ -13,6 +13,11 @@ export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = 
   bank: 'Bank',
   hire: 'Hire',
 }
+
+/** Kinds whose services lead to something that isn't there yet: nobody is offered them before it is. */
+const awaited: readonly ServiceProviderKind[] = ['trainer', 'bank', 'hire']
+
+export const offeredServiceKinds = serviceProviderKinds.filter((kind) => !awaited.includes(kind))
 
 /** "Workshop · scribe". */
 export function serviceProviderLabel({ kind, specialty }: Pick<ServiceProvider, 'kind' | 'specialty'>): string {

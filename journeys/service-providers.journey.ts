@@ -1,0 +1,47 @@
+import { expect, inject, test } from 'vitest'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { openCampaign } from './open-campaign.ts'
+import { harbour, setUpServices } from './service-town.ts'
+import { phone, travel } from './travel.ts'
+
+test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what is asked there', async () => {
+  const account = await createDmAccount(inject('site'), 'providers@example.org')
+  const { page: dm } = await travel('/settings', {
+    asDm: true,
+    account,
+    viewport: phone,
+    hasTouch: true,
+    isMobile: true,
+  })
+  await openCampaign(dm, harbour)
+  await dm.goto('/shop/shop#services')
+  // Three minutes leave nine seconds for each.
+  expect(await setUpServices(dm)).toBeLessThanOrEqual(20)
+
+  const inn = dm.getByRole('article', { name: 'Inn · Maro' })
+  await inn.getByRole('button', { name: 'Configure Inn' }).tap()
+  await inn.getByRole('button', { name: 'Add rumour' }).tap()
+  await inn.getByRole('button', { name: /^A new rumour/ }).tap()
+  await inn.getByLabel('Teaser (players see this)').fill('Somebody buys old sea charts.')
+  await inn.getByLabel('Full text (DM only until bought)').fill('It is the harbour master.')
+  expect(await findBarriers(dm)).toEqual([])
+  await inn.getByRole('button', { name: 'Save provider' }).tap()
+  await inn.getByText('1 rumour for sale.').waitFor()
+  expect(await dm.evaluate(() => document.documentElement.scrollWidth)).toBe(phone.width)
+
+  await dm.goto('/features/npcs?npc=elspeth')
+  await dm.getByRole('button', { name: /What is this thing/ }).tap()
+  await dm.getByRole('button', { name: /^\d?\s*\[Identify/ }).tap()
+  await dm.getByRole('button', { name: /This one/ }).tap()
+  await dm.getByText("Sent to the DM's queue.").waitFor()
+
+  await dm.goto('/features/review')
+  const request = dm.getByRole('article', { name: 'Service request: Ana, Identify Odd ring' })
+  await request.getByLabel(/^What Elspeth says/).fill('It remembers every hand that wore it.')
+  expect(await findBarriers(dm)).toEqual([])
+  await request.getByRole('button', { name: 'Answer · charge 50 gp' }).tap()
+  await dm.getByRole('article', { name: /^Approved: Service request/ }).waitFor()
+  await dm.goto('/features/npcs?npc=elspeth')
+  await dm.getByText('It remembers every hand that wore it.').first().waitFor()
+})

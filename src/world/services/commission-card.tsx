@@ -1,0 +1,180 @@
+import { type CSSProperties, useState } from 'react'
+import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { isPresentAt } from '#model/rules/services/presence.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import './services.css'
+
+/** An order that takes its time once it is paid: something made, or a letter on its way. */
+export function isCommission({ status, terms }: ServiceOrder): boolean {
+  return terms.workDays > 0 && status !== 'requested'
+}
+
+/** A letter that has arrived where nobody takes it. */
+function isHeldLetter({ status, progressDays, terms }: ServiceOrder): boolean {
+  return terms.letter !== undefined && status === 'paused' && progressDays === terms.workDays
+}
+
+function madeOf({ terms: { offer } }: ServiceOrder): { name: string; unitCopper?: number } {
+  return offer.output.kind === 'holding' ? offer.output : offer
+}
+
+interface CommissionCardProps {
+  order: ServiceOrder
+  table: CampaignTable
+  dm: boolean
+}
+
+/** How far a commission has come, and what can be done about it. */
+export function CommissionCard({ order, table, dm }: CommissionCardProps) {
+  const { id, status, terms, purseId, progressDays, orderedDay, orderedMinute, message } = order
+  const { letter, workDays, units, priceCopper, npcName, shopName, placeName, locationId } = terms
+  const form = useCommandForm({ done: 'Recorded.', failed: "That didn't work. Nothing changed." })
+  const title = letter ? `Letter to ${letter.recipientName}` : `${madeOf(order).name}${units > 1 ? ` ×${units}` : ''}`
+  const payer = findById(table.purses, purseId)?.name ?? 'the paying character'
+  const percent = workDays > 0 ? Math.round((progressDays * 100) / workDays) : 100
+  const time = campaignTimeLabel(orderedDay, orderedMinute)
+  const isOpen = status === 'active' || status === 'paused' || status === 'ready'
+  return (
+    <article aria-label={`Commission ${title}`} className="service-commission">
+      <h4 className="name">
+        {title} <Badge tone={status === 'ready' ? 'strong' : 'neutral'}>{status}</Badge>
+      </h4>
+      <div
+        role="progressbar"
+        aria-label={`${title} progress`}
+        aria-valuemin={0}
+        aria-valuemax={workDays}
+        aria-valuenow={progressDays}
+        className="progress"
+        data-state={status}
+        style={{ '--at': `${percent}%` } as CSSProperties}
+      >
+        <i />
+      </div>
+      <p className="service-ends small">
+        <span>
+          {progressDays}/{workDays} approved downtime days
+        </span>
+        <span>
+          {payer} · paid {formatCopper(priceCopper)}
+        </span>
+      </p>
+      <p className="small hint">
+        {letter
+          ? `Sent ${time} from ${shopName} to ${letter.placeName} (${formatTenths(letter.deciMiles)} mi).`
+          : `Ordered ${time} · ${npcName} · pickup at ${shopName}, ${placeName}.`}
+      </p>
+      {message && <p className="small">{message}</p>}
+      <Disclosure summary="Commission terms & provenance" variant="inline">
+        <p className="small hint">{termsText(order, payer, time)}</p>
+      </Disclosure>
+      {status === 'ready' &&
+        (isPresentAt(table, locationId, purseId) ? (
+          <Button
+            className="justify-self-start"
+            disabled={form.isBusy}
+            onClick={() =>
+              void form.send(() => ({
+                kind: 'service-claim',
+                id: derivedId(id, '-claim'),
+                orderId: id,
+                before: order,
+              }))
+            }
+          >
+            Collect {title}
+          </Button>
+        ) : (
+          <p className="small hint">
+            Return to {shopName} in {placeName} with {payer} to collect.
+          </p>
+        ))}
+      {dm && isOpen && <CommissionControls key={`${status}${isHeldLetter(order)}`} order={order} form={form} />}
+      <FormMessages error={form.error} notice={form.notice} />
+    </article>
+  )
+}
+
+function termsText(order: ServiceOrder, payer: string, time: string): string {
+  const { units, workDays, npcName, shopName, components } = order.terms
+  const { name, unitCopper } = madeOf(order)
+  const value = unitCopper === undefined ? '' : `, value ${formatCopper(unitCopper)} each`
+  const parts = components.map(({ quantity, label, supplied }) => {
+    return `${quantity} × ${label} ${supplied === 'party' ? `brought by ${payer}` : 'supplied'}`
+  })
+  const materials = parts.length > 0 ? `${parts.join(', ')}. ` : ''
+  return `Terms fixed ${time}: ${units} × ${name}${value}, ${workDays} days, by ${npcName} at ${shopName}. ${materials}Order ${order.id}.`
+}
+
+const actionLabels = {
+  deliver: 'Deliver anyway',
+  return: 'Return to sender · no refund',
+  pause: 'Pause work',
+  resume: 'Resume work',
+  cancel: 'Cancel · refund or salvage separately',
+}
+type Action = keyof typeof actionLabels
+
+function actionsFor(order: ServiceOrder): [Action, ...Action[]] {
+  if (isHeldLetter(order)) return ['deliver', 'return', 'cancel']
+  if (order.status === 'active') return ['pause', 'cancel']
+  return order.status === 'paused' ? ['resume', 'cancel'] : ['cancel']
+}
+
+/** What the DM does about work that was ordered. No money moves. */
+function CommissionControls({ order, form }: { order: ServiceOrder; form: CommandForm }) {
+  const actions = actionsFor(order)
+  const [action, setAction] = useState(actions[0])
+  const [reason, setReason] = useState('')
+  const record = () =>
+    form.send(
+      () => ({
+        kind: 'service-control',
+        id: derivedId(order.id, `-${action}-${order.history.length}`),
+        orderId: order.id,
+        before: order,
+        action,
+        reason: reason.trim(),
+      }),
+      () => setReason(''),
+    )
+  return (
+    <div className="service-control">
+      <FormField label="Commission control">
+        <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value as Action)}>
+          {actions.map((each) => (
+            <option key={each} value={each}>
+              {actionLabels[each]}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField
+        label="Reason for commission control"
+        hint="A reason must be given. A cancel never refunds automatically."
+      >
+        <TextArea
+          rows={1}
+          maxLength={1000}
+          value={reason}
+          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+        />
+      </FormField>
+      <Button variant="secondary" disabled={form.isBusy || reason.trim() === ''} onClick={() => void record()}>
+        Record commission control
+      </Button>
+    </div>
+  )
+}

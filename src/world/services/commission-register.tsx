@@ -1,0 +1,39 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { CommissionCard, isCommission } from './commission-card.tsx'
+
+const wholeTable = (table: CampaignTable) => table
+
+/** Everything that is being made or is on its way, wherever it was ordered. */
+export function CommissionRegister() {
+  const table = useLedgerValue(wholeTable)
+  const { role, purseIds } = useSeat()
+  const dm = role === 'dm'
+  const orders = table
+    ? readServices(table.journal.services).orders.filter(
+        (order) => isCommission(order) && (dm || purseIds.includes(order.purseId)),
+      )
+    : []
+  if (!table || orders.length === 0) return null
+  return (
+    <FoldSection title="Service commission register">
+      <p className="small hint">
+        Orders keep their original workshop and terms while you travel. Only approved downtime advances work.
+      </p>
+      {orders.map((order) => (
+        <div key={order.id} className="service-part">
+          <AppLink
+            href={`/shop/${encodeURIComponent(order.terms.shopId)}#services`}
+            className="link justify-self-start"
+          >
+            {order.terms.shopName} <span className="arrow">→</span>
+          </AppLink>
+          <CommissionCard order={order} table={table} dm={dm} />
+        </div>
+      ))}
+    </FoldSection>
+  )
+}

@@ -1,0 +1,48 @@
+import type { ReactNode } from 'react'
+import { clamp } from '#model/base/clamp.ts'
+import { maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+interface NumberFieldProps {
+  label: ReactNode
+  value: number
+  onChange: (value: number) => void
+  min?: number
+  max?: number
+  hint?: ReactNode
+}
+
+/** A whole number that never leaves its range. */
+export function WholeField({ label, value, onChange, min = 0, max = maxCopper, hint }: NumberFieldProps) {
+  return (
+    <FormField label={label} hint={hint}>
+      <NumberInput {...{ min, max, value }} onChange={(number) => onChange(clamp(Math.trunc(number), min, max))} />
+    </FormField>
+  )
+}
+
+/** An amount of copper, with the coins that it makes below it. */
+export function CopperField({
+  hint = formatCopper,
+  ...rest
+}: Omit<NumberFieldProps, 'hint'> & { hint?: (copper: number) => string }) {
+  return <WholeField {...rest} hint={hint(rest.value)} />
+}
+
+interface TextFieldProps {
+  label: string
+  value: string
+  onChange: (value: string) => void
+  maxLength: number
+}
+
+export function TextField({ label, value, onChange, maxLength }: TextFieldProps) {
+  return (
+    <FormField label={label}>
+      <TextInput maxLength={maxLength} value={value} onChange={({ currentTarget }) => onChange(currentTarget.value)} />
+    </FormField>
+  )
+}

@@ -1,0 +1,198 @@
+import { Lock } from 'lucide-react'
+import { lazy, Suspense } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { isLinkProviderKind } from '#model/records/places/service-kinds.ts'
+import type { ServiceOffer } from '#model/records/places/service-offer.ts'
+import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { npcPresentAt } from '#model/rules/services/presence.ts'
+import { offerSettlementReason, providerSettlement } from '#model/rules/services/provider-settlement.ts'
+import { serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { approvedOffers } from '#model/rules/services/service-offers.ts'
+import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { serviceOfferFlags } from '../talk/services/offer-flags.tsx'
+import { roomsPrice } from './rooms-price.ts'
+import { toggledKind } from './npc-service-permissions.tsx'
+import { ProviderOrders } from './provider-orders.tsx'
+
+const ProviderEditor = lazy(async () => ({ default: (await import('./provider-editor.tsx')).ProviderEditor }))
+
+interface ServiceProviderCardProps {
+  provider: ServiceProvider
+  table: CampaignTable
+  /** Who would pay. */
+  purseId: string
+  dm: boolean
+}
+
+/** What one person offers at a shop, and what was ordered there. */
+export function ServiceProviderCard({ provider, table, purseId, dm }: ServiceProviderCardProps) {
+  const { id, kind, npcId, description, settlement, paused, rumours = [] } = provider
+  const label = serviceProviderLabel(provider)
+  const npc = findById(readWorld(table.journal.world).npcs, npcId)
+  const npcName = npc?.name ?? 'Unknown NPC'
+  const place = providerSettlement(table, provider)
+  const title = `${label} · ${npcName}`
+  const obstacle = dm ? '' : serviceUnavailableReason(table, provider, purseId)
+  return (
+    <article aria-label={title} className="service">
+      <div className="service-head">
+        <Person name={npcName} portrait={npc?.portrait} />
+        <div>
+          <h3 className="subheading">{title}</h3>
+          <p className="small hint">
+            {place.name} counts as a {place.kind}
+            {settlement && ' (set by the DM)'}. {paused && `Not taking new orders: “${paused.reason}”`}
+          </p>
+        </div>
+      </div>
+      {description && <p className="service-words">{description}</p>}
+      {isLinkProviderKind(kind) ? (
+        <ProviderLinkSummary provider={provider} table={table} />
+      ) : (
+        <ul aria-label={`${label} offers`} className="service-offers">
+          {approvedOffers(provider).map((offer) => (
+            <OfferRow key={offer.key} offer={offer} locked={offerSettlementReason(table, provider, offer)} />
+          ))}
+        </ul>
+      )}
+      {rumours.length > 0 && (
+        <p className="small">{countOf(rumours.length, 'rumour')} for sale. Ask in conversation.</p>
+      )}
+      {obstacle && (
+        <p role="status" className="small hint">
+          {obstacle}
+        </p>
+      )}
+      {dm && <SetUpNotice provider={provider} table={table} npc={npc} />}
+      <AppLink href={`/features/npcs?npc=${encodeURIComponent(npcId)}`} className="link justify-self-start">
+        Talk to {npcName} <span className="arrow">→</span>
+      </AppLink>
+      <ProviderOrders provider={provider} table={table} purseId={purseId} dm={dm} />
+      {dm && (
+        <FoldSection title={`Configure ${label}`}>
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <ProviderEditor provider={provider} table={table} />
+          </Suspense>
+          <Disclosure summary="Remove this service" variant="inline">
+            <p className="small hint">Resolve open orders first. Order history is kept.</p>
+            <WorldActionButton input={{ kind: 'service-provider', providerId: id, before: provider, provider: null }}>
+              Remove service provider
+            </WorldActionButton>
+          </Disclosure>
+        </FoldSection>
+      )}
+    </article>
+  )
+}
+
+function OfferRow({ offer, locked }: { offer: ServiceOffer; locked: string }) {
+  const { name, tiers, priceCopper } = offer
+  const rooms = tiers?.filter(({ offered }) => offered)
+  return (
+    <li className={locked ? 'is-locked' : undefined}>
+      <div>
+        <p className="name">{name}</p>
+        <p className="small hint">
+          {locked && <Lock className="ico" aria-hidden />}
+          {locked || serviceOfferFlags(offer).join(' · ')}
+        </p>
+      </div>
+      {rooms ? (
+        <span className="figure">{rooms.length > 0 ? roomsPrice(rooms) : 'No rooms now'}</span>
+      ) : (
+        <Worth copper={priceCopper} ruled />
+      )}
+    </li>
+  )
+}
+
+interface SetUpNoticeProps {
+  provider: ServiceProvider
+  table: CampaignTable
+  npc: Npc | undefined
+}
+
+/** What still keeps players from ordering, with the way to mend it. */
+function SetUpNotice({ provider: { kind, shopId }, table, npc }: SetUpNoticeProps) {
+  const shop = findById(table.shops, shopId)
+  if (!npc || !shop) return null
+  const { services = [], name } = npc
+  if (services.includes(kind)) {
+    if (npcPresentAt(table, npc.id, shop.locationId)) return null
+    return (
+      <p className="banner">
+        {name} isn't at {shop.name}, or players can't see them: nobody can order.
+      </p>
+    )
+  }
+  const what = `${serviceKindLabels[kind].toLowerCase()} services`
+  return (
+    <div className="banner">
+      <p>
+        Nobody can order yet: {name} doesn't offer {what}.
+      </p>
+      <WorldActionButton
+        input={{ kind: 'npc-save', before: npc, npc: { ...npc, services: toggledKind(services, kind, true) } }}
+      >
+        {`Let ${name} offer ${what}`}
+      </WorldActionButton>
+    </div>
+  )
+}
+
+/** Stands for offers where a provider leads to another screen. */
+function ProviderLinkSummary({ provider, table }: { provider: ServiceProvider; table: CampaignTable }) {
+  const { kind, name, link = {}, shopId } = provider
+  if (kind === 'fence') {
+    const { buyRate = 0 } = findById(table.shops, shopId) ?? {}
+    return (
+      <p className="small">
+        Buys at {Math.round(buyRate * 100)}% of value through this shop's Sell tab, while the black market is open. No
+        questions are asked; nothing is flagged.
+      </p>
+    )
+  }
+  if (kind === 'bank') {
+    const { loan } = link
+    const terms =
+      loan &&
+      `Starting terms: ${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${loan.periodDays} days${
+        loan.maxCopper > 0 ? `, up to ${formatCopper(loan.maxCopper)}` : ''
+      }. `
+    return (
+      <p className="small">
+        Opens a loan request naming {name}. {terms}The DM decides every request.
+      </p>
+    )
+  }
+  const { npcs } = readWorld(table.journal.world)
+  return (
+    <ul aria-label={`${serviceProviderLabel(provider)} roles`} className="service-offers">
+      {link.roles?.map(({ key, name: role, wageCopper, periodDays, npcId }) => {
+        const named = npcId ? ` · ${findById(npcs, npcId)?.name ?? 'Unknown NPC'}` : ''
+        return (
+          <li key={key}>
+            <div>
+              <p className="name">{role}</p>
+              <p className="small hint">Proposes a staff contract for one of the party's properties{named}.</p>
+            </div>
+            <span className="figure">
+              {formatCopper(wageCopper)} / {periodDays === 1 ? 'day' : `${periodDays} days`}
+            </span>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}

@@ -1,0 +1,225 @@
+import { useState } from 'react'
+import { maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { isLinkProviderKind, settlementSizes } from '#model/records/places/service-kinds.ts'
+import { type ServiceProvider, serviceProviderSchema } from '#model/records/places/service-provider.ts'
+import { mergeProvider } from '#model/rules/services/merge-provider.ts'
+import { applyServicePreset } from '#model/rules/services/presets/apply-preset.ts'
+import { newServiceOffer } from '#model/rules/services/presets/new-offer.ts'
+import { providerSettlement } from '#model/rules/services/provider-settlement.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoachRoutesEditor, CourierDestinationsEditor } from './destination-editors.tsx'
+import { TextField } from './fields.tsx'
+import { ProviderLinkEditor } from './link-editor.tsx'
+import { OfferEditor } from './offer-editor.tsx'
+import { PresetPicker, presetLabels } from './preset-picker.tsx'
+import { RumourEditor } from './rumour-editor.tsx'
+
+interface ProviderEditorProps {
+  provider: ServiceProvider
+  table: CampaignTable
+}
+
+/** The draft as it can be stored, or a sentence about the first thing that can't. */
+function checked(draft: ServiceProvider): ServiceProvider {
+  const read = serviceProviderSchema.safeParse(draft)
+  if (read.success) return read.data
+  return refuse(`Check the provider: ${read.error.issues[0]?.message ?? 'invalid field.'}`)
+}
+
+/** All that the DM decides about somebody's services. Nothing counts before it is saved. */
+export function ProviderEditor({ provider: stored, table }: ProviderEditorProps) {
+  const { draft, setDraft, isDirty, settle } = useMergedDraft({ stored, blank: () => stored, merge: mergeProvider })
+  const { isBusy, error, notice, send, hush } = useCommandForm({
+    done: 'Recorded.',
+    failed: 'The action failed. Your draft is retained.',
+  })
+  useDraftGuard(isDirty, 'service provider')
+  const change = (changes: Partial<ServiceProvider>) => {
+    hush()
+    setDraft((last) => ({ ...last, ...changes }))
+  }
+  const { kind, name, description, rumours = [] } = draft
+  const isLink = isLinkProviderKind(kind)
+  const parts = { provider: draft, table }
+  const save = () =>
+    send(
+      () => ({ kind: 'service-provider', providerId: stored.id, before: stored, provider: checked(draft) }),
+      () => settle(draft),
+    )
+  return (
+    // The browser's own checks can't point at a field that is folded away.
+    <form
+      noValidate
+      className="service-part"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void save()
+      }}
+    >
+      <div className="service-fields">
+        <TextField
+          label="Name players see"
+          maxLength={160}
+          value={name}
+          onChange={(value) => change({ name: value })}
+        />
+        <TextField
+          label="Description"
+          maxLength={1500}
+          value={description}
+          onChange={(value) => change({ description: value })}
+        />
+      </div>
+      {isLink && <ProviderLinkEditor {...parts} onChange={(link) => change({ link })} />}
+      {kind === 'stable' && <CoachRoutesEditor {...parts} onChange={(routes) => change({ routes })} />}
+      {kind === 'courier' && (
+        <CourierDestinationsEditor {...parts} onChange={(destinations) => change({ destinations })} />
+      )}
+      <PresetChoice draft={draft} onApply={change} />
+      <Terms draft={draft} stored={stored} table={table} onChange={change} />
+      {!isLink && <Offers draft={draft} onChange={change} />}
+      {kind === 'inn' && <RumourEditor rumours={rumours} onChange={(next) => change({ rumours: next })} />}
+      <div className="service-save">
+        <FormMessages error={error} notice={isDirty ? '' : notice} />
+        {isDirty && !error && <p className="small">Unsaved changes</p>}
+        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isBusy}>
+          {isBusy ? 'Saving…' : 'Save provider'}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+interface PartProps {
+  draft: ServiceProvider
+  onChange: (changes: Partial<ServiceProvider>) => void
+}
+
+function PresetChoice({ draft, onApply }: { draft: ServiceProvider; onApply: PartProps['onChange'] }) {
+  const [preset, setPreset] = useState(draft.preset)
+  return (
+    <div className="service-part">
+      <PresetPicker kind={draft.kind} value={preset} onChange={setPreset} />
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        onClick={() => onApply(applyServicePreset(draft, preset))}
+      >
+        Apply {presetLabels[preset]} preset
+      </Button>
+    </div>
+  )
+}
+
+const settlementLabels = {
+  village: 'Village (spell levels 0–2)',
+  town: 'Town (levels 0–5)',
+  city: 'City (levels 0–9)',
+}
+
+/** When the provider takes orders, and which of them by itself. */
+function Terms({ draft, stored, table, onChange }: PartProps & { stored: ServiceProvider; table: CampaignTable }) {
+  const { kind, settlement, paused, reviewAboveCopper } = draft
+  const place = providerSettlement(table, stored)
+  const pause = (
+    <div className="service-pause">
+      <CheckboxRow
+        label="Not taking new orders"
+        checked={paused !== undefined}
+        onChange={(isPaused) => onChange({ paused: isPaused ? { reason: 'Not taking orders today.' } : undefined })}
+      />
+      {paused && (
+        <TextField
+          label="Reason shown to players"
+          maxLength={500}
+          value={paused.reason}
+          onChange={(reason) => onChange({ paused: { reason } })}
+        />
+      )}
+    </div>
+  )
+  if (isLinkProviderKind(kind)) return pause
+  return (
+    <div className="service-fields">
+      <FormField
+        label="Settlement"
+        hint="The nearest town or city above the shop in Market locations, otherwise a village."
+      >
+        <Select
+          value={settlement ?? ''}
+          onChange={({ currentTarget }) =>
+            onChange({ settlement: settlementSizes.find((size) => size === currentTarget.value) })
+          }
+        >
+          <option value="">
+            From Market locations ({place.name} · {stored.settlement ? 'derived' : place.kind})
+          </option>
+          {settlementSizes.map((size) => (
+            <option key={size} value={size}>
+              {settlementLabels[size]}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      {pause}
+      <FormField
+        label="Review anything above (copper, optional)"
+        hint={
+          reviewAboveCopper === undefined
+            ? 'Off.'
+            : `Orders over ${formatCopper(reviewAboveCopper)} wait for your review.`
+        }
+      >
+        <TextInput
+          inputMode="numeric"
+          autoComplete="off"
+          value={reviewAboveCopper ?? ''}
+          onChange={({ currentTarget }) => {
+            const digits = currentTarget.value.replaceAll(/\D/g, '')
+            onChange({ reviewAboveCopper: digits === '' ? undefined : Math.min(maxCopper, Number(digits)) })
+          }}
+        />
+      </FormField>
+    </div>
+  )
+}
+
+function Offers({ draft: { kind, offers }, onChange }: PartProps) {
+  return (
+    <section className="service-part">
+      <h4 className="caps">Offers</h4>
+      <p className="small hint">Switch on to approve. Players never see drafts. Open a row to edit it.</p>
+      <div className="service-rows">
+        {offers.map((offer) => (
+          <OfferEditor
+            key={offer.key}
+            kind={kind}
+            offer={offer}
+            onChange={(changes) =>
+              onChange({ offers: offers.map((each) => (each === offer ? { ...each, ...changes } : each)) })
+            }
+            onRemove={() => onChange({ offers: offers.filter((each) => each !== offer) })}
+          />
+        ))}
+      </div>
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        onClick={() => onChange({ offers: [...offers, newServiceOffer(kind, offers)] })}
+      >
+        Add offer
+      </Button>
+    </section>
+  )
+}

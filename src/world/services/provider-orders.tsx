@@ -1,0 +1,58 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { CommissionCard, isCommission } from './commission-card.tsx'
+
+interface ProviderOrdersProps {
+  provider: ServiceProvider
+  table: CampaignTable
+  purseId: string
+  dm: boolean
+}
+
+/** What was ordered from a provider: for the DM by everybody, for a player by the character at the counter. */
+export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersProps) {
+  const orders = readServices(table.journal.services)
+    .orders.filter((order) => order.providerId === provider.id && (dm || order.purseId === purseId))
+    .toReversed()
+  if (orders.length === 0) return null
+  const others = orders.filter((order) => !isCommission(order))
+  return (
+    <section className="service-part">
+      <h4 className="caps">{dm ? 'Orders' : 'Your orders here'}</h4>
+      {orders.filter(isCommission).map((order) => (
+        <CommissionCard key={order.id} order={order} table={table} dm={dm} />
+      ))}
+      {others.length > 0 && (
+        <ul className="service-offers">
+          {others.map((order) => (
+            <OrderRow key={order.id} order={order} table={table} />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}
+
+function OrderRow({ order, table }: { order: ServiceOrder; table: CampaignTable }) {
+  const { status, terms, purseId, orderedDay, orderedMinute, message } = order
+  const { offer, beneficiaries, priceCopper } = terms
+  const who = beneficiaries.map(({ name }) => name).join(', ')
+  const payer = findById(table.purses, purseId)?.name ?? 'A character'
+  return (
+    <li>
+      <div>
+        <p className="name">{who ? `${offer.name} · ${who}` : offer.name}</p>
+        <p className="small hint">
+          <Badge>{status}</Badge> · {payer} · ordered {campaignTimeLabel(orderedDay, orderedMinute)} · {message}
+        </p>
+      </div>
+      <Worth copper={priceCopper} ruled />
+    </li>
+  )
+}

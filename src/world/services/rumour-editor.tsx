@@ -1,0 +1,112 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { ServiceRumour } from '#model/records/places/service-rumour.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { CopperField, TextField } from './fields.tsx'
+
+interface RumourEditorProps {
+  rumours: readonly ServiceRumour[]
+  onChange: (rumours: ServiceRumour[]) => void
+}
+
+/** What an innkeeper tells for money. */
+export function RumourEditor({ rumours, onChange }: RumourEditorProps) {
+  const change = (rumour: ServiceRumour, changes: Partial<ServiceRumour>) =>
+    onChange(rumours.map((each) => (each === rumour ? { ...each, ...changes } : each)))
+  const add = () => {
+    const rumour: ServiceRumour = {
+      id: `rumour-${Date.now().toString(36)}`,
+      teaser: 'A new rumour',
+      text: 'What the innkeeper says.',
+      priceCopper: 50,
+      once: 'character',
+      buyers: [],
+    }
+    onChange([...rumours, rumour])
+  }
+  return (
+    <section className="service-part">
+      <h4 className="caps">Rumours</h4>
+      <p className="small hint">
+        Players see the teaser and price. The full text stays with you until a character buys it; then it arrives in
+        that character's private thread with this NPC.
+      </p>
+      <div className="service-rows">
+        {rumours.map((rumour) => (
+          <RumourRow
+            key={rumour.id}
+            rumour={rumour}
+            onChange={(changes) => change(rumour, changes)}
+            onRemove={() => onChange(rumours.filter((each) => each !== rumour))}
+          />
+        ))}
+      </div>
+      <Button variant="secondary" className="justify-self-start" onClick={add}>
+        Add rumour
+      </Button>
+    </section>
+  )
+}
+
+interface RumourRowProps {
+  rumour: ServiceRumour
+  onChange: (changes: Partial<ServiceRumour>) => void
+  onRemove: () => void
+}
+
+function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
+  const { teaser, text = '', priceCopper, once, buyers = [] } = rumour
+  return (
+    <FoldSection
+      title={
+        <span className="service-offer-title">
+          <span>{teaser}</span>
+          <span className="figure">{formatCopper(priceCopper)}</span>
+        </span>
+      }
+      hint={`Once per ${once} · ${buyers.length > 0 ? `bought by ${buyers.length}` : 'not bought'}`}
+    >
+      <div className="service-fields">
+        <div className="service-wide">
+          <TextField
+            label="Teaser (players see this)"
+            maxLength={300}
+            value={teaser}
+            onChange={(value) => onChange({ teaser: value })}
+          />
+        </div>
+        <div className="service-wide">
+          <FormField label="Full text (DM only until bought)">
+            <TextArea
+              maxLength={2000}
+              value={text}
+              onChange={({ currentTarget }) => onChange({ text: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <CopperField
+          label="Price (copper)"
+          value={priceCopper}
+          onChange={(copper) => onChange({ priceCopper: copper })}
+        />
+        <FormField label="Can be bought">
+          <Select
+            value={once}
+            onChange={({ currentTarget }) =>
+              onChange({ once: currentTarget.value === 'party' ? 'party' : 'character' })
+            }
+          >
+            <option value="character">Once per character</option>
+            <option value="party">Once per party</option>
+          </Select>
+        </FormField>
+        <Button variant="danger" className="justify-self-start" onClick={onRemove}>
+          Remove rumour
+        </Button>
+      </div>
+    </FoldSection>
+  )
+}

@@ -1,0 +1,119 @@
+import { useMemo } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
+import type { ReviewRequest } from '#model/rules/review/review-request.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { ReviewList } from '#shell/review/review-list.tsx'
+import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
+import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { RequestFacts, requestTitle } from './service-request-review.tsx'
+import './services.css'
+
+const wholeTable = (table: CampaignTable) => table
+const recently = 'Recently decided service requests'
+
+/** The services that wait for the DM, and what became of the last ones: for a player, only the own. */
+export function ServiceRequestList({ decidedOnly = false }: { decidedOnly?: boolean }) {
+  const table = useLedgerValue(wholeTable)
+  const { role, purseIds } = useSeat()
+  const dm = role === 'dm'
+  if (!table) return null
+  const requests = readServices(table.journal.services).orders.filter(
+    ({ history, purseId }) =>
+      history.some(({ status }) => status === 'requested') && (dm || purseIds.includes(purseId)),
+  )
+  const pending = requests.filter(({ status }) => status === 'requested')
+  const decided = requests
+    .filter(({ status }) => status !== 'requested')
+    .slice(-5)
+    .toReversed()
+  if (requests.length === 0 || (decidedOnly && decided.length === 0)) return null
+  const decidedLines = decided.map((order) => <DecidedRequest key={order.id} table={table} order={order} />)
+  if (decidedOnly) {
+    return (
+      <section aria-label={recently}>
+        <h3 className="caps">{recently}</h3>
+        {decidedLines}
+      </section>
+    )
+  }
+  return (
+    <section aria-label="Service requests" className="service-part">
+      <h3 className="caps">Service requests · {pending.length} pending</h3>
+      <p className="small hint">
+        {dm
+          ? 'Approving a service request reruns every check, charges the payer once and consumes any components. Denying moves nothing. Effects are recorded only: edit sheets yourself.'
+          : 'Requests wait here for the DM. Nothing is charged until the DM approves.'}
+      </p>
+      {dm ? (
+        <WaitingServices table={table} />
+      ) : (
+        pending.map((order) => <OwnRequest key={order.id} table={table} order={order} />)
+      )}
+      {decided.length > 0 && (
+        <Disclosure summary={recently} variant="inline">
+          {decidedLines}
+        </Disclosure>
+      )}
+    </section>
+  )
+}
+
+const keyOf = ({ key }: ReviewRequest) => key
+
+function WaitingServices({ table }: { table: CampaignTable }) {
+  const queue = waitingReviews(table)
+  const waiting = useMemo(() => queue.filter(({ kind }) => kind === 'service'), [queue])
+  const { rows, mark } = useReviewRows(waiting, keyOf, (row) => decidedOutcome(table, row))
+  const savedReasons = useDenyReasons()
+  return rows.length > 0 && <ReviewList rows={rows} mark={mark} savedReasons={savedReasons} />
+}
+
+/** What a player asked for, and can still take back. */
+function OwnRequest({ table, order }: { table: CampaignTable; order: ServiceOrder }) {
+  const { id, terms } = order
+  const { isBusy, error, notice, send } = useCommandForm({
+    done: 'Request withdrawn.',
+    failed: "That didn't work. Nothing changed.",
+  })
+  return (
+    <article aria-label={`Service request ${terms.offer.name}`} className="service-commission">
+      <h4 className="name">
+        {requestTitle(order)} · {formatCopper(terms.priceCopper)}
+      </h4>
+      <RequestFacts table={table} order={order} />
+      <p className="small hint">Waiting for the DM. Nothing has been charged.</p>
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        disabled={isBusy}
+        onClick={() =>
+          void send(() => ({ kind: 'service-cancel', id: derivedId(id, '-cancel'), orderId: id, before: order }))
+        }
+      >
+        Withdraw request
+      </Button>
+      <FormMessages error={error} notice={notice} />
+    </article>
+  )
+}
+
+function DecidedRequest({ table, order }: { table: CampaignTable; order: ServiceOrder }) {
+  const { status, terms, purseId, message } = order
+  const payer = findById(table.purses, purseId)?.name ?? 'A character'
+  return (
+    <p className="small">
+      <Badge>{status}</Badge> {terms.offer.name} · {payer} · {formatCopper(terms.priceCopper)} · {message}
+    </p>
+  )
+}

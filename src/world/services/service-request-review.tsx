@@ -1,0 +1,175 @@
+import { Check, X } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { serviceOrderChecks } from '#model/rules/services/service-order-checks.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextField } from './fields.tsx'
+import './services.css'
+
+/** A service that waits for the DM, in every list of requests. */
+export function ServiceReviewCard(props: ReviewCardProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const order = table && findById(readServices(table.journal.services).orders, props.row.id)
+  return order ? <Card {...props} table={table} order={order} /> : null
+}
+
+function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTable; order: ServiceOrder }) {
+  const { command } = useLedgerActions()
+  const { id, purseId, terms } = order
+  const { item, route, npcName, priceCopper } = terms
+  const [note, setNote] = useState('')
+  const [answer, setAnswer] = useState({ text: '', appendToNotes: true, renames: false, name: item?.name ?? '' })
+  const checks = useMemo(() => serviceOrderChecks(table, order), [table, order])
+  const reason = note.trim()
+  const review = { kind: 'service-review', orderId: id, before: order, reason } as const
+  const reveal = item && {
+    text: answer.text.trim(),
+    appendToNotes: answer.appendToNotes,
+    ...(answer.renames && { rename: answer.name.trim() }),
+  }
+  const blocked = route
+    ? 'A coach booking is decided as a journey: approve or deny its journey request.'
+    : checks.some(({ ok }) => !ok)
+      ? 'Approve stays disabled until every check passes. Deny with a reason, or leave it open.'
+      : reveal && (!reveal.text || reveal.rename === '')
+        ? `Write what ${npcName} says, and a name if you rename the item.`
+        : ''
+  const price = formatCopper(priceCopper)
+  const payer = findById(table.purses, purseId)?.name ?? 'A character'
+  useDraftGuard(!props.decided && (answer.text + note).trim() !== '', 'answer to a service request')
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Service request"
+      what={requestTitle(order)}
+      approveLabel={`${item ? 'Answer' : 'Approve'} · charge ${price}`}
+      {...(blocked && { approveBlocked: blocked })}
+      onApprove={() =>
+        command({ ...review, id: derivedId(id, '-approve'), decision: 'approve', ...(reveal && { reveal }) })
+      }
+      denyLabel="Deny · moves nothing"
+      denyBlocked={reason === '' || route !== undefined}
+      onDeny={() => command({ ...review, id: derivedId(id, '-deny'), decision: 'deny' })}
+      receiptHref={`/shop/${encodeURIComponent(terms.shopId)}#services`}
+      receiptLabel="Open the shop's services"
+    >
+      <div role="group" aria-label={`Service request ${terms.offer.name}`} className="service-request" data-every-tap>
+        <RequestFacts table={table} order={order} />
+        <div>
+          <p className="small hint">Rechecked now (runs again on approve):</p>
+          <ul className="service-checks">
+            {checks.map(({ ok, text }, index) => (
+              <li key={index} className={ok ? undefined : 'is-failing'}>
+                {ok ? <Check className="ico" aria-hidden /> : <X className="ico" aria-label="Fails:" role="img" />}
+                {text}
+              </li>
+            ))}
+          </ul>
+          {!route && <p className="small hint pt-2">{effectOf(order, payer, answer)}</p>}
+        </div>
+        {!route && (
+          <div className="service-part">
+            {item && (
+              <>
+                <FormField label={`What ${npcName} says (the player receives this)`}>
+                  <TextArea
+                    rows={3}
+                    maxLength={2000}
+                    value={answer.text}
+                    onChange={({ currentTarget }) => setAnswer({ ...answer, text: currentTarget.value })}
+                  />
+                </FormField>
+                <div>
+                  <CheckboxRow
+                    label="Add this to the item's notes"
+                    hint="Appends a dated line; the old notes stay."
+                    checked={answer.appendToNotes}
+                    onChange={(appendToNotes) => setAnswer({ ...answer, appendToNotes })}
+                  />
+                  <CheckboxRow
+                    label="Rename the item"
+                    checked={answer.renames}
+                    onChange={(renames) => setAnswer({ ...answer, renames })}
+                  />
+                </div>
+                {answer.renames && (
+                  <TextField
+                    label="New name"
+                    maxLength={160}
+                    value={answer.name}
+                    onChange={(name) => setAnswer({ ...answer, name })}
+                  />
+                )}
+              </>
+            )}
+            <FormField label="Note to the player (optional on approve, must be given on deny)">
+              <TextArea
+                rows={2}
+                maxLength={900}
+                value={note}
+                onChange={({ currentTarget }) => setNote(currentTarget.value)}
+              />
+            </FormField>
+          </div>
+        )}
+      </div>
+    </ReviewDecisionCard>
+  )
+}
+
+/** "Identify Odd ring", "Cure Wounds on Ana". */
+export function requestTitle({ terms: { offer, item, beneficiaries } }: ServiceOrder): string {
+  const who = beneficiaries.map(({ name }) => name).join(', ')
+  return [offer.name, item?.name, who && `on ${who}`].filter(Boolean).join(' ')
+}
+
+/** What approving does, to the end. */
+function effectOf(
+  { terms }: ServiceOrder,
+  payer: string,
+  answer: { appendToNotes: boolean; renames: boolean },
+): string {
+  const { item, npcName, shopName, priceCopper, components } = terms
+  const price = formatCopper(priceCopper)
+  if (item) {
+    const changed = [answer.appendToNotes && 'notes', answer.renames && 'name'].filter(Boolean).join(' and ')
+    const update = changed && `; the same command updates the item's ${changed}`
+    return `Approving charges ${payer} ${price} once and posts the answer to ${payer}'s thread with ${npcName}${update}. Attunement and charges are not touched.`
+  }
+  const isUsedUp = components.some(({ consumed, supplied }) => consumed && supplied === 'party')
+  return `Approving pays ${shopName} ${price} from ${payer} (one ledger line)${isUsedUp ? ' and consumes the item they bring' : ''}. It does not change any sheet.`
+}
+
+/** Who asks whom, where, and what goes into it. */
+export function RequestFacts({ table, order }: { table: CampaignTable; order: ServiceOrder }) {
+  const { terms, purseId, orderedDay, orderedMinute } = order
+  const { npcName, shopName, placeName, components, item } = terms
+  const payer = findById(table.purses, purseId)?.name ?? 'A character'
+  const parts = components.map(({ label, supplied, holdingName, copper }) =>
+    supplied === 'party'
+      ? `${label}: ${payer}'s own (${holdingName || label})`
+      : `${label}: supplied (+${formatCopper(copper)})`,
+  )
+  const notes = item && (findById(table.holdings, item.holdingId)?.notes ?? item.notesBefore)
+  return (
+    <p>
+      <Badge>{serviceProviderLabel(terms)}</Badge> <Badge>{campaignTimeLabel(orderedDay, orderedMinute)}</Badge> {payer}{' '}
+      asks {npcName} at {shopName}, {placeName}.{parts.length > 0 && ` ${parts.join('. ')}.`}
+      {item && ` Item notes now: “${notes || 'none'}”`}
+    </p>
+  )
+}

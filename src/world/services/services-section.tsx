@@ -1,0 +1,52 @@
+import { lazy, Suspense, useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { ServiceProviderCard } from './provider-card.tsx'
+import './services.css'
+
+const AddProviderForm = lazy(async () => ({ default: (await import('./add-provider-form.tsx')).AddProviderForm }))
+
+const wholeTable = (table: CampaignTable) => table
+
+/** What people at a shop do for money. It is ordered in conversation with them. */
+export function ServiceProvidersSection({ shop, payerId }: { shop: Shop; payerId: string }) {
+  const table = useLedgerValue(wholeTable)
+  const isDm = useSeat().role === 'dm'
+  const providers = useSteadyOrder(
+    table ? readServices(table.journal.services).providers.filter(({ shopId }) => shopId === shop.id) : [],
+  )
+  useAddressed('services')
+  if (!table || (providers.length === 0 && !isDm)) return null
+  return (
+    <section id="services" aria-label="Services at this shop" className="services">
+      <h2 className="heading">Services</h2>
+      <p className="small hint">
+        Spellcasting, commissions and rooms are ordered in conversation with the NPC who provides them, so they must be
+        here. Effects are recorded only: the DM updates character sheets.
+      </p>
+      {providers.map((provider) => (
+        <ServiceProviderCard key={provider.id} provider={provider} table={table} purseId={payerId} dm={isDm} />
+      ))}
+      {isDm && (
+        <FoldSection title="Add a service provider" hint="An inn, a temple, a workshop, a courier…">
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <AddProviderForm shop={shop} table={table} />
+          </Suspense>
+        </FoldSection>
+      )}
+    </section>
+  )
+}
+
+/** A provider that is saved moves to the end of the stored list: on the screen it stays where the DM works on it. */
+function useSteadyOrder(providers: readonly ServiceProvider[]): readonly ServiceProvider[] {
+  const [seen, setSeen] = useState<readonly string[]>([])
+  const added = providers.filter(({ id }) => !seen.includes(id)).map(({ id }) => id)
+  if (added.length > 0) setSeen([...seen, ...added])
+  return providers.toSorted((a, b) => seen.indexOf(a.id) - seen.indexOf(b.id))
+}

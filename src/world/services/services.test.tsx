@@ -1,0 +1,131 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { runCommand } from '#ledger/run.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
+import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
+import { holding } from '#model/testing/campaign.ts'
+import { orderRequest, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { ServiceRequestList } from './service-request-list.tsx'
+import { ServiceReviewCard } from './service-request-review.tsx'
+import { ServiceProvidersSection } from './services-section.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const rumour = { id: 'r', teaser: 'Psst.', text: 'A ghost ship.', priceCopper: 5, once: 'party' } as const
+const inn = serviceProvider('inn', { rumours: [{ ...rumour, buyers: [] }] })
+
+function Screen() {
+  const shop = useLedgerValue(({ shops }) => shops[0])
+  return (
+    <ReviewCardsContext value={{ service: ServiceReviewCard }}>
+      {shop && <ServiceProvidersSection shop={shop} payerId="ana" />}
+      <ServiceRequestList />
+    </ReviewCardsContext>
+  )
+}
+
+async function open(table: CampaignTable) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: Screen })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  await screen.findByRole('heading', { name: 'Services' })
+}
+
+const stored = async () => readServices((await readCampaign()).journal.services)
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+
+test('a rumour that is bought while the DM writes takes nothing of it away', async () => {
+  await open(serviceTown({ providers: [inn] }))
+  await press('Configure Inn')
+  const name = (await screen.findAllByLabelText('Name players see'))[0] as HTMLInputElement
+  await userEvent.clear(name)
+  await userEvent.type(name, 'The Gull')
+  const { before } = quoteRumourPurchase(await readCampaign(), 'inn', 'r', 'ana')
+  await runCommand({ kind: 'service-rumour', id: 'b', providerId: 'inn', rumourId: 'r', purseId: 'ana', before })
+  await screen.findByText(/bought by 1/)
+  expect(name.value).toBe('The Gull')
+  await press('Save provider')
+  await screen.findByText('Recorded.')
+  expect((await stored()).providers).toEqual([{ ...inn, name: 'The Gull', rumours: [{ ...rumour, buyers: ['ana'] }] }])
+})
+
+test('whoever is added can be asked for the service at once, and is found where the DM left them', async () => {
+  await open(serviceTown({ providers: [inn], people: [person('tobin')] }))
+  await press(/^Add a service provider/)
+  await userEvent.selectOptions(await screen.findByLabelText('Kind'), 'Workshop')
+  await userEvent.click(screen.getByRole('combobox', { name: 'Provider NPC' }))
+  await userEvent.click(await screen.findByRole('option', { name: /^Tobin/ }))
+  await press('Add service provider')
+  await screen.findByRole('article', { name: 'Workshop · Scribe · Tobin' })
+  const table = await readCampaign()
+  const [, workshop] = readServices(table.journal.services).providers
+  const order = orderRequest({ contributions: [] })
+  expect(quoteServiceOrder(table, workshop?.id ?? '', 'scroll-bless', 'ana', order).terms.priceCopper).toBe(5000)
+
+  await press('Configure Inn')
+  await press('Save provider')
+  await screen.findByText('Recorded.', { selector: '[aria-label^="Inn"] *' })
+  expect((await stored()).providers.at(-1)?.id).toBe('inn')
+  expect(screen.getAllByRole('article').map((card) => card.getAttribute('aria-label'))).toEqual([
+    'Inn · Mira',
+    'Workshop · Scribe · Tobin',
+  ])
+})
+
+/** By key: two clicks that follow each other so closely count as one. */
+async function decide(card: HTMLElement | undefined, key: 'a' | 'd') {
+  act(() => card?.focus())
+  await userEvent.keyboard(key)
+}
+
+test('the DM answers what was asked about an item, and denies only with a reason', async () => {
+  const ring = holding({ id: 'ring', name: 'Odd ring' })
+  await open(serviceTown({ providers: [serviceProvider('sage')], holdings: [ring] }))
+  const request = orderRequest({ itemHoldingId: 'ring' })
+  for (const id of ['one', 'two']) {
+    const { before } = quoteServiceOrder(await readCampaign(), 'sage', 'identify', 'ana', request)
+    await runCommand({
+      kind: 'service-order',
+      id,
+      providerId: 'sage',
+      offerKey: 'identify',
+      purseId: 'ana',
+      request,
+      before,
+    })
+  }
+  const [first, second] = await screen.findAllByRole('article', { name: /^Service request: Ana/ })
+  const one = within(first as HTMLElement)
+  const two = within(second as HTMLElement)
+  const answer = one.getByRole('button', { name: /^Answer/ })
+  expect(answer).toHaveProperty('disabled', true)
+  await userEvent.type(one.getByLabelText(/^What Mira says/), 'It hums.')
+  await userEvent.click(one.getByLabelText('Rename the item'))
+  await userEvent.clear(one.getByLabelText('New name'))
+  expect(answer).toHaveProperty('disabled', true)
+  await userEvent.type(one.getByLabelText('New name'), 'Humming ring')
+  await decide(first, 'a')
+  await waitFor(async () => expect((await stored()).orders[0]?.status).toBe('completed'))
+  expect((await readCampaign()).holdings[0]?.name).toBe('Humming ring')
+
+  const deny = two.getByRole('button', { name: /^Deny/ })
+  await userEvent.type(two.getByLabelText(/^Note to the player/), '  ')
+  expect(deny).toHaveProperty('disabled', true)
+  await userEvent.type(two.getByLabelText(/^Note to the player/), 'Ask again tomorrow.')
+  await decide(second, 'd')
+  await waitFor(async () => expect((await stored()).orders[1]?.status).toBe('denied'))
+})

@@ -1,0 +1,120 @@
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
+import type { ComponentContribution, ServiceOrderRequest } from '#model/records/places/service-order-request.ts'
+import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import {
+  type CarriedItem,
+  componentCandidates,
+  identifiableItems,
+  stableAnimals,
+} from '#model/rules/services/carried-items.ts'
+import { courierRecipients } from '#model/rules/services/letters.ts'
+import { partyMembersAtShop } from '#model/rules/services/presence.ts'
+import { maxServiceUnits, serviceBeneficiaryBounds } from '#model/rules/services/service-offers.ts'
+
+/** Stands for a holding where the provider supplies a component. */
+export const suppliedByProvider = 'provider'
+
+/** An order as it is being put together: whatever its kind of service doesn't ask for stays as it is. */
+export interface OrderDraft {
+  beneficiaryIds: readonly string[]
+  units: number
+  meals: number
+  tierKey?: string | undefined
+  itemHoldingId?: string | undefined
+  animalIds: readonly string[]
+  feed: boolean
+  routeKey?: string | undefined
+  recipientId?: string | undefined
+  letterText: string
+  /** By component: the holding that the customer brings, or that the provider supplies it. */
+  supplies: Readonly<Record<string, string>>
+  /** By component: how many the customer brings; as many as fit, where none are chosen. */
+  brought: Readonly<Record<string, number>>
+}
+
+const firstFree = (items: readonly CarriedItem[]) => items.find(({ blocked }) => !blocked)?.holding.id
+
+export function isStabling({ kind }: ServiceProvider, { time }: ServiceOffer): boolean {
+  return kind === 'stable' && time.kind === 'per-night'
+}
+
+/** What most customers would order: one press is enough for them. */
+export function newOrderDraft(
+  table: CampaignTable,
+  provider: ServiceProvider,
+  offer: ServiceOffer,
+  payerId: string,
+  routeKey?: string,
+): OrderDraft {
+  const tiers = offer.tiers?.filter(({ offered }) => offered) ?? []
+  const { min, max } = serviceBeneficiaryBounds(provider.kind, offer)
+  const here = partyMembersAtShop(table, provider).flatMap((member) => (member.here ? member.purseId : []))
+  return {
+    beneficiaryIds: provider.kind === 'inn' ? here.slice(0, max) : min > 0 ? [payerId] : [],
+    units: offer.time.kind === 'training' ? Math.min(10, maxServiceUnits(offer)) : 1,
+    meals: 2,
+    tierKey: (tiers.find(({ key }) => key === 'comfortable') ?? tiers[0])?.key,
+    itemHoldingId: offer.target && firstFree(identifiableItems(table, payerId)),
+    animalIds: isStabling(provider, offer)
+      ? stableAnimals(table, payerId).flatMap(({ holding, blocked }) => (blocked ? [] : holding.id))
+      : [],
+    feed: (offer.feedCopper ?? 0) > 0,
+    routeKey,
+    recipientId:
+      provider.kind === 'courier'
+        ? courierRecipients(table, provider, payerId).find(({ blocked }) => !blocked)?.npcId
+        : undefined,
+    letterText: '',
+    supplies: Object.fromEntries(
+      (offer.components ?? []).map((component) => {
+        const own =
+          component.supply === 'provider' ? undefined : firstFree(componentCandidates(table, payerId, component))
+        return [component.key, own ?? (component.supply === 'party' ? '' : suppliedByProvider)]
+      }),
+    ),
+    brought: {},
+  }
+}
+
+export function componentNeed({ quantity, perUnit }: ServiceComponent, units: number): number {
+  return perUnit ? quantity * units : quantity
+}
+
+/** How many of a component the customer brings, and how many of them at most. */
+export function broughtUnits(
+  { holdings }: Pick<CampaignTable, 'holdings'>,
+  component: ServiceComponent,
+  { units, supplies, brought }: OrderDraft,
+): { count: number; most: number } {
+  const { key, supply } = component
+  const need = componentNeed(component, units)
+  const most = Math.min(need, findById(holdings, supplies[key] ?? '')?.quantity ?? need)
+  return { count: supply === 'either' ? Math.max(1, Math.min(most, brought[key] ?? most)) : need, most }
+}
+
+/** The order as it is sent. */
+export function orderRequest(
+  table: Pick<CampaignTable, 'holdings'>,
+  provider: ServiceProvider,
+  offer: ServiceOffer,
+  draft: OrderDraft,
+): ServiceOrderRequest {
+  const { beneficiaryIds, units, meals, tierKey, itemHoldingId, animalIds, feed, routeKey, recipientId } = draft
+  const text = draft.letterText.trim()
+  return {
+    beneficiaryPurseIds: [...beneficiaryIds],
+    units,
+    contributions: (offer.components ?? []).flatMap((component): ComponentContribution | [] => {
+      const holdingId = draft.supplies[component.key]
+      if (!holdingId || holdingId === suppliedByProvider) return []
+      return { componentKey: component.key, holdingId, quantity: broughtUnits(table, component, draft).count }
+    }),
+    ...(offer.target && itemHoldingId && { itemHoldingId }),
+    ...(isStabling(provider, offer) && { stabling: { animalHoldingIds: [...animalIds], feed } }),
+    ...(offer.time.kind === 'coach' && routeKey && { routeKey }),
+    ...(provider.kind === 'courier' && recipientId && text && { letter: { recipientNpcId: recipientId, text } }),
+    ...(provider.kind === 'inn' && tierKey && { inn: { tierKey, meals } }),
+  }
+}

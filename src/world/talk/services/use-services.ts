@@ -1,0 +1,245 @@
+import { useMemo, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { attempt } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import type { ServiceOffer } from '#model/records/places/service-offer.ts'
+import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
+import { approvedOffers } from '#model/rules/services/service-offers.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import type { CommandForm } from '#shell/use-command-form.ts'
+import type { ConversationLine, Report } from '../lines.ts'
+import type { Reply } from '../replies.ts'
+import { confirmReply, type OrderQuote } from './confirm-reply.ts'
+import { entryReply, npcServiceEntries, servicesReply } from './entries.ts'
+import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
+import { serviceOrderLines } from './order-lines.ts'
+import { providerReplies, rumourReplies, rumoursReply } from './provider-replies.ts'
+import type { ServiceAct } from './service-act.ts'
+
+interface ServicesProps {
+  table: CampaignTable
+  npc: Npc
+  character: Purse | undefined
+  form: CommandForm
+  /** Tells in the conversation, from here on, what comes of an order. */
+  report: (id: string) => void
+}
+
+/** Where the character stands: before a provider, with an order in hand or an ear open. */
+interface Standing {
+  providerId: string
+  order?: { offerKey: string; draft: OrderDraft }
+  hearsRumours?: true
+}
+
+/** An order in hand, for its form. */
+export interface OpenOrder {
+  provider: ServiceProvider
+  offer: ServiceOffer
+  draft: OrderDraft
+  quote: OrderQuote
+  change: (changes: Partial<OrderDraft>) => void
+}
+
+/** What an NPC does for money: how it is asked for, ordered and told. */
+export function useServices({ table, npc, character, form, report }: ServicesProps) {
+  const { hasScreen } = useShellSlots()
+  const [standing, stand] = useState<Standing>()
+  /** What was ordered, fetched or heard here stays in the conversation. */
+  const [mine, setMine] = useState<readonly string[]>([])
+  const payerId = character?.id
+  const entries = npcServiceEntries(table, npc.id, payerId, hasScreen)
+  const provider = findById(readServices(table.journal.services).providers, standing?.providerId ?? '')
+  const order = useOpenOrder(table, provider, payerId, standing, stand)
+  const orderId = useCommandId(canonicalJson([provider?.id, order?.offer.key, payerId, order?.request]))
+  const rumourId = useCommandId(canonicalJson([provider?.id, payerId]))
+
+  const beginOrder = (of: ServiceProvider, offer: ServiceOffer, routeKey?: string): Standing => ({
+    providerId: of.id,
+    ...(payerId && { order: { offerKey: offer.key, draft: newOrderDraft(table, of, offer, payerId, routeKey) } }),
+  })
+
+  const open = (providerId: string) => {
+    const next = findById(readServices(table.journal.services).providers, providerId)
+    const [offer, ...others] = next ? approvedOffers(next) : []
+    // Whoever comes to an inn wants a room.
+    stand(next?.kind === 'inn' && offer && others.length === 0 ? beginOrder(next, offer) : { providerId })
+  }
+
+  const remember = (id: string) => setMine((ids) => (ids.includes(id) ? ids : [...ids, id]))
+  const told = (id: string) => {
+    remember(id)
+    report(id)
+  }
+
+  const act = async (choice: ServiceAct): Promise<void> => {
+    switch (choice.do) {
+      case 'open-provider':
+        return open(choice.providerId)
+      case 'choose-offer': {
+        const offer = provider && approvedOffers(provider).find(({ key }) => key === choice.offerKey)
+        return offer && stand(beginOrder(provider, offer, choice.routeKey))
+      }
+      case 'hear-rumours':
+        return stand((at) => at && { ...at, hearsRumours: true })
+      case 'step-back':
+        return stand((at) => {
+          if (!at?.hearsRumours) return at && { providerId: at.providerId }
+          const { hearsRumours: _, ...before } = at
+          return before
+        })
+      case 'order': {
+        if (!order || !payerId || typeof order.quote === 'string') return undefined
+        const { offer, request, quote } = order
+        const { commandId: id, renew } = orderId
+        const placed = { providerId: order.provider.id, offerKey: offer.key, purseId: payerId, request }
+        await form.send(
+          () => ({ kind: 'service-order', id, ...placed, before: quote.before }),
+          () => {
+            renew()
+            told(id)
+            stand({ providerId: placed.providerId })
+          },
+        )
+        return undefined
+      }
+      case 'collect':
+      case 'withdraw': {
+        const { order: before } = choice
+        const isFetched = choice.do === 'collect'
+        remember(before.id)
+        const id = derivedId(before.id, isFetched ? '-claim' : '-cancel')
+        const kind = isFetched ? 'service-claim' : 'service-cancel'
+        await form.send(
+          () => ({ kind, id, orderId: before.id, before }),
+          () => isFetched && told(before.id),
+        )
+        return undefined
+      }
+      case 'buy-rumour': {
+        if (!provider || !payerId) return undefined
+        const id = `${rumourId.commandId}-${choice.rumourId}`.slice(0, 150)
+        const bought = { providerId: provider.id, rumourId: choice.rumourId, purseId: payerId, before: choice.before }
+        await form.send(
+          () => ({ kind: 'service-rumour', id, ...bought }),
+          () => {
+            rumourId.renew()
+            told(id)
+          },
+        )
+        return undefined
+      }
+      default:
+        return stand(undefined)
+    }
+  }
+
+  return {
+    /** How the conversation leads here. */
+    reply: servicesReply(entries, npc.name),
+    replies: repliesOf(),
+    order,
+    act,
+    reports: character ? serviceReports(table, npc, character, mine) : [],
+  }
+
+  function repliesOf(): Reply[] {
+    if (!provider) {
+      return [
+        ...entries.map((entry) => entryReply(entry, `${entry.tag} · ${entry.place}`)),
+        {
+          text: 'Never mind.',
+          note: 'Back to the conversation.',
+          act: { do: 'leave-services', said: { text: 'Never mind.' } },
+        },
+      ]
+    }
+    const customer = { table, provider, npc: npc.name, payerId, hasScreen }
+    if (standing?.hearsRumours) return rumourReplies(customer)
+    if (!order) return providerReplies(customer)
+    const isOnlyRooms = provider.kind === 'inn' && approvedOffers(provider).length === 1
+    const { offer, draft, quote } = order
+    return [
+      confirmReply({ provider, offer, npc: npc.name, units: draft.units, quote }),
+      ...rumoursReply(customer),
+      isOnlyRooms
+        ? { text: 'Never mind.', note: 'Back to the conversation.', act: { do: 'leave-services' } }
+        : { text: 'Never mind.', note: 'Back to the list of services.', act: { do: 'step-back' } },
+    ]
+  }
+}
+
+function useOpenOrder(
+  table: CampaignTable,
+  provider: ServiceProvider | undefined,
+  payerId: string | undefined,
+  standing: Standing | undefined,
+  stand: (next: Standing) => void,
+) {
+  const { offerKey, draft } = standing?.order ?? {}
+  const offer = provider && approvedOffers(provider).find(({ key }) => key === offerKey)
+  const request = useMemo(
+    () => (provider && offer && draft ? orderRequest(table, provider, offer, draft) : undefined),
+    [table, provider, offer, draft],
+  )
+  const quote = useMemo(
+    () =>
+      provider && offer && payerId && request
+        ? attempt(() => quoteServiceOrder(table, provider.id, offer.key, payerId, request))
+        : undefined,
+    [table, provider, offer, payerId, request],
+  )
+  if (!provider || !offer || !draft || !request || quote === undefined) return undefined
+  const change = (changes: Partial<OrderDraft>) =>
+    stand({ providerId: provider.id, order: { offerKey: offer.key, draft: { ...draft, ...changes } } })
+  return { provider, offer, draft, request, quote, change }
+}
+
+/** The orders that are told: those of this conversation, those that wait, and what was answered today. */
+function serviceReports(table: CampaignTable, npc: Npc, character: Purse, mine: readonly string[]): Report[] {
+  const today = parseFinance(table.journal.finance).day
+  const orders = readServices(table.journal.services).orders.filter(
+    ({ id, purseId, terms, status, reveal, completedDay }) =>
+      purseId === character.id &&
+      terms.npcId === npc.id &&
+      (mine.includes(id) ||
+        status === 'requested' ||
+        status === 'ready' ||
+        (reveal !== undefined && status === 'completed' && completedDay === today)),
+  )
+  return [
+    ...orders.map((order) => ({ id: order.id, lines: serviceOrderLines(order, character.name, npc.name) })),
+    ...mine.filter((id) => !findById(orders, id)).map((id) => ({ id, lines: rumourLines(table, npc, character, id) })),
+  ]
+}
+
+/** What was paid to hear: it stays among the messages between the two. */
+function rumourLines(table: CampaignTable, npc: Npc, character: Purse, id: string): ConversationLine[] {
+  const thread = readWorld(table.journal.world).conversations.find(
+    ({ npcId, purseId }) => npcId === npc.id && purseId === character.id,
+  )
+  const text = findById(thread?.messages ?? [], derivedId(id, '-rumour'))?.text
+  if (text === undefined) return []
+  const payment = findById(table.ledger, derivedId(id, '-payment'))
+  const paid = payment ? `Paid ${formatCopper(-payment.copper)}. ` : ''
+  return [
+    { key: `${id}-told`, kind: 'npc', text },
+    {
+      key: `${id}-saved`,
+      kind: 'rumour',
+      text,
+      told: `${paid}The rumour is saved in your private thread with ${npc.name}.`,
+      purseId: character.id,
+    },
+  ]
+}
