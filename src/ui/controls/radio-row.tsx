@@ -28,7 +28,7 @@ export function RadioRow({ name, label, hint, end, checked, onChoose, disabled }
         {label}
         {hint && <span className="checkbox-hint">{hint}</span>}
       </span>
-      {end && <span className="ml-auto">{end}</span>}
+      {end && <span className="ml-auto whitespace-nowrap">{end}</span>}
     </label>
   )
 }

@@ -13,7 +13,6 @@ import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -49,8 +48,7 @@ export function NpcInteraction({ npc, table, showConversation = true }: NpcInter
   const speaker = findById(speakers, chosenId) ?? speakers[0]
   const groups = speaker ? groupIdsForPurse(table, speaker.id, seat.purseIds) : actorGroupIds(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
-  const { hasScreen } = useShellSlots()
-  const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npcId, undefined, hasScreen).length > 0
+  const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npcId).length > 0
   const talks = showConversation && isHere && (npcTradesAlone(npc) || hasServices)
   return (
     <>

@@ -211,10 +211,12 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     ...services.reports,
   ]
   const section = useReplyKeys()
+  const stage = useRef<HTMLDivElement>(null)
+  const isCounterFull = (branch === 'barter' && isOfferOpen) || (branch === 'services' && services.order !== undefined)
   const { cha } = persuasionModifier(table, purseId)
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
-      <div className="talk-stage">
+      <div ref={stage} className="talk-stage">
         <Person name={npc.name} portrait={npc.portrait} />
         <div className="talk-plate">
           <p className="heading">{npc.name}</p>
@@ -264,7 +266,12 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           )}
         </div>
         <div className="talk-answers">
-          <ReplyList replies={replies} isBusy={form.isBusy} onChoose={(choice) => void act(choice)} />
+          <ReplyList
+            replies={replies}
+            isBusy={form.isBusy}
+            onChoose={(choice) => void act(choice)}
+            heard={isCounterFull ? undefined : stage}
+          />
           <ErrorLine>{form.error}</ErrorLine>
         </div>
       </div>

@@ -13,17 +13,22 @@ import { serviceKindLabels } from './service-labels.ts'
 
 export const noLongerOffered = 'This service is no longer offered.'
 
+/** Why nobody takes an order while prepared days wait for the DM; empty at any other time. */
+export function restingReason(table: CampaignTable): string {
+  const isResting = hasPendingDowntime(table) || readServices(table.journal.services).resting
+  return isResting ? 'Services pause while the DM reviews downtime.' : ''
+}
+
 /** Why a provider takes no order from somebody now; empty when it does. */
 export function serviceUnavailableReason(
   table: CampaignTable,
   provider: ServiceProvider,
   payerId: string | undefined,
 ): string {
-  const { world, services } = table.journal
-  if (hasPendingDowntime(table) || readServices(services).resting)
-    return 'Services pause while the DM reviews downtime.'
+  const resting = restingReason(table)
+  if (resting) return resting
   if (!payerId) return 'Choose a character first.'
-  const { npcs, blackMarketActive } = readWorld(world)
+  const { npcs, blackMarketActive } = readWorld(table.journal.world)
   const npc = findById(npcs, provider.npcId)
   if (!npc) return noLongerOffered
   if (!npc.services?.includes(provider.kind))

@@ -39,9 +39,8 @@ export function confirmReply(ordered: Ordered): Reply {
   return {
     tag,
     text,
-    note,
     isNext: true,
-    ...(typeof quote === 'string' && { disabled: quote }),
+    ...(typeof quote === 'string' ? { disabled: quote } : { note }),
     act: { do: 'order', said: { text, tag: said } },
   }
 }

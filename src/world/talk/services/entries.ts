@@ -3,9 +3,11 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
-import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import { offeredServiceKinds, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers, providerHasOffers } from '#model/rules/services/service-offers.ts'
-import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { restingReason, serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
 import { lessonProgress } from '#model/rules/training/training-counters.ts'
 import type { Reply } from '../replies.ts'
 import { orderedName } from './order-lines.ts'
@@ -18,7 +20,7 @@ export interface ServiceEntry {
   tag: string
   text: string
   /** What the NPC says to it, where the conversation goes on. */
-  greeting: string
+  greeting?: string
   sub: string
   /** The screen that it is had on. */
   href?: string
@@ -31,19 +33,44 @@ export interface ServiceEntry {
   locked: string
 }
 
-/** What an NPC does for money. Services whose screen isn't there yet are left out. */
-export function npcServiceEntries(
-  table: CampaignTable,
-  npcId: string,
-  characterId: string | undefined,
-  hasScreen: (href: string) => boolean,
-): ServiceEntry[] {
+/** What an NPC does for money. */
+export function npcServiceEntries(table: CampaignTable, npcId: string, characterId?: string): ServiceEntry[] {
+  return [...forgeEntries(table, npcId, characterId), ...providerEntries(table, npcId, characterId)]
+}
+
+/** Commissions are put together at the forge itself. */
+function forgeEntries(table: CampaignTable, npcId: string, characterId: string | undefined): ServiceEntry[] {
+  const { profiles, orders } = readBlacksmith(table.journal.blacksmith)
+  return profiles.flatMap((profile): ServiceEntry | [] => {
+    const shop = findById(table.shops, profile.shopId)
+    if (profile.npcId !== npcId || !shop) return []
+    const ready = orders.find(
+      ({ purseId, status, terms }) => purseId === characterId && status === 'ready' && terms.shopId === shop.id,
+    )
+    const closed = characterId ? smithUnavailableReason(table, profile, characterId) : 'Choose a character first.'
+    return {
+      key: `smith:${shop.id}`,
+      label: 'Blacksmith',
+      tag: 'Services · Blacksmith',
+      text: 'Do you take commissions?',
+      sub: ready
+        ? `Your ${ready.terms.design.name} is ready to collect at ${shop.name}.`
+        : `Opens ${shop.name}'s commissions.`,
+      href: `/shop/${encodeURIComponent(shop.id)}`,
+      isReady: ready !== undefined,
+      place: shop.name,
+      locked: restingReason(table) || closed,
+    }
+  })
+}
+
+function providerEntries(table: CampaignTable, npcId: string, characterId: string | undefined): ServiceEntry[] {
   return readServices(table.journal.services).providers.flatMap((provider): ServiceEntry | [] => {
     const shop = findById(table.shops, provider.shopId)
     const talk = providerTalk[provider.kind]
-    if (provider.npcId !== npcId || !shop || !talk || !providerHasOffers(provider)) return []
+    const isOffered = offeredServiceKinds.includes(provider.kind) && providerHasOffers(provider)
+    if (provider.npcId !== npcId || !shop || !talk || !isOffered) return []
     const href = talk.href?.(provider)
-    if (href && !hasScreen(href)) return []
     const orders = characterId ? ordersAt(table, provider.id, characterId) : []
     const isReady = orders.some(({ status }) => status === 'ready' || status === 'requested')
     const reason = serviceUnavailableReason(table, provider, characterId)
@@ -95,7 +122,9 @@ export function entryReply(entry: ServiceEntry, tag = entry.tag): Reply {
     ...((!locked || isReady) && { note: sub }),
     ...(locked && { disabled: locked }),
     ...(href && { href }),
-    ...(providerId && { act: { do: 'open-provider', providerId, said: { tag: words, text }, answer: greeting } }),
+    ...(providerId && {
+      act: { do: 'open-provider', providerId, said: { tag: words, text }, ...(greeting && { answer: greeting }) },
+    }),
   }
 }
 

@@ -16,6 +16,7 @@ import { offerSettlementReason } from '#model/rules/services/provider-settlement
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers, maxServiceUnits } from '#model/rules/services/service-offers.ts'
 import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
+import { roomsPrice } from '../../services/rooms-price.ts'
 import type { Reply } from '../replies.ts'
 import { ordersAt } from './entries.ts'
 import { serviceOfferFlags } from './offer-flags.tsx'
@@ -98,6 +99,9 @@ const otherPost: readonly Reply[] = [
   { tag: 'Parcel', text: 'Can you carry a parcel?', disabled: "Parcels aren't carried yet (letters only)." },
 ]
 
+/** Beside the words stands why they can't be said, or else what there is to know. */
+const disabledOr = (reason: string, note: string) => (reason ? { disabled: reason } : { note })
+
 function coachReply(
   { table, provider, payerId }: Customer,
   offer: ServiceOffer,
@@ -114,12 +118,14 @@ function coachReply(
   return {
     tag: `Coach · ${formatCopper(offer.priceCopper)} a mile each${deciMiles > 0 ? ` · ${formatTenths(deciMiles)} mi` : ''}`,
     text,
-    note: [
-      ...(deciMiles > 0 ? [countOf(days, 'downtime day')] : []),
-      'Becomes a journey · DM approves departure',
-      ...(passengers > 0 ? [countOf(passengers, 'passenger')] : []),
-    ].join(' · '),
-    ...(reason && { disabled: reason }),
+    ...disabledOr(
+      reason,
+      [
+        ...(deciMiles > 0 ? [countOf(days, 'downtime day')] : []),
+        'Becomes a journey · DM approves departure',
+        ...(passengers > 0 ? [countOf(passengers, 'passenger')] : []),
+      ].join(' · '),
+    ),
     act: {
       do: 'choose-offer',
       offerKey: offer.key,
@@ -156,17 +162,12 @@ function offerReply({ table, provider, payerId }: Customer, offer: ServiceOffer,
   const materials = components.map(({ label }) => label.toLowerCase()).join(', ')
   const reason =
     closed || offerSettlementReason(table, provider, offer) || (target ? identifyItemReason(table, payerId) : '')
-  // Each class of rooms has a price of its own, and the offer none.
-  const rooms = (offer.tiers ?? []).filter(({ offered }) => offered).map(({ nightCopper }) => nightCopper)
-  const price =
-    rooms.length > 0
-      ? `from ${formatCopper(Math.min(...rooms))} a night`
-      : formatCopper(priceCopper) + priceUnit(provider, offer)
+  const rooms = (offer.tiers ?? []).filter(({ offered }) => offered)
+  const price = rooms.length > 0 ? roomsPrice(rooms) : formatCopper(priceCopper) + priceUnit(provider, offer)
   return {
     tag: `${name} · ${price}${materials && ` + ${materials}`}`,
     text,
-    note: serviceOfferFlags(offer).join(' · '),
-    ...(reason && { disabled: reason }),
+    ...disabledOr(reason, serviceOfferFlags(offer).join(' · ')),
     act: {
       do: 'choose-offer',
       offerKey: key,

@@ -28,7 +28,7 @@ function offerCount({ reviewAboveCopper }: ServiceProvider, offers: readonly Ser
 
 const priced = ({ name, priceCopper }: ServiceOffer) => `${name} ${formatCopper(priceCopper)}`
 
-/** What is said at the counter of each kind of provider. Kinds that aren't here offer nothing in conversations. */
+/** What is said at the counter of each kind of provider. */
 export const providerTalk: Readonly<Partial<Record<ServiceProviderKind, ProviderTalk>>> = {
   temple: {
     opening: () => "I need a priest's help.",
@@ -46,6 +46,12 @@ export const providerTalk: Readonly<Partial<Record<ServiceProviderKind, Provider
     opening: ({ specialty = '' }) => workshopOpenings[specialty.toLowerCase()] ?? 'Can you make something for me?',
     summary: offerCount,
     greeting: 'Tell me what you need made. Good work takes time.',
+  },
+  trainer: {
+    opening: () => 'Can you teach me?',
+    summary: (_, offers) => `${countOf(offers.length, 'subject')}. Agree terms, then pay per approved session.`,
+    greeting: 'Pick your subject. You pay for each day you actually sit with me, not before.',
+    reply: "Here's how the lessons would go.",
   },
   sage: {
     opening: () => 'What is this thing?',

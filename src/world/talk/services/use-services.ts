@@ -58,7 +58,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
   /** What was ordered, fetched or heard here stays in the conversation. */
   const [mine, setMine] = useState<readonly string[]>([])
   const payerId = character?.id
-  const entries = npcServiceEntries(table, npc.id, payerId, hasScreen)
+  const entries = npcServiceEntries(table, npc.id, payerId)
   const provider = findById(readServices(table.journal.services).providers, standing?.providerId ?? '')
   const order = useOpenOrder(table, provider, payerId, standing, stand)
   const orderId = useCommandId(canonicalJson([provider?.id, order?.offer.key, payerId, order?.request]))
@@ -148,7 +148,8 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
     /** How the conversation leads here. */
     reply: servicesReply(entries, npc.name),
     replies: repliesOf(),
-    order,
+    /** On the counter, unless something else is listened to. */
+    order: standing?.hearsRumours ? undefined : order,
     act,
     reports: character ? serviceReports(table, npc, character, mine) : [],
   }
