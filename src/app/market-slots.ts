@@ -1,6 +1,13 @@
+import { lazy } from 'react'
 import { PriceChangeHistory } from '../encounters/records/price-change-history.tsx'
 import type { MarketSlots } from '../market/market-screen.tsx'
 import { CommissionRegister } from '../world/services/commission-register.tsx'
 
 /** What the application puts on the market's page. */
-export const marketSlots: MarketSlots = { registers: [CommissionRegister], records: [PriceChangeHistory] }
+export const marketSlots: MarketSlots = {
+  registers: [
+    CommissionRegister,
+    lazy(async () => ({ default: (await import('../world/forge/commission-register.tsx')).SmithCommissionRegister })),
+  ],
+  records: [PriceChangeHistory],
+}

@@ -7,4 +7,5 @@ export const shopSlots: ShopSlots = {
   Share: lazy(async () => ({ default: (await import('../market/shop-sheet/share-shop-sheet.tsx')).ShareShopSheet })),
   services: [ServiceProvidersSection],
   Editor: lazy(async () => ({ default: (await import('../market/editor/shop-editor.tsx')).ShopEditor })),
+  services: [lazy(async () => ({ default: (await import('../world/forge/smith-services.tsx')).SmithServices }))],
 }

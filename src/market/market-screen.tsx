@@ -141,7 +141,13 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
 }
 
 function Slot({ parts = [] }: { parts?: readonly ComponentType[] | undefined }) {
-  return parts.map((Part, place) => <Part key={place} />)
+  return (
+    <Suspense>
+      {parts.map((Part, place) => (
+        <Part key={place} />
+      ))}
+    </Suspense>
+  )
 }
 
 /**

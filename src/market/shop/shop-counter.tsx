@@ -1,4 +1,4 @@
-import { type ComponentType, useMemo, useState } from 'react'
+import { type ComponentType, Suspense, useMemo, useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -68,9 +68,11 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
     >
       <ShopTurnNotice />
       <ShopInventory shopId={shop.id} counter={counter} />
-      {services.map((Service, index) => (
-        <Service key={index} shop={shop} payerId={payerId} />
-      ))}
+      <Suspense>
+        {services.map((Service, index) => (
+          <Service key={index} shop={shop} payerId={payerId} />
+        ))}
+      </Suspense>
       {!isDm && <p className="small hint py-4">You can buy and sell. Only the dungeon master can change prices.</p>}
     </BesideList>
   )

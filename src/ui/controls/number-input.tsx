@@ -1,7 +1,8 @@
-import { type ComponentPropsWithRef, useState } from 'react'
+import type { ComponentPropsWithRef } from 'react'
 import { TextInput } from './text-input.tsx'
+import { useNumberDraft } from './use-number-draft.ts'
 
-interface NumberInputProps extends Omit<ComponentPropsWithRef<'input'>, 'value' | 'onChange'> {
+interface NumberInputProps extends Omit<ComponentPropsWithRef<'input'>, 'value' | 'onChange' | 'onBlur'> {
   value: number
   onChange: (value: number) => void
   min?: number
@@ -11,8 +12,7 @@ interface NumberInputProps extends Omit<ComponentPropsWithRef<'input'>, 'value' 
 
 /** Reports every number while it is typed. What is no number counts as none once the field is left. */
 export function NumberInput({ value, onChange, min = 0, max = 9999, step = 1, ...rest }: NumberInputProps) {
-  const [typed, setTyped] = useState<{ text: string; value: number }>()
-  const read = (text: string) => (text.trim() === '' ? NaN : Number(text))
+  const draft = useNumberDraft(value, onChange)
   return (
     <TextInput
       type="number"
@@ -20,19 +20,9 @@ export function NumberInput({ value, onChange, min = 0, max = 9999, step = 1, ..
       {...(min >= 0 && { inputMode: step === 'any' ? 'decimal' : 'numeric' })}
       {...{ min, max, step }}
       {...rest}
-      // Another value than the typed one came from elsewhere.
-      value={typed?.value === value ? typed.text : value}
-      onChange={({ currentTarget }) => {
-        const text = currentTarget.value
-        const number = read(text)
-        const isNumber = Number.isFinite(number)
-        setTyped({ text, value: isNumber ? number : value })
-        if (isNumber) onChange(number)
-      }}
-      onBlur={() => {
-        if (typed && !Number.isFinite(read(typed.text))) onChange(0)
-        setTyped(undefined)
-      }}
+      value={draft.value}
+      onChange={({ currentTarget }) => draft.onChange(currentTarget.value)}
+      onBlur={draft.onBlur}
       // Scrolling past a field must not change it.
       onWheel={({ currentTarget }) => currentTarget.blur()}
     />

@@ -5,7 +5,7 @@ import { FormField } from '../controls/form-field.tsx'
 import { TextInput } from '../controls/text-input.tsx'
 import { ErrorLine } from '../messages/error-line.tsx'
 
-interface CoinAmountFieldProps {
+export interface CoinAmountFieldProps {
   label: string
   /** Whole copper, as it is typed. */
   value: string

@@ -4,6 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { NpcQuestStrip } from '#encounters/quests/npc-quest-strip.tsx'
@@ -11,6 +12,7 @@ import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { NpcForges } from '../forge/npc-forges.tsx'
 import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
 import { NpcServicePermissions } from '../services/npc-service-permissions.tsx'
 
@@ -27,6 +29,7 @@ interface NpcCardProps {
 export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplicate }: NpcCardProps) {
   const isDm = useSeat().role === 'dm'
   const { id, name, portrait, description, barterAllowed } = npc
+  const worksAtForge = readBlacksmith(table.journal.blacksmith).profiles.some(({ npcId }) => npcId === id)
   const purse = findById(table.purses, id) ?? { id }
   const place = characterPlacement(table, purse).inParty
     ? 'In party'
@@ -46,7 +49,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
       </div>
       <MapRecordStrip reference={{ kind: 'npc', id }} hideUnplacedForPlayers />
       <NpcQuestStrip npcId={id} name={name} />
-      {(description || isDm) && (
+      {(description || isDm || worksAtForge) && (
         <Disclosure summary="Details & actions" aria-label={`Details & actions for ${name}`}>
           <div className="grid gap-3">
             {description && <p className="people-words">{description}</p>}
@@ -60,6 +63,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
                 </Button>
               </div>
             )}
+            <NpcForges npc={npc} table={table} dm={isDm} />
             {isDm && <NpcServicePermissions npc={npc} table={table} />}
             {isDm && barterAllowed && <NpcBarterAnswers npc={npc} table={table} />}
           </div>

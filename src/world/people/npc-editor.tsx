@@ -119,6 +119,12 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
               checked={draft.barterAllowed}
               onChange={(barterAllowed) => change({ barterAllowed })}
             />
+            <CheckboxRow
+              label="Offers blacksmith services"
+              hint="Enable only when this NPC agrees to accept commissions. Configure the linked forge's skill, materials, parts and enchantments in its shop."
+              checked={draft.blacksmithServices ?? false}
+              onChange={(blacksmithServices) => change({ blacksmithServices })}
+            />
           </div>
           <OfferedServices services={draft.services} onChange={(services) => change({ services })} />
           <div className="field">

@@ -5,6 +5,7 @@ import { unknownPlaces } from './place-secrets.ts'
 import { propertySecrets, serviceSecrets } from './property-secrets.ts'
 import { questSecrets } from './quest-secrets.ts'
 import type { Secret } from './secret.ts'
+import { smithSecrets } from './smith-secrets.ts'
 import {
   hiddenListings,
   hiddenShops,
@@ -43,6 +44,7 @@ export const secrets: readonly Secret[] = [
   plannedWays,
   propertySecrets,
   serviceSecrets,
+  smithSecrets,
   priceSecrets,
   secretClaimants,
   questSecrets,

@@ -1,0 +1,94 @@
+import { expect, inject, test } from 'vitest'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel, wide } from './travel.ts'
+
+const smith = {
+  id: 'brakka',
+  name: 'Brakka',
+  description: 'She hears iron think.',
+  locationId: 'vale',
+  visible: true,
+  barterAllowed: false,
+  controllerPurseId: null,
+}
+
+const village = campaign({
+  purses: [purse(), purse({ id: 'brakka', name: 'Brakka', control: 'npc', nonParty: true })],
+  shops: [shop({ name: 'The Nine Anvils', category: 'smith', locationId: 'vale' })],
+  holdings: [holding({ name: 'Star iron', quantity: 2 })],
+  journal: {
+    market: {
+      currentLocationId: 'vale',
+      locations: [{ id: 'vale', kind: 'region', parentId: null, name: 'The Mistvale', description: '' }],
+    },
+    world: { ...emptyWorld(), npcs: [smith] },
+  },
+})
+
+test.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('a sword is designed, paid, made and fetched %s', async (_, device) => {
+  const account = await createDmAccount(inject('site'), `forge-${Date.now()}-${Math.random()}@example.org`)
+  const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
+  await openCampaign(dm, village)
+  await dm.goto('/features/npcs')
+  await dm.getByText('Details & actions').click()
+  await dm.getByRole('button', { name: 'Configure NPC' }).click()
+  await dm.getByLabel('Offers blacksmith services').check()
+  await dm.getByRole('button', { name: 'Save NPC configuration' }).click()
+  await dm.getByRole('heading', { name: 'Configure NPC' }).waitFor({ state: 'detached' })
+
+  await dm.goto('/shop/shop')
+  await dm.getByRole('button', { name: 'Configure blacksmith services' }).click()
+  await dm.getByRole('button', { name: 'Save blacksmith services' }).click()
+  await dm.getByText('Identify inventory materials for contributions').click()
+  await dm.getByRole('button', { name: 'Identify smith contribution material' }).click()
+  await dm.getByText('Recorded.').last().waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+  await dm.goto('/share')
+  await startRoom(dm)
+
+  const player = await joinRoom(await readLink(dm), 'Ana', device)
+  await player.goto('/shop/shop')
+  await player.getByRole('button', { name: 'Design a custom item' }).click()
+  await player.getByLabel('Unique item name').fill('Dawn')
+  const blade = player.getByRole('button', { name: 'Blade' })
+  if (await blade.isVisible()) await blade.click()
+  await player.getByLabel('Blade material source').selectOption({ label: 'Star iron · your inventory · 2 available' })
+  await player.getByLabel('Engraving').fill('Ana')
+  await player.getByRole('button', { name: 'Review commission' }).click()
+  const review = player.getByRole('region', { name: 'Commission review' })
+  await review.getByText('Pay 19 gp, 2 sp, 5 cp now · 4 approved downtime days').waitFor()
+  expect(await findBarriers(player)).toEqual([])
+  // What is designed anew has to be looked at again.
+  const pay = player.getByRole('button', { name: 'Place paid commission' })
+  await player.getByLabel('Engraving').fill('Ana’s')
+  await review.waitFor({ state: 'detached' })
+  expect((await pay.isVisible()) && (await pay.isEnabled())).toBe(false)
+  await player.getByRole('button', { name: 'Review commission' }).click()
+  await pay.dblclick()
+  const commission = player.getByRole('article', { name: 'Commission Dawn' })
+  await commission.getByText('0/4 approved downtime days · paid 19 gp, 2 sp, 5 cp').waitFor()
+
+  await dm.getByRole('button', { name: /Session controls/ }).click()
+  const dialog = dm.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Start session' }).click()
+  await dialog.getByLabel('Downtime days').fill('4')
+  await dialog.getByRole('button', { name: 'Preview downtime calculations' }).click()
+  await dialog.getByText('Review downtime calculations').click()
+  await dialog.getByText('Dawn: 4/4 days; ready; completed campaign day 4.').waitFor()
+  await dialog.getByLabel('I approve the downtime plan.').check()
+  await dialog.getByRole('button', { name: 'Approve downtime & start session' }).click()
+
+  await commission.getByRole('button', { name: 'Collect crafted item' }).click()
+  await commission.getByText('Collected into inventory.').waitFor()
+  await player.goto('/party?section=funds')
+  await player.getByRole('button', { name: 'more about Dawn' }).click()
+  await player.getByText('Made by Brakka at The Nine Anvils.').first().waitFor()
+})

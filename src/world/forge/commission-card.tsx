@@ -1,0 +1,107 @@
+import { type CSSProperties, useState } from 'react'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { isOpenCommission, type SmithOrder } from '#model/records/smithing/smith-order.ts'
+import { isPresentAt } from '#model/rules/services/presence.ts'
+import { campaignDayText, commissionNotes } from '#model/rules/smithing/commission.ts'
+import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { OfferedSelect } from './offered-select.tsx'
+import './forge.css'
+
+interface SmithCommissionCardProps {
+  order: SmithOrder
+  table: CampaignTable
+  dm: boolean
+}
+
+/** Something that is being made, or was: how far it is, and what can be done about it. */
+export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardProps) {
+  const { id, purseId, terms, status, progressDays, completedDay, message } = order
+  const { name } = terms.design
+  const place = locationPathLabel(readMarket(table.journal.market), terms.locationId)
+  return (
+    <article aria-label={`Commission ${name}`} className="forge-commission">
+      <FantasyIcon entry={{ name, category: terms.kind }} />
+      <div>
+        <h3 className="font-semibold">
+          {name} · {status}
+        </h3>
+        <p className="small">
+          {progressDays}/{terms.workDays} approved downtime days · paid {formatCopper(terms.costCopper)} ·{' '}
+          {terms.makerName}, {terms.skill}
+        </p>
+        {status !== 'claimed' && status !== 'cancelled' && (
+          <span
+            className="forge-progress"
+            aria-hidden
+            style={{ '--done': `${(100 * progressDays) / terms.workDays}%` } as CSSProperties}
+          />
+        )}
+        <p className="small hint">
+          Ordered {campaignDayText(order.orderedDay, order.orderedMinute)} · pickup at {place}.
+        </p>
+        <p className="small">{message}</p>
+        {status === 'ready' &&
+          (isPresentAt(table, terms.locationId, purseId) ? (
+            <WorldActionButton input={{ kind: 'smith-claim', orderId: id, before: order }}>
+              Collect crafted item
+            </WorldActionButton>
+          ) : (
+            <p className="small">Return to the original forge with the ordering account to collect.</p>
+          ))}
+        <div className="forge-more">
+          <Disclosure variant="inline" summary="Commission specifications & provenance">
+            <p className="say forge-words">{completedDay === undefined ? terms.description : commissionNotes(order)}</p>
+          </Disclosure>
+          {dm && isOpenCommission(order) && (
+            <Disclosure variant="inline" summary="Commission control">
+              <CommissionControl key={status} order={order} />
+            </Disclosure>
+          )}
+        </div>
+      </div>
+    </article>
+  )
+}
+
+const controls = [
+  { value: 'pause', label: 'Pause work', from: ['active'] },
+  { value: 'resume', label: 'Resume work', from: ['paused'] },
+  { value: 'cancel', label: 'Cancel · refund/salvage separately', from: ['active', 'paused', 'ready'] },
+] as const
+
+function CommissionControl({ order }: { order: SmithOrder }) {
+  const offered = controls.filter(({ from }) => from.some((status) => status === order.status))
+  const [chosen, setChosen] = useState<string>()
+  const [reason, setReason] = useState('')
+  const action = (offered.find(({ value }) => value === chosen) ?? offered[0])?.value ?? 'cancel'
+  return (
+    <WorldActionForm
+      label="Record commission control"
+      dirty={reason !== ''}
+      submit={() => ({ kind: 'smith-control', orderId: order.id, before: order, action, reason })}
+      onDone={() => {
+        setReason('')
+        setChosen(undefined)
+      }}
+      variant="secondary"
+    >
+      <OfferedSelect label="Commission control" value={action} options={offered} onChange={setChosen} />
+      <FormField label="Reason for commission control">
+        <TextArea
+          required
+          rows={2}
+          maxLength={1000}
+          value={reason}
+          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+        />
+      </FormField>
+    </WorldActionForm>
+  )
+}

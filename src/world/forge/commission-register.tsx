@@ -1,0 +1,33 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { SmithCommissionCard } from './commission-card.tsx'
+
+const wholeTable = (table: CampaignTable) => table
+
+/** All that is being made for the party, wherever that is. */
+export function SmithCommissionRegister() {
+  const dm = useSeat().role === 'dm'
+  const table = useLedgerValue(wholeTable)
+  const { orders } = readBlacksmith(table?.journal.blacksmith)
+  if (!dm || !table || orders.length === 0) return null
+  return (
+    <FoldSection title="Blacksmith commission register" hint={`${orders.length} commissions`}>
+      <p className="small hint">
+        Orders retain their original forge and terms while you travel. Only approved downtime advances work.
+      </p>
+      <ul className="forge-commissions">
+        {orders.map((order) => (
+          <li key={order.id}>
+            <AppLink href={`/shop/${encodeURIComponent(order.terms.shopId)}`} className="link">
+              {order.terms.shopName} <span className="arrow">→</span>
+            </AppLink>
+            <SmithCommissionCard order={order} table={table} dm />
+          </li>
+        ))}
+      </ul>
+    </FoldSection>
+  )
+}

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+
+interface ContributionMaterialsProps {
+  table: CampaignTable
+  profile: SmithProfile
+}
+
+/** The DM says which of the characters' things a smith can work with. */
+export function ContributionMaterials({ table, profile }: ContributionMaterialsProps) {
+  const lots = table.holdings.filter(({ kind, service, custody, reservedFor, pool, quantity }) => {
+    return kind === 'item' && !service && !custody && !reservedFor && !pool && quantity > 0
+  })
+  const [chosen, setChosen] = useState({ lotId: '', materialKey: '' })
+  const [typedWeight, setWeight] = useState<number>()
+  const lot = findById(lots, chosen.lotId) ?? lots[0]
+  const { materials } = profile
+  const material = materials.find(({ materialKey }) => materialKey === chosen.materialKey) ?? materials[0]
+  const weight = typedWeight ?? lot?.weight ?? 0
+  const ownerOf = (purseId: string) => findById(table.purses, purseId)?.name ?? 'Missing account'
+  return (
+    <WorldActionForm
+      label="Identify smith contribution material"
+      variant="secondary"
+      submitDisabled={!lot || !material}
+      submit={() => {
+        must(lot && material, 'Choose an existing item and material definition.')
+        return { kind: 'estate-material', holdingId: lot.id, materialKey: material.materialKey, weight }
+      }}
+    >
+      <div className="forge-fields">
+        <div className="field">
+          <span className="label">Contribution inventory lot</span>
+          <SearchSelect
+            label="Contribution inventory lot"
+            value={lot?.id ?? ''}
+            options={lots.map(({ id, name, purseId }) => ({ value: id, label: `${name} · ${ownerOf(purseId)}` }))}
+            onChange={(lotId) => {
+              setChosen({ ...chosen, lotId })
+              setWeight(undefined)
+            }}
+          />
+        </div>
+        <FormField label="Contribution material identity">
+          <Select
+            value={material?.materialKey}
+            onChange={({ currentTarget }) => setChosen({ ...chosen, materialKey: currentTarget.value })}
+          >
+            {materials.map(({ materialKey, name, unit }) => (
+              <option key={materialKey} value={materialKey}>
+                {name} · {unit}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Contribution unit weight">
+          <NumberInput value={weight} max={9999} step={0.01} onChange={setWeight} />
+        </FormField>
+      </div>
+      <p className="small hint">
+        The DM confirms that each inventory unit matches the configured material unit. Identification changes no
+        quantity or ownership.
+      </p>
+    </WorldActionForm>
+  )
+}

@@ -1,0 +1,136 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { type SmithEnchantment, smithSkills } from '#model/records/smithing/smith-profile.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+
+interface EnchantmentFieldsProps {
+  enchantments: SmithEnchantment[]
+  onChange: (enchantments: SmithEnchantment[]) => void
+}
+
+/** What the DM lets a magical forge put on its work. */
+export function EnchantmentFields({ enchantments, onChange }: EnchantmentFieldsProps) {
+  const [name, setName] = useState('')
+  const add = () => {
+    const usual = {
+      description: '',
+      minimumSkill: 'master',
+      approved: false,
+      copper: 0,
+      valueCopper: 0,
+      days: 1,
+    } as const
+    onChange([...enchantments, { key: `enchantment-${randomId()}`, name: name.trim(), ...usual }])
+    setName('')
+  }
+  return (
+    <section className="pt-4">
+      <h3 className="subheading">DM enchantment list</h3>
+      <p className="small hint">
+        Only approved enchantments at or below the maker&apos;s skill are offered, and only at a magical forge.
+      </p>
+      {enchantments.map((enchantment) => (
+        <Enchantment
+          key={enchantment.key}
+          enchantment={enchantment}
+          onChange={(changes) =>
+            onChange(enchantments.map((each) => (each === enchantment ? { ...enchantment, ...changes } : each)))
+          }
+          onRemove={() => onChange(enchantments.filter((each) => each !== enchantment))}
+        />
+      ))}
+      <div className="forge-add">
+        <FormField label="New enchantment name">
+          <TextInput
+            maxLength={160}
+            value={name}
+            onChange={({ currentTarget }) => setName(currentTarget.value)}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter') return
+              // Here it adds to the list: the forge is saved by its own button.
+              event.preventDefault()
+              if (name.trim()) add()
+            }}
+          />
+        </FormField>
+        <Button variant="secondary" disabled={!name.trim()} onClick={add}>
+          Add enchantment
+        </Button>
+      </div>
+    </section>
+  )
+}
+
+interface EnchantmentProps {
+  enchantment: SmithEnchantment
+  onChange: (changes: Partial<SmithEnchantment>) => void
+  onRemove: () => void
+}
+
+function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
+  const { name, approved, minimumSkill, copper, valueCopper, days, description } = enchantment
+  return (
+    <Disclosure
+      variant="inline"
+      className="forge-entry"
+      summary={
+        <>
+          {name}{' '}
+          <span className="small hint font-normal">
+            {approved ? 'approved' : 'not approved'}, {minimumSkill}, {formatCopper(copper)}
+          </span>
+        </>
+      }
+    >
+      <fieldset aria-label={name} className="forge-fields">
+        <CheckboxRow
+          label={`Approve ${name}`}
+          checked={approved}
+          onChange={(isApproved) => onChange({ approved: isApproved })}
+        />
+        <FormField label={`${name} minimum skill`}>
+          <Select
+            value={minimumSkill}
+            onChange={({ currentTarget }) => {
+              const skill = smithSkills.find((each) => each === currentTarget.value)
+              if (skill) onChange({ minimumSkill: skill })
+            }}
+          >
+            {smithSkills.map((skill) => (
+              <option key={skill}>{skill}</option>
+            ))}
+          </Select>
+        </FormField>
+        <CoinNumberField label={`${name} price (cp)`} value={copper} set={(price) => onChange({ copper: price })} />
+        <CoinNumberField
+          label={`${name} added item value (cp)`}
+          value={valueCopper}
+          set={(worth) => onChange({ valueCopper: worth })}
+        />
+        <FormField label={`${name} work days`}>
+          <NumberInput value={days} max={3650} onChange={(work) => onChange({ days: work })} />
+        </FormField>
+        <FormField label={`${name} effect description`}>
+          <TextArea
+            rows={2}
+            maxLength={1500}
+            value={description}
+            onChange={({ currentTarget }) => onChange({ description: currentTarget.value })}
+          />
+        </FormField>
+        <Button variant="outline" className="justify-self-start" onClick={onRemove}>
+          Remove {name}
+        </Button>
+      </fieldset>
+    </Disclosure>
+  )
+}

@@ -1,0 +1,158 @@
+import type { SyntheticEvent } from 'react'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { type SmithProfile, smithProfileSchema, smithSkills } from '#model/records/smithing/smith-profile.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { EnchantmentFields } from './enchantment-fields.tsx'
+import { ForgeJson, useForgeJson } from './forge-json.tsx'
+import { MaterialFields } from './material-fields.tsx'
+import { craftsmanshipPresets } from './presets.ts'
+import { useForgeDraft } from './use-forge-draft.ts'
+
+interface ForgeFormProps {
+  table: CampaignTable
+  shop: Shop
+  profile: SmithProfile | undefined
+}
+
+const noNpc = 'choose-npc'
+
+/** A field that is folded away can't say what is wrong with it. */
+function unfold({ target }: SyntheticEvent): void {
+  const fold = target instanceof Element ? target.closest('details') : null
+  if (fold) fold.open = true
+}
+
+/** How a forge works and what it takes for that. */
+export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
+  const { npcs } = readWorld(table.journal.world)
+  const { draft, setDraft, settle } = useForgeDraft(profile, () => defaultSmithProfile(shop.id, npcs[0]?.id ?? noNpc))
+  const json = useForgeJson(draft, setDraft)
+  const change = (changes: Partial<SmithProfile>) => setDraft((last) => ({ ...last, ...changes }))
+  const submit = () => {
+    const next = parseOrRefuse(smithProfileSchema, json.read())
+    return { kind: 'smith-profile' as const, shopId: shop.id, before: profile ?? null, profile: next }
+  }
+  return (
+    <div onInvalidCapture={unfold}>
+      <WorldActionForm
+        label="Save blacksmith services"
+        dirty={json.text !== undefined || !sameCanonical(draft, profile)}
+        submit={submit}
+        onDone={() => {
+          json.close()
+          settle(draft)
+        }}
+      >
+        <p className="small hint">
+          These are fictional, editable defaults. Configure the base item description with any approved combat rules.
+          Craftsmanship never adds hidden combat bonuses.
+        </p>
+        {!shop.locationId && (
+          <ErrorLine>Assign this shop a physical location in Edit before enabling commissions.</ErrorLine>
+        )}
+        <div className="forge-fields">
+          <FormField
+            label="Blacksmith NPC"
+            hint="In People & NPCs, check “Offers blacksmith services” for this maker. Legendary smiths also require this permission."
+          >
+            <Select value={draft.npcId} onChange={({ currentTarget }) => change({ npcId: currentTarget.value })}>
+              <option value={noNpc}>Choose the maker</option>
+              {npcs.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+          <FormField
+            label="Blacksmith skill"
+            hint="Changing skill loads its editable example pricing, quality and work rate."
+          >
+            <Select
+              value={draft.skill}
+              onChange={({ currentTarget }) => {
+                const skill = smithSkills.find((each) => each === currentTarget.value)
+                if (skill) change({ skill, ...craftsmanshipPresets[skill] })
+              }}
+            >
+              {smithSkills.map((skill) => (
+                <option key={skill}>{skill}</option>
+              ))}
+            </Select>
+          </FormField>
+          <CheckboxRow
+            label="Magical forge"
+            checked={draft.magicalForge}
+            onChange={(magicalForge) => change({ magicalForge })}
+          />
+          <FormField label="Labor price multiplier">
+            <NumberInput
+              value={draft.priceMultiplier}
+              max={1000}
+              step={0.01}
+              onChange={(priceMultiplier) => change({ priceMultiplier })}
+            />
+          </FormField>
+          <FormField label="Item value multiplier">
+            <NumberInput
+              value={draft.valueMultiplier}
+              max={1000}
+              step={0.01}
+              onChange={(valueMultiplier) => change({ valueMultiplier })}
+            />
+          </FormField>
+          <FormField label="Work time multiplier">
+            <NumberInput
+              value={draft.timeMultiplier}
+              min={0.01}
+              max={1000}
+              step={0.01}
+              onChange={(timeMultiplier) => change({ timeMultiplier })}
+            />
+          </FormField>
+          <CoinNumberField
+            label="Engraving price (cp)"
+            value={draft.engravingCopper}
+            set={(engravingCopper) => change({ engravingCopper })}
+          />
+          <FormField label="Engraving work days">
+            <NumberInput
+              value={draft.engravingDays}
+              max={3650}
+              onChange={(engravingDays) => change({ engravingDays })}
+            />
+          </FormField>
+          <FormField label="Craftsmanship description">
+            <TextArea
+              required
+              rows={2}
+              maxLength={1000}
+              value={draft.quality}
+              onChange={({ currentTarget }) => change({ quality: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <MaterialFields materials={draft.materials} onChange={(materials) => change({ materials })} />
+        <EnchantmentFields enchantments={draft.enchantments} onChange={(enchantments) => change({ enchantments })} />
+        <ForgeJson json={json} />
+        <p className="small hint">
+          Price = base + smith-supplied material value + multiplied labor/style/engraving fees + enchantment fee. Value
+          = (base + all material value + style fees) × item value multiplier + enchantment value. Material value = unit
+          value × rarity multiplier × units. Work days round up after the work time multiplier.
+        </p>
+      </WorldActionForm>
+    </div>
+  )
+}

@@ -1,0 +1,86 @@
+import { type SetStateAction, useState } from 'react'
+import { attempt, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { type SmithProfile, smithProfileSchema } from '#model/records/smithing/smith-profile.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { mergedForge } from './use-forge-draft.ts'
+
+function readForge(text: string): SmithProfile {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch (error) {
+    refuse(error instanceof Error ? `This is no JSON: ${error.message}` : 'Invalid configuration.')
+  }
+  return parseOrRefuse(smithProfileSchema, value)
+}
+
+/** The whole forge as text, for all that has no field of its own. */
+export function useForgeJson(draft: SmithProfile, setDraft: (change: SetStateAction<SmithProfile>) => void) {
+  const [written, setWritten] = useState<{ text: string; from: SmithProfile }>()
+  const [fault, setFault] = useState('')
+  const close = () => {
+    setWritten(undefined)
+    setFault('')
+  }
+  /** What was written, on what the forge became since the text was opened. */
+  const read = () => (written ? mergedForge(written.from, readForge(written.text), draft) : draft)
+  return {
+    text: written?.text,
+    fault,
+    read,
+    close,
+    open: () => setWritten({ text: JSON.stringify(draft, null, 2), from: draft }),
+    write: (text: string) => setWritten((last) => last && { ...last, text }),
+    apply: () => {
+      const forge = attempt(read)
+      if (typeof forge === 'string') return setFault(forge)
+      setDraft(forge)
+      close()
+    },
+  }
+}
+
+/** Parts, styles and designs are written here. */
+export function ForgeJson({ json }: { json: ReturnType<typeof useForgeJson> }) {
+  const { text, fault, open, write, apply, close } = json
+  return (
+    <Disclosure summary="Advanced parts, materials & item settings">
+      <div className="grid gap-3">
+        <p className="small hint">
+          Edit the validated configuration to add weapons, armor, any component or style, material keys/quantities, base
+          prices, labor, weight and approved effects. Existing orders retain their accepted settings. Keep this shop ID.
+        </p>
+        {text === undefined ? (
+          <Button variant="secondary" className="justify-self-start" onClick={open}>
+            Edit full forge configuration
+          </Button>
+        ) : (
+          <>
+            <FormField label="Full forge configuration JSON">
+              <TextArea
+                rows={18}
+                spellCheck={false}
+                className="forge-json"
+                value={text}
+                onChange={({ currentTarget }) => write(currentTarget.value)}
+              />
+            </FormField>
+            <ErrorLine>{fault}</ErrorLine>
+            <div className="flex flex-wrap gap-2">
+              <Button variant="secondary" onClick={apply}>
+                Apply JSON to editor
+              </Button>
+              <Button variant="outline" onClick={close}>
+                Discard JSON edits
+              </Button>
+            </div>
+          </>
+        )}
+      </div>
+    </Disclosure>
+  )
+}

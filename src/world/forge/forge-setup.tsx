@@ -1,0 +1,35 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ContributionMaterials } from './contribution-materials.tsx'
+import { ForgeForm } from './forge-form.tsx'
+
+interface ForgeSetupProps {
+  table: CampaignTable
+  shop: Shop
+  profile: SmithProfile | undefined
+}
+
+/** All that the DM decides about a forge. */
+export function ForgeSetup({ table, shop, profile }: ForgeSetupProps) {
+  return (
+    <div className="grid gap-4">
+      <ForgeForm table={table} shop={shop} profile={profile} />
+      {profile && (
+        <div>
+          <Disclosure summary="Identify inventory materials for contributions">
+            <ContributionMaterials table={table} profile={profile} />
+          </Disclosure>
+          <Disclosure summary="Remove forge configuration">
+            <p className="small mb-3">Resolve outstanding orders first. Existing order history is retained.</p>
+            <WorldActionButton input={{ kind: 'smith-profile', shopId: shop.id, before: profile, profile: null }}>
+              Remove blacksmith configuration
+            </WorldActionButton>
+          </Disclosure>
+        </div>
+      )}
+    </div>
+  )
+}

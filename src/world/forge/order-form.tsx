@@ -1,0 +1,147 @@
+import { useState } from 'react'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { attempt, must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { SmithDesign } from '#model/records/smithing/smith-order.ts'
+import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
+import { approvedEnchantments } from '#model/rules/smithing/commission.ts'
+import { defaultSmithDesign } from '#model/rules/smithing/default-design.ts'
+import { quoteSmithCommission, type SmithQuote } from '#model/rules/smithing/quote-commission.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CommissionReview } from './commission-review.tsx'
+import { OfferedSelect } from './offered-select.tsx'
+import { PartChoice } from './part-choice.tsx'
+
+interface SmithOrderFormProps {
+  table: CampaignTable
+  profile: SmithProfile
+  purseId: string
+}
+
+const noEnchantment = { value: 'none', label: 'No enchantment' }
+const designChanged = 'The forge design changed. Select an item design again.'
+
+/** A customer designs a weapon or an armor, sees what it costs, and pays exactly that. */
+export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps) {
+  const { shopId, items, materials, magicalForge } = profile
+  const [draft, setDraft] = useState(() => defaultSmithDesign(profile))
+  const [review, setReview] = useState<SmithQuote>()
+  const [fault, setFault] = useState('')
+  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  const item = items.find(({ key }) => key === draft.itemKey)
+  useDraftGuard(review !== undefined || draft.engraving !== '' || draft.name !== item?.name, 'commission')
+
+  /** What is paid is always what was reviewed last. */
+  const change = (changes: Partial<SmithDesign>) => {
+    setDraft((last) => ({ ...last, ...changes }))
+    setReview(undefined)
+    setFault('')
+    form.hush()
+  }
+  const look = () => {
+    const quote = attempt(() => quoteSmithCommission(table, shopId, purseId, draft))
+    setReview(typeof quote === 'string' ? undefined : quote)
+    setFault(typeof quote === 'string' ? quote : '')
+    form.hush()
+  }
+  const place = async () => {
+    const isPlaced = await form.send(() => {
+      must(review, 'Review the commission first.')
+      return { kind: 'smith-order', shopId, purseId, design: review.terms.design, before: review.before }
+    })
+    // What was refused has to be looked at again.
+    setReview(undefined)
+    if (isPlaced) setDraft(defaultSmithDesign(profile))
+  }
+  return (
+    <form
+      className="forge-order"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (review) void place()
+        else look()
+      }}
+    >
+      <fieldset disabled={form.isBusy}>
+        <div className="forge-fields">
+          <OfferedSelect
+            label="Item design"
+            value={draft.itemKey}
+            options={items.map(({ key, name, kind }) => ({ value: key, label: `${name} · ${kind}` }))}
+            onChange={(itemKey) => change(defaultSmithDesign(profile, itemKey))}
+          />
+          <FormField label="Unique item name">
+            <TextInput
+              required
+              maxLength={160}
+              value={draft.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        {!item && <ErrorLine>{designChanged}</ErrorLine>}
+        <div className="forge-parts">
+          {item?.parts.map((part) => {
+            const choice = draft.parts.find(({ partKey }) => partKey === part.key)
+            return choice ? (
+              <PartChoice
+                key={part.key}
+                {...{ table, purseId, part, materials, choice }}
+                onChange={(changed) => change({ parts: draft.parts.map((each) => (each === choice ? changed : each)) })}
+              />
+            ) : (
+              <ErrorLine key={part.key}>{designChanged}</ErrorLine>
+            )
+          })}
+        </div>
+        <div className="forge-fields">
+          <FormField label="Engraving">
+            <TextArea
+              rows={2}
+              maxLength={500}
+              value={draft.engraving}
+              onChange={({ currentTarget }) => change({ engraving: currentTarget.value })}
+            />
+          </FormField>
+          <OfferedSelect
+            label="Enchantment"
+            hint={!magicalForge && 'Enchantments require a DM-enabled magical forge.'}
+            value={draft.enchantmentKey ?? noEnchantment.value}
+            options={[
+              noEnchantment,
+              ...approvedEnchantments(profile).map(({ key, name, copper, days }) => ({
+                value: key,
+                label: `${name} · ${formatCopper(copper)} · +${days} days`,
+              })),
+            ]}
+            onChange={(key) => change({ enchantmentKey: key === noEnchantment.value ? null : key })}
+          />
+        </div>
+      </fieldset>
+      {review && <CommissionReview quote={review} />}
+      <FormMessages error={fault || form.error} notice={form.notice} />
+      <FootBar label="Commission" className="forge-foot">
+        {review && (
+          <p>
+            <strong className="figure">{formatCopper(review.terms.costCopper)}</strong>
+            <span className="small hint">{review.terms.workDays} downtime days</span>
+          </p>
+        )}
+        <Button variant={review ? 'outline' : 'primary'} type={review ? 'button' : 'submit'} onClick={review && look}>
+          Review commission
+        </Button>
+        <Button variant={review ? 'primary' : 'outline'} type="submit" disabled={!review || form.isBusy}>
+          {form.isBusy ? 'Saving…' : 'Place paid commission'}
+        </Button>
+      </FootBar>
+    </form>
+  )
+}
