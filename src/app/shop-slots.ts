@@ -5,7 +5,9 @@ import { ServiceProvidersSection } from '../world/services/services-section.tsx'
 /** What the application puts on the page of a shop. */
 export const shopSlots: ShopSlots = {
   Share: lazy(async () => ({ default: (await import('../market/shop-sheet/share-shop-sheet.tsx')).ShareShopSheet })),
-  services: [ServiceProvidersSection],
   Editor: lazy(async () => ({ default: (await import('../market/editor/shop-editor.tsx')).ShopEditor })),
-  services: [lazy(async () => ({ default: (await import('../world/forge/smith-services.tsx')).SmithServices }))],
+  services: [
+    ServiceProvidersSection,
+    lazy(async () => ({ default: (await import('../world/forge/smith-services.tsx')).SmithServices })),
+  ],
 }
