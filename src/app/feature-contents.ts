@@ -4,10 +4,13 @@ import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 /** The features that have a screen by now. */
 export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
-  downtime: lazy(async () => ({ default: (await import('../encounters/journal/downtime-screen.tsx')).DowntimeScreen })),
+  downtime: lazy(async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
   finances: lazy(async () => ({
     default: (await import('../trade/finances/finances-screen.tsx')).FinancesScreen,
+  })),
+  financial: lazy(async () => ({
+    default: (await import('../desk/settings/economy/financial-settings.tsx')).FinancialSettings,
   })),
   journal: lazy(async () => ({
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,

@@ -4,10 +4,11 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { ServiceRequestList } from '#world/services/service-request-list.tsx'
+import { FinanceDesk } from './desk/finance-desk.tsx'
 import { OwnLoans } from './finances/player-finances.tsx'
 import { LoanRequestPanel } from './loan-request-panel.tsx'
 
-/** Where players ask for money and pay it back, and everybody follows what was asked. */
+/** Where players ask for money and pay it back, the DM lends it, and everybody follows what was asked. */
 export function BankScreen({ dm }: FeatureProps) {
   return (
     <>
@@ -16,7 +17,7 @@ export function BankScreen({ dm }: FeatureProps) {
           ? 'Loan officer desk · applications, terms and repayments'
           : 'Banking services · loans, repayments and financial requests'}
       </p>
-      {!dm && <BankCounter />}
+      {dm ? <FinanceDesk section="bank" /> : <BankCounter />}
       <FinancialRequests>
         <ServiceRequestList />
       </FinancialRequests>

@@ -8,8 +8,6 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
 import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { useReviewRows } from '#shell/review/use-review-rows.ts'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { useAddressed } from '#ui/use-addressed.ts'
 
 /** A payment or a loan that somebody asked for. */
 export interface FinancialRequest {
@@ -75,11 +73,7 @@ function RequestLine({ request, table, dm }: RequestLineProps) {
           {note} · <strong>{statusTexts[status]}</strong>
         </p>
         {status === 'approved' &&
-          (kind === 'payment' ? (
-            <HistoryNote dm={dm} />
-          ) : (
-            <LoanRecordNote loan={resultingLoan(request, table)} dm={dm} />
-          ))}
+          (kind === 'payment' ? <HistoryNote dm={dm} /> : <LoanRecordNote loan={resultingLoan(request, table)} />)}
       </div>
     </li>
   )
@@ -93,35 +87,17 @@ function resultingLoan({ id, purseId }: FinancialRequest, { journal }: CampaignT
   return another ? undefined : loan
 }
 
-function LoanRecordNote({ loan, dm }: { loan: FinanceLoan | undefined; dm: boolean }) {
-  const anchorId = loan && loanAnchorId(loan.id)
-  const isAddressed = useAddressed(dm ? anchorId : undefined)
+function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
   if (!loan)
     return (
       <p className="small hint">
         The original loan record link is unavailable. Your authorized Bank history remains available.
       </p>
     )
-  const { principal, interest, paid, due } = loan
-  if (!dm)
-    return (
-      <AppLink href={`/features/bank#${anchorId}`} className="link">
-        View resulting loan record
-      </AppLink>
-    )
   return (
-    <Disclosure
-      id={anchorId}
-      variant="inline"
-      className="scroll-mt-24"
-      summary="View resulting loan record"
-      {...(isAddressed && { open: true })}
-    >
-      <p className="small">
-        Principal {formatCopper(principal)} · Interest {formatCopper(interest)} · Repaid {formatCopper(paid)} · Overdue{' '}
-        {formatCopper(due)}
-      </p>
-    </Disclosure>
+    <AppLink href={`/features/bank#${loanAnchorId(loan.id)}`} className="link">
+      View resulting loan record
+    </AppLink>
   )
 }
 

@@ -2,10 +2,8 @@ import { useState } from 'react'
 import { SessionMovement } from '#encounters/journal/session-movement.tsx'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
@@ -14,6 +12,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { campaignTotals } from './campaign-totals.ts'
 
 /** What the whole campaign holds and owes, and what its evenings and its bank came to. */
 export function FinancialOverview() {
@@ -41,16 +40,6 @@ export function FinancialOverview() {
       </div>
     </section>
   )
-}
-
-/** Of everybody in the campaign, at the values that the DM knows. */
-function campaignTotals({ purses, holdings, journal }: CampaignTable) {
-  const sum = (amounts: readonly number[]) => amounts.reduce((total, copper) => total + copper, 0)
-  return {
-    coins: sum(purses.map((purse) => coinsToCopper(purse.coins))),
-    value: sum(holdings.map(({ quantity, unitCopper }) => quantity * unitCopper)),
-    debt: sum(parseFinance(journal.finance).loans.map(({ principal, interest }) => principal + interest)),
-  }
 }
 
 interface SessionSummariesProps {

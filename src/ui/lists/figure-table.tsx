@@ -37,7 +37,8 @@ export function FigureHead({ children, className }: { children: ReactNode; class
 }
 
 interface FigureProps {
-  copper: number
+  /** None where the column has nothing to say of a row. */
+  copper: number | undefined
   /** A plus before what came in. */
   signed?: boolean
   /** Says what it is where the column's head is out of sight. */
@@ -51,8 +52,12 @@ interface FigureProps {
 export function Figure({ copper, signed = false, label, note, className }: FigureProps) {
   return (
     <td className={clsx('figure-cell', copper === 0 && 'is-nought', className)}>
-      {label && <span className="figure-label">{label} </span>}
-      <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
+      {copper !== undefined && (
+        <>
+          {label && <span className="figure-label">{label} </span>}
+          <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
+        </>
+      )}
       {note && <span className="figure-note">{note}</span>}
     </td>
   )

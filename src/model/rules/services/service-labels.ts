@@ -15,7 +15,7 @@ export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = 
 }
 
 /** Kinds whose services lead to something that isn't there yet: nobody is offered them before it is. */
-const awaited: readonly ServiceProviderKind[] = ['trainer', 'bank', 'hire']
+const awaited: readonly ServiceProviderKind[] = ['trainer', 'hire']
 
 export const offeredServiceKinds = serviceProviderKinds.filter((kind) => !awaited.includes(kind))
 
