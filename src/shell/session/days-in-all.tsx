@@ -4,6 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { WorthPair } from '#ui/money/worth-pair.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -53,7 +54,11 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
             const who = purse?.name ?? 'Missing account'
             return (
               <li key={purseId}>
-                <Person name={who} portrait={purse?.portrait} small />
+                {purse?.kind === 'party' ? (
+                  <FantasyIcon entry={{ name: 'chest' }} size={28} />
+                ) : (
+                  <Person name={who} portrait={purse?.portrait} small />
+                )}
                 <strong>{who}</strong>
                 <WorthPair before={before} now={after} />
               </li>

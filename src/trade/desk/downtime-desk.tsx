@@ -146,7 +146,7 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
         <DaysInAll table={table} receipt={receipt} />
         <p className="small hint">
           Review these amounts, then use{' '}
-          <AppLink href="#sessions" className="link">
+          <AppLink href="#sessions" className="underline">
             Approve downtime &amp; start session in Play sessions
           </AppLink>
           . Or approve below at this session&rsquo;s end. Changed funds, agreements, goods or stock require a fresh

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { sameParts } from '#model/base/same-parts.ts'
@@ -15,6 +15,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DeskBlock, deskSubject, deskTexts } from './desk-head.tsx'
+import { FormBeside } from './form-beside.tsx'
 import { blankLoan, type LoanDraft, LoanForm } from './loan-form.tsx'
 import { LoanEntry } from './loan-entry.tsx'
 
@@ -30,7 +31,6 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   const [saved, setSaved] = useState(blankLoan)
   const [draft, setDraft] = useState(saved)
   const [repayments, setRepayments] = useState<Readonly<Record<string, string>>>({})
-  const formBox = useRef<HTMLDivElement>(null)
   const isDirty = !isSameDraft(draft, saved)
   useDraftGuard(isDirty || Object.values(repayments).some((text) => text !== ''), deskSubject)
 
@@ -43,7 +43,6 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     const body = reason === undefined ? {} : { body: reason }
     if (isDirty && !(await askConfirm({ title: termsQuestion, tone: 'discard', ...body }))) return
     load(next)
-    if (next.loanId || next.requestId) formBox.current?.scrollIntoView({ block: 'nearest' })
   }
   const edit = ({ id: loanId, principal, ...loan }: FinanceLoan) => {
     const { name, purseId, lenderId, rateBps, periodDays, compound, payment } = loan
@@ -78,7 +77,7 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
           ))}
           <UntrackedLoans table={table} isIdle={isIdle} onTrack={trackExistingDebt} />
         </section>
-        <div ref={formBox} className="finance-form">
+        <FormBeside label="Create a campaign loan" loaded={draft.loanId || draft.requestId}>
           <LoanForm
             table={table}
             draft={draft}
@@ -88,7 +87,7 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
             onSaved={() => load(blankLoan)}
             onCancel={() => void open(blankLoan)}
           />
-        </div>
+        </FormBeside>
       </div>
     </DeskBlock>
   )

@@ -37,32 +37,27 @@ export function LoanEntry({ loan, table, isIdle, amount, onType, onEdit }: LoanE
   const request = findById(table.loans, sourceLoanId)
   return (
     <article id={anchorId} className="finance-entry" aria-label={name}>
-      <div className="finance-entry-head">
-        <h4>
-          <span className="name">{name}</span>
-          <span className="meta">{nameOf(purseId)}</span>
-        </h4>
-        {isOwed ? <Worth copper={principal + interest} /> : <strong className="hint">Paid in full</strong>}
-      </div>
-      <p className="small">
-        Principal {formatCopper(principal)} · Interest {formatCopper(interest)} · Repaid {formatCopper(paid)} ·{' '}
-        <span className={due > 0 ? 'loss' : undefined}>Overdue {formatCopper(due)}</span>
-      </p>
-      <p className="small hint">
-        {termsText(loan)} · Lender: {lenderId ? nameOf(lenderId) : 'External / NPC lender'}
-      </p>
-      <div className="finance-entry-acts">
-        {isOwed && (
-          <Button variant="outline" disabled={!isIdle} onClick={onEdit}>
-            Edit terms
-          </Button>
-        )}
+      <div>
+        <h4 className="name">{name}</h4>
+        <p className="meta">
+          {nameOf(purseId)} · Principal {formatCopper(principal)} · Interest {formatCopper(interest)} · Repaid{' '}
+          {formatCopper(paid)} · <span className={due > 0 ? 'loss' : undefined}>Overdue {formatCopper(due)}</span>
+        </p>
+        <p className="meta">
+          {termsText(loan)} · Lender: {lenderId ? nameOf(lenderId) : 'External / NPC lender'}
+        </p>
         {request?.purseId === purseId && (
           <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
             View original loan request
           </AppLink>
         )}
       </div>
+      {isOwed ? <Worth copper={principal + interest} /> : <strong className="cash">Paid in full</strong>}
+      {isOwed && (
+        <Button variant="outline" disabled={!isIdle} onClick={onEdit}>
+          Edit terms
+        </Button>
+      )}
       {isOwed && (
         <Disclosure variant="inline" summary="Record a repayment">
           <Repayment

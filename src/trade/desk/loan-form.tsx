@@ -146,7 +146,11 @@ export function LoanForm({ table: { purses }, draft, form, isIdle, onChange, onS
       </fieldset>
       <FormMessages error={form.error} notice={form.notice} />
       <div className="finance-entry-acts">
-        <Button type="submit" disabled={!isIdle || purses.length === 0}>
+        <Button
+          type="submit"
+          variant={terms.name.trim() ? 'primary' : 'secondary'}
+          disabled={!isIdle || purses.length === 0}
+        >
           {label}
         </Button>
         {isOpenTerms && (

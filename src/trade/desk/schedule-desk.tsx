@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
@@ -26,6 +26,7 @@ import { Worth } from '#ui/money/worth.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { AccountSelect } from './account-select.tsx'
 import { DeskBlock, deskSubject, deskTexts } from './desk-head.tsx'
+import { FormBeside } from './form-beside.tsx'
 
 const blankRule: FinanceRuleTerms = {
   id: '',
@@ -45,7 +46,6 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const form = useCommandForm(deskTexts)
   const [saved, setSaved] = useState(blankRule)
   const [draft, setDraft] = useState(saved)
-  const formBox = useRef<HTMLDivElement>(null)
   const isDirty = !sameParts(draft, saved)
   const isIdle = !form.isBusy && !isPending
   useDraftGuard(isDirty, deskSubject)
@@ -63,7 +63,6 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
     if (isDirty && !(await askConfirm(question))) return
     form.hush()
     load(terms)
-    formBox.current?.scrollIntoView({ block: 'nearest' })
   }
   return (
     <DeskBlock title="Recurring financial agreements" table={table} className="finance">
@@ -85,7 +84,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
             />
           ))}
         </section>
-        <div ref={formBox} className="finance-form">
+        <FormBeside label="Add a schedule" loaded={draft.id}>
           <ScheduleForm
             key={draft.id}
             table={table}
@@ -95,7 +94,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
             onChange={setDraft}
             onSaved={() => load(blankRule)}
           />
-        </div>
+        </FormBeside>
       </div>
     </DeskBlock>
   )
@@ -116,19 +115,16 @@ function ScheduleEntry({ rule, account, isFirstOfSource, isIdle, onEdit }: Sched
   useAddressed(anchorId)
   return (
     <article id={anchorId} className="finance-entry" aria-label={name}>
-      <div className="finance-entry-head">
-        <h4>
-          <span className="name">{name}</span>
-          <span className="meta">{account}</span>
-        </h4>
-        <Worth copper={kind === 'income' ? copper : -copper} {...(kind === 'income' && { sign: '+' })} />
+      <div>
+        <h4 className="name">{name}</h4>
+        <p className="meta">
+          {account} · {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} ·{' '}
+          {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried
+          {arrears > 0 && <strong className="loss"> · Unpaid {formatCopper(arrears)}</strong>}
+        </p>
       </div>
-      <p className="small hint">
-        {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} · {active ? 'Active' : 'Paused'} ·{' '}
-        {countOf(carryDays, 'day')} carried
-        {arrears > 0 && <span className="loss"> · Unpaid {formatCopper(arrears)}</span>}
-      </p>
-      <Button variant="outline" className="justify-self-start" disabled={!isIdle} onClick={onEdit}>
+      <Worth copper={kind === 'income' ? copper : -copper} {...(kind === 'income' && { sign: '+' })} />
+      <Button variant="outline" disabled={!isIdle} onClick={onEdit}>
         Edit schedule
       </Button>
     </article>
@@ -230,7 +226,12 @@ function ScheduleForm({ table, draft, form, isIdle, onChange, onSaved }: Schedul
         </p>
       </fieldset>
       <FormMessages error={form.error} notice={form.notice} />
-      <Button type="submit" className="justify-self-start" disabled={!isIdle || purses.length === 0}>
+      <Button
+        type="submit"
+        variant={rule.name.trim() ? 'primary' : 'secondary'}
+        className="justify-self-start"
+        disabled={!isIdle || purses.length === 0}
+      >
         Save schedule
       </Button>
     </form>
