@@ -63,6 +63,8 @@ const times = await page.evaluate(async () => {
   const all: number[] = []
   const figures = () => document.querySelector('.worth-flows')?.textContent
   for (let round = 0; round < 20; round += 1) {
+    // As somebody buys who reads what it did.
+    await new Promise((done) => setTimeout(done, 300))
     const row = Array.from(document.querySelectorAll('main li')).find((item) => item.textContent.includes('left'))
     const last = figures()
     const start = performance.now()

@@ -115,23 +115,26 @@ function readPast(journal: Journal): Past {
 }
 
 interface Present {
-  ledger: readonly LedgerLine[]
+  counted: Set<LedgerLine>
   scope: ReadonlySet<string>
   tally: MoneyTally
 }
 
 const presents = new WeakMap<Past, Present>()
 
-/** The present ledger has tens of thousands of lines, and nearly always only the last ones are new. */
+/** The present ledger has tens of thousands of lines, and nearly always all but the last ones are counted already. */
 function presentTally(past: Past, ledger: readonly LedgerLine[], scope: ReadonlySet<string>): MoneyTally {
   const last = presents.get(past)
+  const added = last ? ledger.filter((line) => !last.counted.has(line)) : ledger
   const goesOn =
-    last?.scope.size === scope.size &&
-    [...scope].every((id) => last.scope.has(id)) &&
-    last.ledger.every((line, index) => line === ledger[index])
-  const { tally, ledger: counted } = goesOn ? last : { tally: past.tally.next(), ledger: [] }
-  tally.add(sortLines(ledger.slice(counted.length), scope), periodIn(past.running, past.running?.id ?? 'now'))
-  presents.set(past, { ledger, scope, tally })
+    last?.counted.size === ledger.length - added.length &&
+    last.scope.size === scope.size &&
+    [...scope].every((id) => last.scope.has(id))
+  const { tally, counted } = goesOn ? last : { tally: past.tally.next(), counted: new Set<LedgerLine>() }
+  const lines = goesOn ? added : ledger
+  tally.add(sortLines(lines, scope), periodIn(past.running, past.running?.id ?? 'now'))
+  for (const line of lines) counted.add(line)
+  presents.set(past, { counted, scope, tally })
   return tally
 }
 
