@@ -14,6 +14,9 @@ export const reviewCards: ReviewCards = {
   service: lazy(async () => ({
     default: (await import('../world/services/service-request-review.tsx')).ServiceReviewCard,
   })),
+  training: lazy(async () => ({
+    default: (await import('../world/training/training-review-entry.tsx')).TrainingReviewEntry,
+  })),
   journey: lazy(async () => ({
     default: (await import('../tabletop/travel/journey-review-card.tsx')).JourneyReviewCard,
   })),

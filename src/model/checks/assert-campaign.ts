@@ -4,6 +4,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { listingSchema } from '../records/trade/listing.ts'
 import { checkBackupRecords } from './check-backup-records.ts'
 import { validateBlacksmith } from './validate-blacksmith.ts'
+import { validateDowntimeActivities } from './validate-downtime-activities.ts'
 import { validateServices } from './validate-services.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
@@ -28,6 +29,7 @@ const checks: readonly CampaignCheck[] = [
   validateWorld,
   validateBlacksmith,
   validateServices,
+  validateDowntimeActivities,
 ]
 
 const assertListing = remembered((listing: object) => void parseOrRefuse(listingSchema, listing))

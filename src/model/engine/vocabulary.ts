@@ -18,6 +18,7 @@ import { serviceCommands } from '../commands/services/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
 import { smithingCommands } from '../commands/smithing/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
+import { trainingCommands } from '../commands/training/index.ts'
 import { travelCommands } from '../commands/travel/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
 
@@ -41,6 +42,7 @@ const definitions = [
   ...treasureCommands,
   ...mapCommands,
   ...tabletopCommands,
+  ...trainingCommands,
   ...travelCommands,
   ...patchCommands,
 ] as const

@@ -34,6 +34,13 @@ export function sectionReader<S extends z.ZodObject>(
   return (value) => (isRecord(value) ? readObject(value) : parseOrRefuse(schema, value))
 }
 
+/** For sections that were open once: what stands beside the parts of the schema is left out. */
+export function withKnownParts({ shape }: z.ZodObject, stored: object): object {
+  const isKnown = (part: string) => part in shape
+  if (Array.isArray(stored) || Object.keys(stored).every(isKnown)) return stored
+  return Object.fromEntries(Object.entries(stored).filter(([part]) => isKnown(part)))
+}
+
 function partReader(name: string, part: z.ZodType, isLarge: boolean): Reader<unknown> {
   const readWhole = keepingReader(namedParser(name, part))
   const inner = withoutWrapping(part)

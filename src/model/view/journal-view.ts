@@ -10,7 +10,7 @@ import { shownFactionAdjustments, shownMarketAdjustments, shownMarketEvents } fr
 import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
 import { shownEvents } from './history/events.ts'
-import { dmOnly, notYet } from './not-shown.ts'
+import { dmOnly } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownQuests } from './quests/shown-quests.ts'
@@ -18,6 +18,7 @@ import { shownServices } from './services.ts'
 import { ownPurses } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
 import { shownFairness } from './treasure/fairness.ts'
+import { shownActivities } from './training.ts'
 import { shownLootClaims } from './treasure/pool.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
@@ -52,7 +53,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   lootClaims: shownLootClaims,
   fairness: shownFairness,
   quests: shownQuests,
-  downtimeActivities: notYet,
+  downtimeActivities: shownActivities,
   blacksmith: shownBlacksmith,
   services: shownServices,
   referenceAccess: ({ table }) => table.journal.referenceAccess,

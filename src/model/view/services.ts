@@ -16,9 +16,11 @@ import { metNpcIds } from './world/people.ts'
 
 const services = ({ table }: Viewing) => readServices(table.journal.services)
 
+/** What the viewer's characters pay for, and the lessons that they take. */
 export const shownOrders = viewPart(
   (viewing) => [services(viewing).orders, ownPurses(viewing)],
-  (orders, own) => orders.filter(({ purseId }) => own.has(purseId)),
+  (orders, own) =>
+    orders.filter(({ purseId, terms: { lessons } }) => own.has(purseId) || (lessons && own.has(lessons.pupilId))),
 )
 
 /** What a rumour is about is told to whoever bought it, in the conversation with its teller. */

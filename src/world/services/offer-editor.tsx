@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { lessonCategories, type ServiceProviderKind } from '#model/records/places/service-kinds.ts'
+import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
 import type { InnTier, ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
 import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -29,8 +30,6 @@ function flagsOf({ spellLevel, approved, review, components = [] }: ServiceOffer
     .filter(Boolean)
     .join(' · ')
 }
-
-const categoryLabels = { martial: 'Martial', academic: 'Academic', profession: 'Skill or Profession' }
 
 const supplyLabels: Readonly<Record<ServiceComponent['supply'], string>> = {
   either: 'Either: party brings one, or the provider adds its cost',
@@ -172,7 +171,7 @@ function KindFields({ kind, offer, onChange }: FieldsProps) {
           >
             {lessonCategories.map((each) => (
               <option key={each} value={each}>
-                {categoryLabels[each]}
+                {lessonCategoryLabels[each]}
               </option>
             ))}
           </Select>

@@ -5,6 +5,7 @@ import { journeyQuoteSchema } from '../party/journey-quote.ts'
 import { servicesStateSchema } from '../places/services-state.ts'
 import { blacksmithStateSchema } from '../smithing/blacksmith-state.ts'
 import { seasonQuoteSchema } from '../trade/trade-season.ts'
+import { downtimeWindowSchema } from './downtime-activities.ts'
 import { financeLoanSchema } from './finance-loan.ts'
 import { financeRuleSchema } from './finance-rule.ts'
 
@@ -52,12 +53,13 @@ function workResult<S extends z.ZodType>(state: S) {
   })
 }
 
-/** What settling a number of days would do. Parts of features that this version lacks are kept as they are. */
+/** What settling a number of days would do. */
 export const downtimeQuoteSchema = z.object({
   journey: journeyQuoteSchema.optional(),
   /** Other groups' journeys on the same days. */
   journeys: z.array(journeyQuoteSchema).max(5).optional(),
-  downtimeActivities: z.unknown().optional(),
+  /** The hours that everybody gets for activities of their own, and the settings that they were worked out by. */
+  downtimeActivities: z.object({ before: z.string(), window: downtimeWindowSchema }).optional(),
   blacksmith: workResult(blacksmithStateSchema).optional(),
   services: workResult(servicesStateSchema).optional(),
   tradeSeason: seasonQuoteSchema.optional(),

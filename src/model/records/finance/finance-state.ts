@@ -5,7 +5,7 @@ import { must } from '../../base/refusal.ts'
 import { remembered } from '../../base/remembered.ts'
 import { z } from '../../base/schema.ts'
 import { allDistinct, minuteOfDay } from '../fields.ts'
-import { sectionReader } from '../section-reader.ts'
+import { sectionReader, withKnownParts } from '../section-reader.ts'
 import { downtimeReceiptSchema } from './downtime-receipt.ts'
 import { financeLoanSchema } from './finance-loan.ts'
 import { financeRuleSchema } from './finance-rule.ts'
@@ -24,7 +24,7 @@ export type FinanceState = z.infer<typeof financeSchema>
 const readParts = sectionReader(financeSchema)
 
 const readStoredFinance = remembered((stored: object): FinanceState => {
-  const finance = readParts(withKnownParts(stored))
+  const finance = readParts(withKnownParts(financeSchema, stored))
   assertAgreements(finance)
   return finance
 })
@@ -39,12 +39,6 @@ const noFinance = deepFreeze(emptyFinance())
 /** The `finance` section of the journal; an absent one stands at the first day. */
 export const parseFinance: Reader<FinanceState> = (value = noFinance) =>
   typeof value === 'object' && value !== null ? readStoredFinance(value) : readParts(value)
-
-function withKnownParts(stored: object): object {
-  const isKnown = (part: string) => part in financeSchema.shape
-  if (Array.isArray(stored) || Object.keys(stored).every(isKnown)) return stored
-  return Object.fromEntries(Object.entries(stored).filter(([part]) => isKnown(part)))
-}
 
 function assertAgreements({ loans, rules, downtime }: FinanceState): void {
   const agreements = [...loans, ...rules]

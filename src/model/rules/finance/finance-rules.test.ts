@@ -155,7 +155,7 @@ describe('days', () => {
     ))
 
   test('pass over what rests', () =>
-    expect(quoteDowntimeFinances(campaign({ journal: { fleet: ship(0) } }), 3)).toEqual({
+    expect(quoteDowntimeFinances(campaign({ journal: { fleet: ship(0) } }), 3)).toMatchObject({
       loans: [],
       rules: [],
       lines: [],

@@ -7,12 +7,20 @@ import { Balances } from './balances.ts'
 import { settleAgreements } from './downtime/agreements.ts'
 import type { DowntimeStep } from './downtime/downtime-step.ts'
 import { workAtForges } from './downtime/forges.ts'
+import { grantHours } from './downtime/hours.ts'
 import { travel } from './downtime/journeys.ts'
 import { workOnServices } from './downtime/services.ts'
 import { openAndRestockShops } from './downtime/shops.ts'
 
 /** In this order money comes and goes: what an earlier step spends, a later one no longer finds. */
-const steps: readonly DowntimeStep[] = [settleAgreements, openAndRestockShops, workAtForges, workOnServices, travel]
+const steps: readonly DowntimeStep[] = [
+  settleAgreements,
+  openAndRestockShops,
+  workAtForges,
+  workOnServices,
+  grantHours,
+  travel,
+]
 
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
 export function quoteDowntimeFinances(

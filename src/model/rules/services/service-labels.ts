@@ -1,4 +1,8 @@
-import { type ServiceProviderKind, serviceProviderKinds } from '../../records/places/service-kinds.ts'
+import {
+  type lessonCategories,
+  type ServiceProviderKind,
+  serviceProviderKinds,
+} from '../../records/places/service-kinds.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 
 export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = {
@@ -14,8 +18,14 @@ export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = 
   hire: 'Hire',
 }
 
+export const lessonCategoryLabels: Readonly<Record<(typeof lessonCategories)[number], string>> = {
+  martial: 'Martial',
+  academic: 'Academic',
+  profession: 'Skill or Profession',
+}
+
 /** Kinds whose services lead to something that isn't there yet: nobody is offered them before it is. */
-const awaited: readonly ServiceProviderKind[] = ['trainer', 'hire']
+const awaited: readonly ServiceProviderKind[] = ['hire']
 
 export const offeredServiceKinds = serviceProviderKinds.filter((kind) => !awaited.includes(kind))
 

@@ -15,7 +15,10 @@ export function trainingTopicKey({ trainerId, npcId, category, topic }: Topic): 
 }
 
 /** In days of training, with fractions. */
-function trainingDays({ minutes, trainingHoursPerDay }: Pick<TrainingRequest, 'minutes' | 'trainingHoursPerDay'>) {
+export function trainingDays({
+  minutes,
+  trainingHoursPerDay,
+}: Pick<TrainingRequest, 'minutes' | 'trainingHoursPerDay'>) {
   return minutes / (trainingHoursPerDay * 60)
 }
 
@@ -100,23 +103,4 @@ function addUp(counters: Map<string, TrainingCounter>, key: string, more: Traini
         }
       : more,
   )
-}
-
-/**
- * The minutes that somebody has left of an approved downtime: what is promised already counts, and what waits for the DM
- * when asked for.
- */
-export function remainingTrainingMinutes(
-  { windows, requests }: DowntimeActivities,
-  windowId: string,
-  purseId: string,
-  countPending: boolean,
-): number {
-  const budget = windows.find(({ id }) => id === windowId)?.budgets.find((each) => each.purseId === purseId)
-  if (!budget) return 0
-  const spent = requests
-    .filter(({ status }) => status === 'approved' || (countPending && status === 'pending'))
-    .filter((request) => request.windowId === windowId && [request.trainerId, request.npcId].includes(purseId))
-    .reduce((sum, { minutes }) => sum + minutes, 0)
-  return budget.totalMinutes - budget.committedMinutes - spent
 }

@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest'
 import { parseDowntimeActivities, type TrainingRequest } from '../../records/finance/downtime-activities.ts'
 import { campaign } from '../../testing/campaign.ts'
-import {
-  lessonProgress,
-  remainingTrainingMinutes,
-  trainingCounters,
-  trainingCountersByCategory,
-} from './training-counters.ts'
+import { lessonProgress, trainingCounters, trainingCountersByCategory } from './training-counters.ts'
+import { remainingTrainingMinutes } from './training-hours.ts'
 
 const request = (id: string, fields: Partial<TrainingRequest> = {}): TrainingRequest => ({
   id,

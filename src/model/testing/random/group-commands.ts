@@ -54,6 +54,12 @@ const someVote = forPlayers((table, chance) => ({
   vote: chance.below(3) ? 'yes' : 'no',
 }))
 
+const someAnswer: CommandMaker = (table, chance) => ({
+  kind: 'zone-request-resolve',
+  requestId: openZoneRequest(table),
+  action: chance.pick(['approve', 'reject', 'decline', 'settle']),
+})
+
 /** The party splits, changes its groups and meets again. */
 export const randomGroupCommands: readonly CommandMaker[] = [
   (table, chance) => ({
@@ -113,14 +119,12 @@ export const randomGroupCommands: readonly CommandMaker[] = [
     reason: { text: 'Not yet', showToPlayer: true },
   }),
   someLeave,
+  someAnswer,
+  someLeave,
   someVote,
   someLeave,
   someVote,
   (table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) }),
   someLeave,
-  (table, chance) => ({
-    kind: 'zone-request-resolve',
-    requestId: openZoneRequest(table),
-    action: chance.pick(['approve', 'reject', 'decline', 'settle']),
-  }),
+  someAnswer,
 ]

@@ -41,6 +41,7 @@ export const openForBusiness: CommandMaker = (table, chance) => {
     return { kind: 'shop-location', shopId, before, locationId, image: null }
   }
   const npc = readWorld(table.journal.world).npcs.find(({ id }) => id === npcId)
-  const works = { blacksmithServices: true, services: [...serviceProviderKinds] }
+  const trades = { barterAllowed: true, controllerPurseId: null }
+  const works = { ...trades, blacksmithServices: true, services: [...serviceProviderKinds] }
   return { kind: 'npc-save', before: npc, npc: { ...npc, locationId, visible: true, ...works } }
 }

@@ -6,12 +6,12 @@ import { defaultSmithProfile } from '../../rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import type { Chance } from './chance.ts'
 import type { CommandMaker } from './command-maker.ts'
-import { someBusiness } from './open-for-business.ts'
+import { openForBusiness, someBusiness } from './open-for-business.ts'
 
 const blacksmith = ({ journal }: CampaignTable) => readBlacksmith(journal.blacksmith)
 
 /** A design of somebody who takes what comes, and brings own material now and then. */
-function someDesign({ holdings }: CampaignTable, { items, materials }: SmithProfile, chance: Chance) {
+function someDesign({ holdings }: CampaignTable, { items, materials }: SmithProfile, purseId: string, chance: Chance) {
   const item = chance.pick(items)
   return {
     itemKey: item?.key ?? '',
@@ -20,7 +20,10 @@ function someDesign({ holdings }: CampaignTable, { items, materials }: SmithProf
     enchantmentKey: null,
     parts: (item?.parts ?? []).map(({ key, options, materialKeys }) => {
       const material = materials.find(({ materialKey }) => materialKey === chance.pick(materialKeys))
-      const own = holdings.find((holding) => holding.materialKey === material?.materialKey && holding.quantity > 0)
+      const own = holdings.find(
+        (holding) =>
+          holding.purseId === purseId && holding.materialKey === material?.materialKey && holding.quantity > 0,
+      )
       return {
         partKey: key,
         optionKey: chance.pick(options)?.key ?? '',
@@ -33,6 +36,8 @@ function someDesign({ holdings }: CampaignTable, { items, materials }: SmithProf
 
 /** Forges, and what people have made there. */
 export const randomSmithCommands: readonly CommandMaker[] = [
+  openForBusiness,
+  openForBusiness,
   (table, chance) => {
     const { shopId, npcId } = someBusiness(table)
     const before = blacksmith(table).profiles.find((profile) => profile.shopId === shopId) ?? null
@@ -44,7 +49,7 @@ export const randomSmithCommands: readonly CommandMaker[] = [
     const forge = chance.pick(blacksmith(table).profiles)
     const purseId = chance.pick(table.purses)?.id ?? ''
     if (!forge) return { kind: 'smith-order' }
-    const design = someDesign(table, forge, chance)
+    const design = someDesign(table, forge, purseId, chance)
     const { before } = quoteSmithCommission(table, forge.shopId, purseId, design)
     return { kind: 'smith-order', shopId: forge.shopId, purseId, design, before }
   },

@@ -15,6 +15,7 @@ import {
   shopLists,
   unidentifiedItems,
 } from './trade-secrets.ts'
+import { trainingSecrets } from './training-secrets.ts'
 import { secretClaimants } from './treasure-secrets.ts'
 
 /** An ended session that everybody may read, and one that only another seat may. */
@@ -45,6 +46,7 @@ export const secrets: readonly Secret[] = [
   propertySecrets,
   serviceSecrets,
   smithSecrets,
+  trainingSecrets,
   priceSecrets,
   secretClaimants,
   questSecrets,

@@ -1,9 +1,8 @@
+import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import { Badge } from '#ui/controls/badge.tsx'
-
-const categories = { martial: 'Martial', academic: 'Academic', profession: 'Skill or Profession' }
 
 /** "1.5 hour", "10 min". */
 function castingTime(minutes: number): string {
@@ -15,7 +14,7 @@ function timeFlags({ time, category = 'profession' }: ServiceOffer): string[] {
     return [time.castingMinutes ? `${castingTime(time.castingMinutes)} casting · clock not advanced` : 'Instant']
   if (time.kind === 'downtime-days') return [`${countOf(time.days, 'downtime day')}${time.perUnit ? ' each' : ''}`]
   if (time.kind === 'per-night') return ['Per night']
-  return time.kind === 'training' ? [categories[category], 'Paid per session'] : []
+  return time.kind === 'training' ? [lessonCategoryLabels[category], 'Paid per session'] : []
 }
 
 /** What there is to know of an offer before asking for it. */

@@ -1,13 +1,21 @@
 import type { CommandContext } from '../../command-context.ts'
 import { payAgreements } from './agreements.ts'
 import { finishCommissions } from './forges.ts'
+import { recordHours } from './hours.ts'
 import { travelOn } from './journeys.ts'
 import { finishServices } from './services.ts'
 import type { SettledDays, SettlementStep } from './settlement-step.ts'
 import { restockShops } from './shops.ts'
 
 /** In the order in which the days were worked out, or a purse would be short that wasn't. */
-const steps: readonly SettlementStep[] = [payAgreements, restockShops, finishCommissions, finishServices, travelOn]
+const steps: readonly SettlementStep[] = [
+  payAgreements,
+  restockShops,
+  finishCommissions,
+  finishServices,
+  recordHours,
+  travelOn,
+]
 
 /** Lets days happen that were worked out just now. */
 export function applyDowntimeQuote(context: CommandContext, days: SettledDays): void {

@@ -1,0 +1,6 @@
+import { previewDowntimeWindow } from '../../training/preview-downtime-window.ts'
+import type { DowntimeStep } from './downtime-step.ts'
+
+/** Everybody gets hours for activities of their own. */
+export const grantHours: DowntimeStep = ({ table, days, isEvening }) =>
+  isEvening ? {} : { downtimeActivities: previewDowntimeWindow(table, days) }

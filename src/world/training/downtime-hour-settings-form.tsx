@@ -1,0 +1,55 @@
+import type { DowntimeSettings } from '#model/records/finance/downtime-activities.ts'
+import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+const fields = { hoursPerDay: 'Usable hours per downtime day', trainingHoursPerDay: 'Hours per training day' } as const
+
+/** The DM says how many hours a day has for activities. */
+export function DowntimeHourSettingsForm({ settings, locked }: { settings: DowntimeSettings; locked: boolean }) {
+  const { hoursPerDay, trainingHoursPerDay } = settings
+  const draft = useFormDraft({ hoursPerDay: `${hoursPerDay}`, trainingHoursPerDay: `${trainingHoursPerDay}` })
+  return (
+    <FoldSection
+      title="DM downtime hour settings"
+      hint={`${hoursPerDay} usable hours a day · ${trainingHoursPerDay} make a training day`}
+    >
+      <WorldActionForm
+        label="Save downtime hour settings"
+        dirty={draft.dirty}
+        submitDisabled={locked}
+        onDone={draft.settle}
+        submit={() => ({
+          kind: 'downtime-settings',
+          before: settings,
+          settings: {
+            hoursPerDay: Number(draft.value.hoursPerDay),
+            trainingHoursPerDay: Number(draft.value.trainingHoursPerDay),
+          },
+        })}
+      >
+        <div className="training-pair">
+          {(['hoursPerDay', 'trainingHoursPerDay'] as const).map((name) => (
+            <FormField key={name} label={fields[name]}>
+              <TextInput
+                type="number"
+                inputMode="numeric"
+                required
+                min={1}
+                max={24}
+                value={draft.value[name]}
+                onChange={({ currentTarget }) => draft.set({ ...draft.value, [name]: currentTarget.value })}
+              />
+            </FormField>
+          ))}
+        </div>
+        <p className="small hint">
+          Changes apply to newly approved downtime periods. Earlier budgets and training history keep their original
+          values.
+        </p>
+      </WorldActionForm>
+    </FoldSection>
+  )
+}

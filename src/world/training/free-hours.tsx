@@ -1,0 +1,62 @@
+import type { CSSProperties } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { DowntimeActivities, DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
+import { minutesLeft } from '#model/rules/training/training-hours.ts'
+import { Person } from '#ui/icons/person.tsx'
+import { formatHours } from './words.ts'
+
+interface FreeHoursProps {
+  activities: DowntimeActivities
+  window: DowntimeWindow
+  characters: readonly Purse[]
+}
+
+/** What each of the seat's characters has left of a period. */
+export function FreeHours({ activities, window, characters }: FreeHoursProps) {
+  const budgets = new Map(window.budgets.map((budget) => [budget.purseId, budget]))
+  return (
+    <section>
+      <h3 className="caps" id="free-hours">
+        Unallocated hours
+      </h3>
+      <ul aria-labelledby="free-hours" className="training-hours">
+        {characters.map(({ id, name, portrait }) => {
+          const budget = budgets.get(id)
+          const total = budget?.totalMinutes ?? 0
+          const free = budget ? minutesLeft(activities, window.id, budget) : 0
+          const available = budget ? minutesLeft(activities, window.id, budget, true) : 0
+          const share = (minutes: number) => (total > 0 ? `${(100 * minutes) / total}%` : '0%')
+          const bar = { '--allocated': share(total - free), '--awaiting': share(free - available) } as CSSProperties
+          const [allocated, awaiting, left, all] = [total - free, free - available, available, total].map(formatHours)
+          return (
+            <li key={id}>
+              <Person name={name} portrait={portrait} small />
+              <p>
+                <strong>{name}</strong>
+                <span className="training-colon">: </span>
+                <span>
+                  <b className="figure">{left}</b> hours available · {awaiting} awaiting review
+                </span>
+              </p>
+              <div
+                role="img"
+                className="training-bar"
+                style={bar}
+                aria-label={`${name}: ${allocated} hours allocated, ${awaiting} awaiting review, ${left} available of ${all} approved hours`}
+              />
+              <p className="small hint">
+                {budget
+                  ? `${allocated} allocated · ${all} approved hours`
+                  : 'No approved budget for this character in this period.'}
+              </p>
+            </li>
+          )
+        })}
+      </ul>
+      <p className="small hint">
+        Approved property labor and away activities share this budget. Unused hours remain attached to this period and
+        cannot be added to another period.
+      </p>
+    </section>
+  )
+}

@@ -1,0 +1,191 @@
+import { useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { type DowntimeWindow, trainingCategories } from '#model/records/finance/downtime-activities.ts'
+import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { HoursForm } from './hours-form.tsx'
+import { formatHundredths, trainingCategoryLabels, trainingDaysText, typedMinutes } from './words.ts'
+
+interface TrainingFormProps {
+  table: CampaignTable
+  window: DowntimeWindow
+  isWindowChosen: boolean
+  characters: readonly Purse[]
+  locked: boolean
+  initialNpcId: string | undefined
+}
+
+const told = { topic: '', description: '', className: '', isHistorical: false, context: '' }
+const blank = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: '8' }
+
+interface Draft extends Omit<typeof blank, 'category'> {
+  category: (typeof trainingCategories)[number]
+}
+
+/** A character spends hours on teaching an NPC, if the DM agrees. */
+export function TrainingForm(props: TrainingFormProps) {
+  const { table, window, isWindowChosen, characters, locked, initialNpcId = '' } = props
+  const start: Draft = { ...blank, npcId: initialNpcId }
+  const [draft, setDraft] = useState(start)
+  const { npcId, category, topic, description, className, hours, isHistorical, context } = draft
+  const change = (changes: Partial<Draft>) => setDraft({ ...draft, ...changes })
+  const trainerId = draft.trainerId || (characters[0]?.id ?? '')
+  const options = (purses: readonly Purse[]) => purses.map(({ id, name }) => ({ value: id, label: name }))
+  const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse))
+  const minutes = typedMinutes(hours)
+  const isDifferent = (Object.keys(start) as (keyof Draft)[]).some((field) => draft[field] !== start[field])
+  return (
+    <HoursForm
+      label="Request NPC training"
+      draft="Request NPC training"
+      dirty={isWindowChosen || isDifferent}
+      disabled={locked || !trainerId || !npcId || !topic.trim() || (isHistorical && !context.trim())}
+      onDone={() => setDraft((last) => ({ ...last, ...told }))}
+      submit={() => ({
+        kind: 'downtime-training',
+        windowId: window.id,
+        trainerId,
+        npcId,
+        category,
+        topic,
+        description,
+        className,
+        minutes,
+        ...(isHistorical && { historicalContext: context }),
+      })}
+      sum={
+        <>
+          <p role="status">
+            <strong className="training-great">
+              {minutes > 0
+                ? `${formatHundredths(Number(hours))} hours = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
+                : 'Enter training hours'}
+            </strong>
+            <span className="small hint">
+              {' · '}
+              {window.settings.trainingHoursPerDay} hours per training day for this period. Both participants use these
+              hours.
+            </span>
+          </p>
+          <p className="small">
+            Request review to reserve these hours. Training changes no character statistics; milestones remain manual.
+          </p>
+        </>
+      }
+    >
+      <fieldset className="training-part">
+        <legend className="caps">Participants</legend>
+        <div className="training-pair">
+          <div className="field">
+            <span className="label">Trainer</span>
+            <SearchSelect
+              label="Trainer"
+              value={trainerId}
+              options={options(characters)}
+              onChange={(id) => change({ trainerId: id })}
+            />
+          </div>
+          <div className="field">
+            <span className="label">NPC receiving training</span>
+            <SearchSelect
+              label="NPC receiving training"
+              placeholder="Choose an NPC"
+              value={npcId}
+              options={options(npcs.filter(({ id }) => id !== trainerId))}
+              onChange={(id) => change({ npcId: id })}
+            />
+          </div>
+        </div>
+        {npcId && (
+          <p className="small hint">
+            Training recipient: {findById(npcs, npcId)?.name ?? 'No longer available'}. Eligibility is checked when
+            requested; missing sheet information requires a DM review note.
+          </p>
+        )}
+      </fieldset>
+      <fieldset className="training-part">
+        <legend className="caps">Activity & time</legend>
+        <div className="training-pair">
+          <FormField label="Training subject">
+            <TextInput
+              required
+              maxLength={160}
+              placeholder="Sword drills, history, carpentry…"
+              value={topic}
+              onChange={({ currentTarget }) => change({ topic: currentTarget.value })}
+            />
+          </FormField>
+          <FormField label="Training category">
+            <Select
+              value={category}
+              onChange={({ currentTarget }) => change({ category: currentTarget.value as Draft['category'] })}
+            >
+              {trainingCategories.map((each) => (
+                <option key={each} value={each}>
+                  {trainingCategoryLabels[each]}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+          <FormField label="Hours to allocate">
+            <TextInput
+              type="number"
+              inputMode="decimal"
+              required
+              min={0.25}
+              max={87_600}
+              step={0.25}
+              value={hours}
+              onChange={({ currentTarget }) => change({ hours: currentTarget.value })}
+            />
+          </FormField>
+          <FormField label="Class to compare (optional)">
+            <TextInput
+              maxLength={120}
+              placeholder="Fighter"
+              value={className}
+              onChange={({ currentTarget }) => change({ className: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+      </fieldset>
+      <fieldset className="training-part">
+        <legend className="caps">Description & context</legend>
+        <FormField label="Training description">
+          <TextArea
+            rows={2}
+            maxLength={4000}
+            value={description}
+            onChange={({ currentTarget }) => change({ description: currentTarget.value })}
+          />
+        </FormField>
+        <CheckboxRow
+          label="Record training completed earlier"
+          checked={isHistorical}
+          onChange={(checked) => change({ isHistorical: checked })}
+        />
+        {isHistorical && (
+          <FormField
+            label="Historical training context"
+            hint="Describe when and where training happened and the participants' levels then. The DM must confirm this history. The selected period's remaining hours still apply."
+          >
+            <TextArea
+              required
+              rows={2}
+              maxLength={4000}
+              value={context}
+              onChange={({ currentTarget }) => change({ context: currentTarget.value })}
+            />
+          </FormField>
+        )}
+      </fieldset>
+    </HoursForm>
+  )
+}

@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { parseDowntimeActivities, type TrainingRequest } from '#model/records/finance/downtime-activities.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import {
+  decisionLabels,
+  lacksHistory,
+  reviewCommand,
+  TrainingAnswerFields,
+  TrainingFacts,
+} from './training-request-card.tsx'
+import './training.css'
+
+/** Training that waits for the DM, in every list of requests. */
+export function TrainingReviewEntry(props: ReviewCardProps) {
+  const request = useLedgerValue(({ journal }) =>
+    findById(parseDowntimeActivities(journal.downtimeActivities).requests, props.row.id),
+  )
+  return request ? <Entry {...props} request={request} /> : null
+}
+
+function Entry({ request, ...props }: ReviewCardProps & { request: TrainingRequest }) {
+  const { command } = useLedgerActions()
+  const [answer, setAnswer] = useState({ note: '', isConfirmed: false })
+  const { approve, deny } = decisionLabels(request)
+  useDraftGuard(!props.decided && answer.note.trim() !== '', 'answer to a training request')
+  const decide = (isApproved: boolean) =>
+    command({
+      ...reviewCommand(request, isApproved, answer),
+      id: derivedId(request.id, isApproved ? '-approve' : '-deny'),
+    })
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label={request.lessonOrderId ? 'Paid lesson' : 'Training'}
+      approveLabel={approve}
+      denyLabel={deny}
+      onApprove={() => decide(true)}
+      onDeny={() => decide(false)}
+      {...(lacksHistory(request, answer) && {
+        approveBlocked: 'It happened earlier: confirm that below, and say in the note what you know of it.',
+      })}
+      receiptHref="/features/downtime#hourly-downtime"
+      receiptLabel="Open Time & downtime"
+    >
+      <div className="training-answer">
+        <TrainingFacts request={request} />
+        <TrainingAnswerFields request={request} answer={answer} onChange={setAnswer} />
+      </div>
+    </ReviewDecisionCard>
+  )
+}
