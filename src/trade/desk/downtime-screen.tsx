@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { TravelSection } from '#tabletop/travel/travel-section.tsx'
 import { DowntimeActivities } from '#world/training/downtime-activities.tsx'
@@ -17,6 +18,9 @@ export function DowntimeScreen({ dm }: FeatureProps) {
       <FinanceDesk section="downtime" />
       {table && <TravelSection table={table} seat={seat} />}
       <DowntimeActivities initialLessonId={lesson} />
+      <p className="empty:hidden">
+        <FeatureLink feature="properties">Property Management</FeatureLink>
+      </p>
       {dm && <PlaySessions defaultOpen isReviewed />}
     </>
   )

@@ -1,6 +1,8 @@
 import { findById } from '#model/base/index-of-id.ts'
+import { formatCount } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import type { ShopRestockQuote } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { readServices } from '#model/records/places/services-state.ts'
@@ -20,6 +22,7 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
   const hasInn = readServices(table.journal.services).providers.some(({ kind }) => kind === 'inn')
   return (
     <div className="days-work">
+      {quote.downtimeActivities && <ActivityHours table={table} window={quote.downtimeActivities.window} />}
       {dueCharacterDowntimes(table, end).map(({ purseId, downtime }) => (
         <p key={purseId} className="small">
           <strong>{findById(table.purses, purseId)?.name ?? 'Missing account'}</strong>: completes {downtime.name};
@@ -36,6 +39,31 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
         </Disclosure>
       )}
     </div>
+  )
+}
+
+const hoursText = (minutes: number) => formatCount(Math.round(minutes / 6) / 10)
+
+/** How many hours everybody gets for activities of their own. */
+function ActivityHours({ table, window: { settings, budgets } }: { table: CampaignTable; window: DowntimeWindow }) {
+  const { hoursPerDay, trainingHoursPerDay } = settings
+  return (
+    <section aria-label="Hourly activity resources">
+      <h3 className="caps">Hourly activity resources</h3>
+      <p className="small hint">
+        {hoursPerDay} usable hours per character per day. Ship travel consumes no personal hours. Training uses{' '}
+        {trainingHoursPerDay} hours per displayed training day.
+      </p>
+      <ul className="small">
+        {budgets.map(({ purseId, totalMinutes, committedMinutes }) => (
+          <li key={purseId}>
+            <strong>{findById(table.purses, purseId)?.name ?? 'Missing account'}</strong>:{' '}
+            {hoursText(totalMinutes - committedMinutes)} unallocated hours · {hoursText(committedMinutes)} committed to
+            property work / away activities
+          </li>
+        ))}
+      </ul>
+    </section>
   )
 }
 
