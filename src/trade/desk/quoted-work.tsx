@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { formatCount } from '#model/base/money/money-text.ts'
+import { formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
@@ -42,7 +42,7 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
   )
 }
 
-const hoursText = (minutes: number) => formatCount(Math.round(minutes / 6) / 10)
+const hoursText = (minutes: number) => formatTenths(Math.round(minutes / 6))
 
 /** How many hours everybody gets for activities of their own. */
 function ActivityHours({ table, window: { settings, budgets } }: { table: CampaignTable; window: DowntimeWindow }) {
