@@ -8,6 +8,8 @@ import type { Holding } from '../../records/items/holding.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
+import { loanRequestNote } from '../../rules/services/bank-loans.ts'
+import { serviceProvider, serviceTown } from '../../testing/services.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
@@ -247,6 +249,21 @@ test('a loan is asked for, granted once, and owed from then on', () => {
   expect(() => applyCommand(granted, dm, { id: 'e', kind: 'decision', loanId: 'r', status: 'denied' })).toThrow(
     'This loan has already been decided.',
   )
+})
+
+test('a loan that names a bank begins with its terms', () => {
+  const link = { loan: { rateBps: 500, periodDays: 7, compound: true, maxCopper: 0 } }
+  const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [], link })
+  const termsOf = (note: string) => {
+    const request = { id: 'r', kind: 'loan', purseId: 'ana', copper: 500, note }
+    const asked = applyCommand(serviceTown({ providers: [bank] }), player('ana'), request)
+    return applyCommand(asked, dm, { id: 'd', kind: 'decision', loanId: 'r', status: 'approved' }).journal.finance
+      ?.loans
+  }
+  expect(termsOf(`${loanRequestNote(bank, 'Mira')}A horse`)).toMatchObject([
+    { rateBps: 500, periodDays: 7, compound: true, principal: 500 },
+  ])
+  expect(termsOf('A horse from the Counting House')).toMatchObject([{ rateBps: 0, periodDays: 30 }])
 })
 
 test('a payment is asked for, made once, and the DM’s to decide', () => {

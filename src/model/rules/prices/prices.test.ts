@@ -1,10 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { holding, shop, stockLine } from '../../testing/campaign.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
+import { holding, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { barterCoinsToAdd, barterValuationBreakdown } from './barter-valuation.ts'
 import { markupLabel, markupTextForDm } from './black-market.ts'
 import { breakdownForViewer } from './breakdown-for-viewer.ts'
 import { categoryFactor, listPrice, listPriceFactors } from './list-price.ts'
 import { listPriceDerivation } from './list-price-derivation.ts'
+import { listingPriceBreakdown } from './listing-price.ts'
+import { negotiatorFor } from './negotiator.ts'
 import type { PriceBreakdown } from './price-breakdown.ts'
 import type { FactionPriceEntry, PriceEvent } from './price-rates.ts'
 import { normalizeRealm, realmDefaults } from './realm-conditions.ts'
@@ -209,4 +212,17 @@ test('an asking price beyond all coins is refused', () => {
   expect(() => shopAskingPrice(shop({ sellRate: 5 }), 900_000_000_000)).toThrow(
     'The asking price exceeds the supported coin limit.',
   )
+})
+
+test.each([
+  ['character', 16, [940, 2820], [{ label: 'Ana negotiates: Charisma 16, 6% off', percent: -6, copper: -60 }]],
+  ['character', 10, [1000, 3000], []],
+  ['party', 16, [1000, 3000], []],
+] as const)('what is listed costs a %s with Charisma %i what the breakdown says', (kind, cha, sums, factors) => {
+  const sheet = blankCharacterSheet()
+  const payer = purse({ kind, sheet: { ...sheet, scores: { ...sheet.scores, cha } } })
+  const negotiator = negotiatorFor(payer, [])
+  const { unit, total, ...price } = listingPriceBreakdown(1000, negotiator?.cha ?? null, 3, { negotiator })
+  expect([unit, total]).toEqual(sums)
+  expect(price.factors).toMatchObject(factors)
 })

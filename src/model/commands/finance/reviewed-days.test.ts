@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { coinsToCopper } from '../../base/money/coins.ts'
+import { Refusal } from '../../base/refusal.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { pendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { dm } from '../../testing/campaign.ts'
+import { Chance } from '../../testing/random/chance.ts'
+import { randomFinanceCommands } from '../../testing/random/finance-commands.ts'
+import { randomCampaign } from '../../testing/random/random-campaign.ts'
+import { randomMoneyCommands } from '../../testing/random/money-commands.ts'
+
+const coinsOf = ({ purses }: CampaignTable) =>
+  Object.fromEntries(purses.map(({ id, coins }) => [id, coinsToCopper(coins)]))
+
+test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at all (seed %i)', (seed) => {
+  const chance = new Chance(seed * 104_729)
+  const makers = [...randomFinanceCommands, ...randomMoneyCommands]
+  let table = randomCampaign()
+  let count = 0
+  const attempt = (make: () => object) => {
+    try {
+      count += 1
+      table = applyCommand(table, dm, { ...make(), id: `c${count}` }, { random: () => 1 + chance.below(100) })
+      return true
+    } catch (error) {
+      if (error instanceof Refusal) return false
+      throw error
+    }
+  }
+  const meddle = (times: number) => {
+    for (let time = 0; time < times; time += 1) attempt(() => ({ ...chance.pick(makers)?.(table, chance) }))
+  }
+  const outcomes = { passed: 0, refused: 0 }
+  for (let round = 0; round < 150; round += 1) {
+    meddle(5)
+    if (!attempt(() => ({ kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(40) }))) continue
+    const reviewed = pendingDowntime(table)
+    meddle(chance.below(3))
+    if (!reviewed || pendingDowntime(table)?.id !== reviewed.id) continue
+    const before = coinsOf(table)
+    const hasPassed = attempt(() => ({ kind: 'downtime-apply', downtimeId: reviewed.id, endSession: false }))
+    const after = Object.fromEntries(reviewed.quote.balances.map((balance) => [balance.purseId, balance.after]))
+    expect(coinsOf(table)).toEqual(hasPassed ? after : before)
+    outcomes[hasPassed ? 'passed' : 'refused'] += 1
+  }
+  expect(Math.min(outcomes.passed, outcomes.refused)).toBeGreaterThan(5)
+})

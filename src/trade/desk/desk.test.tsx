@@ -1,0 +1,147 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { defaultShipConfig } from '#model/records/fleet/default-ship-config.ts'
+import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Vessel } from '#model/records/fleet/vessel.ts'
+import { campaign, money, purse } from '#model/testing/campaign.ts'
+import { serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { FinanceDesk } from './finance-desk.tsx'
+
+beforeEach(emptyDevice)
+
+const purses = [purse({ copper: 300 }), purse({ id: 'ben', name: 'Ben', copper: 900 })]
+const rent: FinanceRule = {
+  id: 'room',
+  name: 'A room',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 40,
+  periodDays: 1,
+  holdingId: '',
+  active: true,
+  carryDays: 0,
+  arrears: 0,
+}
+
+async function open(table: CampaignTable, section: Parameters<typeof FinanceDesk>[0]['section']) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  onTestFinished(followCampaign())
+  const component = () => (
+    <>
+      <FinanceDesk section={section} />
+      <ThemedPromptHost />
+    </>
+  )
+  const routeTree = createRootRoute({ component })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const fill = async (label: string, text: string) => {
+  await userEvent.clear(await screen.findByLabelText(label))
+  await userEvent.type(screen.getByLabelText(label), text)
+}
+/** The test's page takes 2.5 for no multiple of 0.01, so its buttons would send nothing. */
+const submit = (form: string) => fireEvent.submit(screen.getByRole('form', { name: form }))
+const finance = async () => parseFinance((await readCampaign()).journal.finance)
+
+test('days pass as they were reviewed; what changed meanwhile is worked out anew from the same draft', async () => {
+  await open(campaign({ purses, journal: { finance: { day: 3, loans: [], rules: [rent], downtime: [] } } }), 'downtime')
+  await fill('Downtime description', 'The long rain')
+  await fill('In-game days', '10')
+  await press('Preview downtime')
+  const sheet = await screen.findByRole('region', { name: 'The long rain · 10 days' })
+  expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid3 gpUnpaid obligations1 gp')
+  await changeCampaign((table) => ({ ...table, purses: [purse({ copper: 1000 })] }))
+  await act(showNewest)
+  await press('Approve downtime now')
+  await within(sheet).findByText(/Recalculate downtime before approving/)
+  expect(screen.getByLabelText<HTMLInputElement>('In-game days').value).toBe('10')
+  await press('Recalculate downtime')
+  await waitFor(() => expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid4 gp'))
+  await press('Approve downtime now')
+  await screen.findByRole('button', { name: 'Preview downtime' })
+  expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([600, 13])
+})
+
+test('where days can’t pass, the reason stands beside what was asked for', async () => {
+  const ship: Vessel = {
+    ...defaultShipConfig(),
+    propertyId: 'ship',
+    mode: 'docked',
+    facilityId: null,
+    installed: [],
+    arrearsCopper: 5,
+    expenseRemainder: 0,
+    dmNotes: '',
+  }
+  await open(campaign({ purses, journal: { fleet: { ...emptyFleet(), vessels: [ship] } } }), 'downtime')
+  await fill('Downtime description', 'The long rain')
+  await press('Preview downtime')
+  await screen.findByText(/can’t let days pass over a ship that costs money/)
+  expect(screen.getByLabelText<HTMLInputElement>('Downtime description').value).toBe('The long rain')
+})
+
+test('a loan’s terms are the DM’s, and nobody pays back more than there is', async () => {
+  const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
+  await open(campaign({ purses, journal: { finance: { day: 0, loans: [loan], rules: [], downtime: [] } } }), 'bank')
+  await fill('Loan name', 'Another')
+  await press('Edit terms')
+  await press('Keep editing')
+  expect(screen.getByLabelText<HTMLInputElement>('Loan name').value).toBe('Another')
+  await userEvent.clear(screen.getByLabelText('Loan name'))
+  await press('Edit terms')
+  await fill('Interest per period (%)', '2.5')
+  submit('Edit loan terms')
+  await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ rateBps: 250, name: 'A mule' }))
+
+  await userEvent.click(screen.getByText('Record a repayment'))
+  const pay = screen.getByRole('button', { name: 'Record repayment' })
+  await fill('Repayment in copper for A mule', '301')
+  expect(pay).toHaveProperty('disabled', true)
+  await fill('Repayment in copper for A mule', '300')
+  screen.getByText(/^Interest first 0 cp · Principal 3 gp · Remaining debt 47 gp/)
+  await userEvent.click(pay)
+  await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ principal: 4700, paid: 300 }))
+})
+
+test('a loan from before debts were kept is followed at its bank’s terms, without new coins', async () => {
+  const link = { loan: { rateBps: 500, periodDays: 7, compound: true, maxCopper: 0 } }
+  const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [], link })
+  const note = 'Loan from The Counting House (Mira). A boat'
+  const request = { id: 'q', at: 1, purseId: 'ana', purseName: 'Ana', copper: 700, note, status: 'approved' } as const
+  await open(serviceTown({ providers: [bank], purses, loans: [request] }), 'bank')
+  await press('Track existing debt (no new coins)')
+  submit('Record existing debt')
+  await waitFor(async () =>
+    expect((await finance()).loans).toMatchObject([
+      { sourceLoanId: 'q', name: note, principal: 700, rateBps: 500, periodDays: 7, compound: true },
+    ]),
+  )
+  expect(money(await readCampaign(), 'ana')).toBe(300)
+})
+
+test('a wage is agreed on, and paused', async () => {
+  await open(campaign({ purses }), 'settings')
+  await fill('Schedule name', 'Wages')
+  await userEvent.selectOptions(screen.getByLabelText('Type'), 'Expense / recurring payment')
+  await press('Save schedule')
+  await press('Edit schedule')
+  await userEvent.click(screen.getByRole('switch', { name: 'Active' }))
+  await press('Save schedule')
+  await waitFor(async () =>
+    expect((await finance()).rules).toMatchObject([{ name: 'Wages', purseId: 'ana', kind: 'expense', active: false }]),
+  )
+})
