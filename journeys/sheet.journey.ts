@@ -32,7 +32,7 @@ test('a player plays an evening from a phone without a connection', async () => 
   await page.getByRole('status', { name: 'Account check' }).getByRole('button', { name: 'Dismiss' }).tap()
 
   await bringIn('Brannoch Ironfoot')
-  expect(await inSight()).toBe(true)
+  await expect.poll(inSight).toBe(true)
 
   for (let hit = 0; hit < 7; hit += 1) await button('−1 HP').tap()
   await page.getByText('24 / 38').waitFor()

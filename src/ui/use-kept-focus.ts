@@ -2,9 +2,9 @@ import { useEffect, useRef } from 'react'
 
 /**
  * Browsers take the focus from a control that is disabled: whoever uses the keyboard would begin at the top again. Call
- * what this gives before the work begins; the focus comes back after it.
+ * what this gives before the work begins; the focus comes back after it. Name the control if a dialog has the focus.
  */
-export function useKeptFocus(isBusy: boolean): () => void {
+export function useKeptFocus(isBusy: boolean): (control?: Element | null) => void {
   const focused = useRef<Element>(null)
   useEffect(() => {
     const { current } = focused
@@ -12,7 +12,7 @@ export function useKeptFocus(isBusy: boolean): () => void {
     focused.current = null
     current.focus({ preventScroll: true })
   }, [isBusy])
-  return () => {
-    focused.current = document.activeElement
+  return (control = document.activeElement) => {
+    focused.current = control
   }
 }

@@ -50,14 +50,22 @@ function CharacterReadout({ purseId, isFighting }: { purseId: string; isFighting
   if (!open) return null
   const { name, portrait, hp, maxHp, tempHp, ac } = open.sheet
   const hitPoints = maxHp > 0 ? `${hp}/${maxHp} HP` : `HP ${imported || '—'}`
-  const parts = [hitPoints, tempHp > 0 && `+${tempHp} temp`, ac > 0 && `AC ${ac}`]
+  const more = [tempHp > 0 && `+${tempHp} temp`, ac > 0 && `AC ${ac}`].filter(Boolean)
   return (
     <li>
       <Person name={name} portrait={portrait} />
       <AppLink href={characterSheetHref(purseId)}>
         <span className="name">{name}</span>
         {maxHp > 0 && <HitPointMeter hp={hp} max={maxHp} />}
-        <span className="small hint figure">{parts.filter(Boolean).join(' · ')}</span>
+        <span className="glance-points small hint figure">
+          <span>{hitPoints}</span>
+          {more.length > 0 && (
+            <>
+              <span className="glance-dot"> · </span>
+              <span>{more.join(' · ')}</span>
+            </>
+          )}
+        </span>
       </AppLink>
       {isFighting && maxHp > 0 && <QuickHitPoints {...open} />}
     </li>

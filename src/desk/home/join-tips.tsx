@@ -16,7 +16,12 @@ export function JoinTips({ sheetHref }: { sheetHref: string }) {
   }
   const tips = [
     { icon: 'scroll', label: 'Sheet', href: sheetHref, text: 'Your hit points, attacks, spells and dice.' },
-    { icon: 'Party', label: 'Inventory & coins', href: '/party', text: 'What you carry and your share of the purse.' },
+    {
+      icon: 'Inventory',
+      label: 'Inventory & coins',
+      href: '/party',
+      text: 'What you carry and your share of the purse.',
+    },
     { icon: 'message', label: 'Chat', href: '/share?chat=1', text: 'Talk with your party and your DM.' },
   ] as const
   return (

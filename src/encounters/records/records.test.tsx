@@ -24,7 +24,7 @@ const line = (id: string, purseId: string, copper: number) => ({
   at: 5,
 })
 const session = { id: 's1', name: 'The harbour', startedAt: 1, endedAt: 9 }
-const ledger = [line('Ana’s wages', 'ana', 300), line('Ben’s secret debt', 'ben', -70)]
+const ledger = [line('Ana’s wages', 'ana', 300), { ...line('Ben’s secret debt', 'ben', -70), at: 4 }]
 const archived = campaign({ purses, ledger, journal: { sessions: [session] } })
 
 async function open(purseIds?: string[]) {
@@ -76,6 +76,7 @@ test('ended sessions are read, and those that can’t be say why', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'Read session report' }))
   const reader = await screen.findByRole('region', { name: 'Session report reader' })
   expect((await within(reader).findByText(/^Financial activity/)).textContent).toBe('Financial activity · 2 records')
+  expect(within(reader).getByRole('list', { name: 'Financial activity' }).textContent).toMatch(/debt.*wages/)
 })
 
 test('a player reads of what is theirs alone, now and in the past', async () => {

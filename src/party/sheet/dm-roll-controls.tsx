@@ -1,5 +1,5 @@
 import { ChevronRight, RefreshCw } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { CampaignRollPolicy, SheetCampaign } from '#contract/accounts/sheets.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -114,13 +114,17 @@ function useRollPolicy(code: string) {
   const [readings, read] = useState(0)
   const [known, setKnown] = useState<{ code: string; policy?: CampaignRollPolicy; error: string }>()
   const [isBusy, setBusy] = useState(false)
+  // What was read before a change of one's own was saved would undo it on the screen.
+  const changes = useRef(0)
   // Another device of the DM may have changed it.
   const told = useManualAllowed()
   useEffect(() => {
     const abort = new AbortController()
+    const before = changes.current
+    const isWanted = () => !abort.signal.aborted && before === changes.current
     SheetRouter('sheets/campaign', { code }, abort.signal).then(
-      (policy) => !abort.signal.aborted && setKnown({ code, policy, error: '' }),
-      (error: unknown) => !abort.signal.aborted && setKnown({ code, error: failureText(error, failed) }),
+      (policy) => isWanted() && setKnown({ code, policy, error: '' }),
+      (error: unknown) => isWanted() && setKnown({ code, error: failureText(error, failed) }),
     )
     return () => abort.abort()
   }, [code, readings, told])
@@ -131,12 +135,14 @@ function useRollPolicy(code: string) {
     const show = (manualAllowed: boolean, fault = '') =>
       setKnown((now) => (now?.code === code ? { code, policy: { ...policy, manualAllowed }, error: fault } : now))
     setBusy(true)
+    changes.current += 1
     show(allowed)
     try {
       await SheetRouter('sheets/policy', { code, allowed })
     } catch (fault) {
       show(policy.manualAllowed, failureText(fault, failed))
     }
+    changes.current += 1
     setBusy(false)
   }
   return { policy, error, isBusy, allow, reload: useCallback(() => read((count) => count + 1), []) }

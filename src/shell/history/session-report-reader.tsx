@@ -78,8 +78,12 @@ function Content({ report, reading }: { report: CampaignReport; reading: Archive
   return <ErrorLine>{reading.error}</ErrorLine>
 }
 
+/** An archive has its records in the order of their ids; an evening is read from its beginning. */
+const byTime = (a: { at: number }, b: { at: number }) => a.at - b.at
+
 function Records({ table }: { table: CampaignTable }) {
-  const { ledger, notes } = table
+  const ledger = useMemo(() => table.ledger.toSorted(byTime), [table])
+  const notes = useMemo(() => table.notes.toSorted(byTime), [table])
   const greatest = ledger.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)
   const sections = useMemo(() => recordSections(table), [table])
   return (
@@ -121,7 +125,7 @@ function Message({ note: { from, to, purseId, at, text }, table }: { note: ChatN
       <p className="activity-when">
         {sender} · {to === 'party' ? 'Party' : 'Private'} · {formatMoment(at)}
       </p>
-      <p className="whitespace-pre-line">{text}</p>
+      <p className="activity-more whitespace-pre-line">{text}</p>
     </div>
   )
 }

@@ -81,11 +81,18 @@ interface DisplayEnd {
 /** The display's end; gives the way to leave. Whatever isn't a message of this line is passed over. */
 export function followDisplayLine(sessionId: string, { onFrame, onRoll }: DisplayEnd): () => void {
   const channel = new BroadcastChannel(playerDisplayChannelName(sessionId))
-  let heardAt = 0
   let isWaiting = true
+  let silence: ReturnType<typeof setTimeout> | undefined
+  const hear = () => {
+    clearTimeout(silence)
+    silence = setTimeout(() => {
+      isWaiting = true
+      onFrame(undefined)
+    }, longestSilence)
+  }
   channel.addEventListener('message', ({ data }) => {
     if (data === 'alive') {
-      heardAt = Date.now()
+      if (!isWaiting) hear()
       return
     }
     if (isDice(data)) {
@@ -94,21 +101,16 @@ export function followDisplayLine(sessionId: string, { onFrame, onRoll }: Displa
     }
     const frame = playerDisplayFrameSchema.safeParse(data)
     if (!frame.success) return
-    heardAt = Date.now()
+    hear()
     isWaiting = false
     onFrame(frame.data)
   })
-  const tell = () => {
-    if (!isWaiting && Date.now() - heardAt > longestSilence) {
-      isWaiting = true
-      onFrame(undefined)
-    }
-    channel.postMessage(isWaiting ? 'ready' : 'ping')
-  }
+  const tell = () => channel.postMessage(isWaiting ? 'ready' : 'ping')
   tell()
   const timer = setInterval(tell, beat)
   return () => {
     clearInterval(timer)
+    clearTimeout(silence)
     channel.close()
   }
 }

@@ -58,12 +58,12 @@ test('a display that comes late gets the picture, and keeps it while the DM’s 
 test.each([
   ['is killed', () => [...Channel.all][0]?.close()],
   ['has another campaign', () => (isCurrent = false)],
-])('it goes blank within seven seconds when that window %s', (_, leave) => {
+])('it goes blank within six seconds when that window %s', (_, leave) => {
   line.show(frame)
   openDisplay()
   vi.advanceTimersByTime(2500)
   leave()
-  vi.advanceTimersByTime(7000)
+  vi.advanceTimersByTime(6000)
   expect(seen.at(-1)).toBeUndefined()
 })
 

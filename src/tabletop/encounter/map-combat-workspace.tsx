@@ -70,6 +70,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       return told
     })
   const create = async () => {
+    const opener = document.activeElement
     const name = await askPrompt({
       title: 'New encounter',
       label: 'Encounter name',
@@ -86,7 +87,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
       list.add(encounter.name, id)
       setPlan({ encounterId: id })
       return `Created ${encounter.name}. Add creatures in the tracker or with Add creatures here.`
-    })
+    }, opener)
   }
 
   const start = () => {
@@ -95,8 +96,11 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
   }
   const outcome = useRef<HTMLDivElement>(null)
   useEffect(() => {
+    if (!error && !notice) return
     // On a phone, it stands below what can be seen.
-    if (error || notice) outcome.current?.scrollIntoView({ block: 'nearest' })
+    outcome.current?.scrollIntoView({ block: 'nearest' })
+    // The button that was pressed may be gone.
+    if (document.activeElement === document.body) outcome.current?.focus({ preventScroll: true })
   }, [error, notice])
   const isActive = combat?.phase === 'active'
   const showsTracker = combat !== undefined && isTracking && Tracker !== undefined
@@ -157,7 +161,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
             </Button>
           </PlanFields>
         )}
-        <div ref={outcome} className="map-encounter-outcome small">
+        <div ref={outcome} tabIndex={-1} className="map-encounter-outcome small">
           <ErrorLine>{error || list.fault}</ErrorLine>
           <p role="status">{notice}</p>
           {isWaiting && <p>Resolve or submit pending campaign actions before continuing the transition.</p>}
@@ -312,7 +316,8 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
   )
 }
 
-type Run = (action: () => Promise<string>) => Promise<void>
+/** The focus comes back to the control that it began with. */
+type Run = (action: () => Promise<string>, control?: Element | null) => Promise<void>
 
 /** Takes one step at a time and tells in place how it went. */
 function useSteps() {
@@ -324,11 +329,11 @@ function useSteps() {
   useDraftGuard(isBusy, 'encounter map transition')
   const isWaiting = joined && pending > 0
   const isOff = isBusy || viewOnly === true || (joined && !mine) || isWaiting
-  const run: Run = async (action) => {
+  const run: Run = async (action, control) => {
     // A second press can come before the first one has been drawn.
     if (running.current || isOff) return
     running.current = true
-    keepFocus()
+    keepFocus(control)
     setBusy(true)
     tell({ error: '', notice: '' })
     try {

@@ -36,7 +36,12 @@ export function SidePanel({
   children,
 }: SidePanelProps) {
   const titleId = useId()
+  const panel = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // It took the place of what it was opened from: whoever uses the keyboard goes on here.
+    if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true })
+  }, [])
   const isPhone = useMapToolLayout() === 'phone'
   useEffect(() => {
     // On a phone, the keyboard would cover what was just pointed at.
@@ -45,7 +50,9 @@ export function SidePanel({
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes it from within
     <section
+      ref={panel}
       id={id}
+      tabIndex={-1}
       role="dialog"
       aria-modal="false"
       aria-labelledby={titleId}

@@ -9,6 +9,7 @@ import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapFight, SeenEncounter } from './use-map-fight.ts'
 import './turns.css'
@@ -67,6 +68,7 @@ function useTurnSteps({ encounter }: MapFight) {
   /** What was saved last: the next press may come before it is read again. */
   const saved = useRef<Pick<SeenEncounter, 'id' | 'revision' | 'body'>>(undefined)
   const [isBusy, setBusy] = useState(false)
+  const keepFocus = useKeptFocus(isBusy)
   const [fault, setFault] = useState('')
   const step = async (change: (now: Encounter) => Encounter) => {
     if (!encounter || isRunning.current) return
@@ -75,6 +77,7 @@ function useTurnSteps({ encounter }: MapFight) {
     const { id, revision, body } = isAhead ? current : encounter
     const next = change(body)
     isRunning.current = true
+    keepFocus()
     setBusy(true)
     setFault('')
     try {

@@ -77,7 +77,8 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     sketches.cancel()
     planner.finish()
     panels.close()
-    panels.showOptions(tool !== 'pan' && tool !== 'select')
+    // A phone has no room for a map to point at beside the colours, which stand among the settings, too.
+    panels.showOptions(tool !== 'pan' && tool !== 'select' && !(isPhone && tool === 'ping'))
     focusMap()
     return true
   }

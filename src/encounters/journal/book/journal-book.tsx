@@ -42,6 +42,7 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
   const [isWriting, setWriting] = useState(false)
   const [isUnfolded, setUnfolded] = useState(false)
   const page = useRef<HTMLDivElement>(null)
+  const writeButton = useRef<HTMLButtonElement>(null)
 
   const { hash, turnTo } = useHash()
   const anchor = parseJournalAnchor(hash)
@@ -96,7 +97,7 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
             Session journal
           </h2>
         </div>
-        <Button variant={isWriting ? 'secondary' : 'primary'} onClick={write}>
+        <Button ref={writeButton} variant={isWriting ? 'secondary' : 'primary'} onClick={write}>
           <Feather className="ico" aria-hidden />
           Write an entry
         </Button>
@@ -120,6 +121,8 @@ function JournalBook({ written }: { written: readonly JournalEntry[] }) {
             setWriting(false)
             setSelected(undefined)
             setFilter(everything)
+            // The button that had the focus goes with the page.
+            writeButton.current?.focus({ preventScroll: true })
           }}
         />
       </div>

@@ -88,7 +88,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         void advance()
       }}
     >
-      <fieldset disabled={isBusy} className="grid gap-4">
+      <fieldset disabled={isBusy} className="grid min-w-0 grid-cols-1 gap-4">
         <Clock table={table} sessionName={session?.name} />
         <QuickTimes
           minute={parseFinance(table.journal.finance).minuteOfDay ?? 0}
@@ -157,7 +157,8 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
         <Button type="submit" disabled={isBusy}>
           {isBusy ? 'Saving…' : submitLabel}
         </Button>
-        <FormMessages error={error} notice={notice} />
+        {/* What is chosen next isn't recorded yet. */}
+        <FormMessages error={error} notice={draft === kept ? notice : ''} />
       </TimePreview>
       <TimeHistory history={readWorld(table.journal.world).timeHistory} />
     </form>

@@ -102,6 +102,28 @@ test('whoever leaves the others makes a group of its own, where the token stands
   expect(back.journal.world?.mainGroup).toBeUndefined()
 })
 
+test('whoever left a party without a place finds it again where its tokens are', () => {
+  const token = {
+    id: 'ben',
+    label: 'Ben',
+    kind: 'character',
+    entityId: 'ben',
+    column: 1,
+    row: 1,
+    visibility: 'party',
+  } as const
+  const camp = { ...plain, id: 'camp', name: 'Camp', grid: { columns: 10, rows: 5 }, tokens: [token] }
+  const gone = party([group('scouts', { locationId: null, position: cavern })], { ana: 'scouts' })
+  const { journal } = gone
+  const world = {
+    ...emptyWorld(),
+    ...journal.world,
+    maps: [...maps, mapRecordSchema.parse({ ...camp, connected: { links: [entrance] } })],
+  }
+  const unplaced = { ...gone, journal: { ...journal, market: { locations, currentLocationId: null }, world } }
+  expect(groupsOf(go(unplaced, 'ana', 'camp'))).toEqual([['main', 'ana', 'ben']])
+})
+
 test('a map of no location still leads to one if its place has any', () => {
   const deep = { id: 'deep', name: 'Deep', kind: 'dungeon' } as const
   const zones: Zone[] = [{ ...deep, mapIds: ['cave'], locationIds: ['mine'], settings: { travel: 'free' } }]

@@ -4,6 +4,8 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import type { PartyPosition } from '../../records/party/party-position.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { tokenOf } from '../maps/token-squares.ts'
+import { groupMembers } from '../party/group-members.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { locationPlaceKey, mapPlaceKey } from './place-keys.ts'
@@ -37,14 +39,21 @@ function isOnTheRoad(table: CampaignTable, { mapId = '' }: PartyPosition): boole
   return isGone || placeTravelSettings(table, mapPlaceKey(table, mapId)).travel === 'journey'
 }
 
-/** The first group that stands at a place. */
+/** The first group that stands at a place. One that nobody gave a place yet is where its tokens are. */
 export function groupAtPlace(table: CampaignTable, key: string, exceptGroupId?: string): string | undefined {
   return partyGroupIds(table).find((groupId) => {
     if (groupId === exceptGroupId) return false
     const { locationId, position } = groupPlace(table, groupId)
-    if (!position) return locationPlaceKey(table, locationId) === key
-    return position.mapId !== undefined && mapPlaceKey(table, position.mapId) === key
+    if (position) return position.mapId !== undefined && mapPlaceKey(table, position.mapId) === key
+    const place = locationPlaceKey(table, locationId)
+    return place === undefined ? hasTokenAt(table, groupId, key) : place === key
   })
+}
+
+function hasTokenAt(table: CampaignTable, groupId: string, key: string): boolean {
+  const members = groupMembers(table, groupId)
+  const { maps } = readWorld(table.journal.world)
+  return maps.some((map) => members.some(({ id }) => tokenOf(map, id)) && mapPlaceKey(table, map.id) === key)
 }
 
 /** A move that takes a character away from its group; `from` and `to` are keys of places. */

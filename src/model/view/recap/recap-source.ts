@@ -44,9 +44,9 @@ export function recapSource(stored: CampaignTable, session: PlaySession, viewer:
   }
   const shown = <T>(records: T[]) => (viewer.kind === 'dm' ? records : redactForTable(table, records))
   const undone = new Set(table.ledger.map(voidedLineId))
-  const lines = periodLedgerLines(table.ledger, session).filter(
-    (line) => counts(line.purseId) && !undone.has(line.id) && !isVoidLine(line),
-  )
+  const lines = periodLedgerLines(table.ledger, session)
+    .filter((line) => counts(line.purseId) && !undone.has(line.id) && !isVoidLine(line))
+    .toSorted((a, b) => a.at - b.at)
   const events = journal.events.filter((event) => isDuring(event, session) && tellsOf(event, viewer, isFund, counts))
   return {
     viewer,

@@ -102,6 +102,18 @@ test('the dealings of one character are summed by shop, and left out of the draf
   expect(linesFor(table, { kind: 'party' })).toEqual([])
 })
 
+test('an evening is told from its beginning, whatever the ids of its lines', () => {
+  const bought = { purseId: 'ana', shopId: null, copper: -5, transactionType: 'purchase' as const }
+  const ledger = [
+    { ...bought, id: 'a', at: 300, summary: 'Bought bread from the mill' },
+    { ...bought, id: 'b', at: 200, summary: 'Bought ale from the inn' },
+  ]
+  expect(linesFor({ ...before, ledger }, { kind: 'dm' })).toEqual([
+    'the inn: bought 1 time for 5 cp.',
+    'the mill: bought 1 time for 5 cp.',
+  ])
+})
+
 test('what was undone wasn’t bought', () => {
   const bought = play(before, { ...buys, id: 'slip' }, buys)
   const slip = bought.ledger.find(({ id }) => id === 'slip')
