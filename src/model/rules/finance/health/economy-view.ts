@@ -122,12 +122,16 @@ interface Present {
 
 const presents = new WeakMap<Past, Present>()
 
-/** The present ledger has tens of thousands of lines, and nearly always all but the last ones are counted already. */
+/**
+ * The present ledger has tens of thousands of lines, and nearly always all but the last ones are counted already. Earlier
+ * ones that a room sends later may belong to something that was counted without them: all is counted anew then.
+ */
 function presentTally(past: Past, ledger: readonly LedgerLine[], scope: ReadonlySet<string>): MoneyTally {
   const last = presents.get(past)
   const added = last ? ledger.filter((line) => !last.counted.has(line)) : ledger
   const goesOn =
     last?.counted.size === ledger.length - added.length &&
+    added.every(({ at }) => at > last.tally.latest) &&
     last.scope.size === scope.size &&
     [...scope].every((id) => last.scope.has(id))
   const { tally, counted } = goesOn ? last : { tally: past.tally.next(), counted: new Set<LedgerLine>() }

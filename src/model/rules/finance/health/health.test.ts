@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { deepFreeze } from '../../../base/frozen.ts'
 import { Refusal } from '../../../base/refusal.ts'
 import { applyCommand } from '../../../engine/apply-command.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
@@ -123,6 +124,18 @@ test('what was taken back lowers what it belonged to; alone, nobody knows', () =
   const back = line({ id: 'back', transactionType: 'void', reversalOf: 'line', copper: -500 })
   expect(told(viewOf([sale, back]).campaign)).toEqual({})
   expect(viewOf([back]).unclassified).toMatchObject([{ reason: 'A reversal of an entry that is not loaded' }])
+})
+
+test('what loads later joins its other half', () => {
+  const sent = line({ id: 'g', transactionType: 'transfer', copper: -500, at: 5 })
+  const later = [
+    { ...sent, id: 'g-received', purseId: 'ben', copper: 500 },
+    line({ id: 'sale', transactionType: 'sale', at: 9 }),
+  ]
+  const known = campaign({ purses, ledger: later })
+  expect(told(economyView(known).campaign)).toEqual({ sales: 500, unclassified: 500 })
+  const whole = deepFreeze({ ...known, ledger: [sent, ...known.ledger] })
+  expect(told(economyView(whole).campaign)).toEqual({ sales: 500, transfer: 500 })
 })
 
 test('the party owns what its players know of, and houses are told apart', () => {

@@ -30,6 +30,11 @@ export class MoneyTally implements CountedLines {
     return new MoneyTally(this.#context, this.#dayAt, this)
   }
 
+  /** When the last thing happened that it counted. */
+  get latest(): number {
+    return this.#latest
+  }
+
   /** Ledgers follow each other, so that hardly any line has to be looked up: years of them would take a while. */
   isCounted({ id, at }: MoneyLine): boolean {
     return at <= this.#latest && this.bucketOf(id) !== undefined
