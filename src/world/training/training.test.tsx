@@ -60,7 +60,7 @@ test('each period counts by its own hours, and odd ones are sent as whole minute
   )
   await userEvent.type(hours, '8')
   await screen.findByRole('button', { name: 'Send for review · 8 h · 6 gp, 6 sp, 7 cp on approval' })
-  await userEvent.selectOptions(screen.getByLabelText('Paid lesson downtime period'), 'First · day 12 · 1 days')
+  await userEvent.selectOptions(screen.getByLabelText('Paid lesson downtime period'), 'First · day 12 · 1 day')
   await screen.findByText(/8 hours = 1 training day at this period's 8-hour day/)
   await userEvent.click(screen.getByRole('button', { name: 'Send for review · 8 h · 10 gp on approval' }))
   await waitFor(async () => expect((await activities()).requests).toMatchObject([{ minutes: 480, feeCopper: 1000 }]))
