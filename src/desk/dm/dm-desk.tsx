@@ -83,6 +83,7 @@ function OpenDesk({ scope }: { scope: string }) {
       <div className="desk-now">
         <DeskPinnedRow />
         <section className="readouts" aria-label="Waiting for you">
+          <h2 className="read-aloud">Waiting for you</h2>
           <EncounterReadout {...encounters} />
           <ReviewReadout />
           <LootReviewReadouts rows={known?.reviews ?? []} />

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
@@ -13,7 +13,9 @@ import { reportCommand, reportFailure, runCommand, tellOutcome } from '#ledger/r
 import { getSnapshot } from '#ledger/snapshot.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import { GridModeDialog, type WayToLineUp } from './grid-mode-dialog.tsx'
+import type { WayToLineUp } from './grid-mode-dialog.tsx'
+
+const GridModeDialog = lazy(async () => ({ default: (await import('./grid-mode-dialog.tsx')).GridModeDialog }))
 
 export interface GridMode {
   isOn: boolean
@@ -71,16 +73,18 @@ export function useGridMode(map: MapRecord, isOff: boolean): GridMode {
       else save(on, on ? 'Grid mode on' : 'Grid mode off · tokens stay where they are')
     },
     dialog: isOpen && (
-      <GridModeDialog
-        count={between.length}
-        way={chosen.way}
-        choose={(way) => choose({ mapId: map.id, way })}
-        isBusy={isOff || form.isBusy}
-        error={form.error}
-        onConfirm={() => (chosen.way === 'snap' ? snapTokens(grid) : alignGrid(grid))}
-        onJustTurnOn={() => save(true, 'Grid mode on · tokens left as they are')}
-        onCancel={close}
-      />
+      <Suspense>
+        <GridModeDialog
+          count={between.length}
+          way={chosen.way}
+          choose={(way) => choose({ mapId: map.id, way })}
+          isBusy={isOff || form.isBusy}
+          error={form.error}
+          onConfirm={() => (chosen.way === 'snap' ? snapTokens(grid) : alignGrid(grid))}
+          onJustTurnOn={() => save(true, 'Grid mode on · tokens left as they are')}
+          onCancel={close}
+        />
+      </Suspense>
     ),
   }
 }

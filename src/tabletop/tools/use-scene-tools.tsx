@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, lazy, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -17,7 +17,6 @@ import { useCommandForm } from '#shell/use-command-form.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { mayPlaceAreas } from './area-tool.tsx'
 import type { BrushStroke } from './brush-stroke.ts'
-import { Exploration } from './exploration.tsx'
 import { revealAround, sendFog } from './fog-changes.ts'
 import { addLightAt } from './light-tool.tsx'
 import { measuredText } from './measure-tool.tsx'
@@ -35,6 +34,8 @@ import { ToolOverlay } from './tool-overlay.tsx'
 import { useGroupTools } from './use-group-tools.ts'
 import { toolTable } from './tool-table.ts'
 import { toggleWall } from './wall-tool.tsx'
+
+const Exploration = lazy(async () => ({ default: (await import('./exploration.tsx')).Exploration }))
 
 interface SceneToolsInput {
   map: MapRecord

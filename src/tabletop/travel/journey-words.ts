@@ -1,6 +1,7 @@
+import { findById } from '#model/base/index-of-id.ts'
 import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Journey, JourneyLeg } from '#model/records/party/journey.ts'
+import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import { travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -95,4 +96,10 @@ export function journeyPlanLink({ journal }: Pick<CampaignTable, 'journal'>): st
   const map =
     maps.find(({ id }) => id === partyPosition?.mapId) ?? around.find(({ grid, scale }) => grid ?? scale) ?? around[0]
   return mapsAddress({ ...(map && { map: map.id }), plan: 'party' })
+}
+
+/** A waypoint in words: its place, or how far right and down it lies. */
+export function waypointLabel({ journal }: CampaignTable, { locationId, x, y }: RoutePoint): string {
+  if (locationId === undefined) return `Point ${percentText(x)}, ${percentText(y)}`
+  return findById(readMarket(journal.market).locations, locationId)?.name ?? 'Unknown place'
 }

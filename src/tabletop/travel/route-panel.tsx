@@ -1,10 +1,8 @@
 import { Undo2, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RoutePoint } from '#model/records/party/journey.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { formatMiles, legDayRange, legDays } from '#model/rules/maps/measure.ts'
@@ -16,16 +14,10 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
-import { parseTerrainValue, percentText, terrainOptions, terrainValue } from './journey-words.ts'
+import { parseTerrainValue, terrainOptions, terrainValue, waypointLabel } from './journey-words.ts'
 import { ScaleBarEditor } from './scale-bar-editor.tsx'
 import type { RoutePlanner } from './use-route-planner.ts'
 import './travel.css'
-
-/** A waypoint in words: its place, or how far right and down it lies. */
-export function waypointLabel({ journal }: CampaignTable, { locationId, x, y }: RoutePoint): string {
-  if (locationId === undefined) return `Point ${percentText(x)}, ${percentText(y)}`
-  return findById(readMarket(journal.market).locations, locationId)?.name ?? 'Unknown place'
-}
 
 interface RoutePanelProps {
   planner: RoutePlanner

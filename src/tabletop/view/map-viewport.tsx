@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -36,7 +36,6 @@ import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
 import { speedInFeet } from '../tokens/reach.tsx'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
-import { SplitRequests } from '../zones/split-requests.tsx'
 import { MapCombatStatus, TurnStrip } from '../turns/combat-status.tsx'
 import { useMapFight } from '../turns/use-map-fight.ts'
 import { playTools } from './play-tools.ts'
@@ -49,6 +48,8 @@ import { usePlanRequest, useTravel } from './use-travel.ts'
 import { useViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 import './map-viewport.css'
+
+const SplitRequests = lazy(async () => ({ default: (await import('../zones/split-requests.tsx')).SplitRequests }))
 
 const everyKind: ShownKinds = new Set(mapRecordKinds)
 
@@ -202,7 +203,11 @@ export function MapViewport(props: MapViewportProps) {
       <p role="status" className="sr-only">
         {menus.announcement || announcement}
       </p>
-      <SplitRequests table={table} seat={seat} />
+      {seat.role === 'player' && table.journal.world?.zoneRequests && (
+        <Suspense>
+          <SplitRequests table={table} seat={seat} />
+        </Suspense>
+      )}
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />
       <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />

@@ -1,3 +1,4 @@
+import { lazy, Suspense } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -9,13 +10,10 @@ import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
-import { MapInspector } from '../inspector/map-inspector.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
-import { PlaceCard } from '../place/place-card.tsx'
-import { InitiativePanel } from '../turns/initiative-panel.tsx'
 import type { MapFight } from '../turns/use-map-fight.ts'
 import { TravelPanels } from './travel-parts.tsx'
 import type { Panels } from './use-panels.ts'
@@ -23,6 +21,10 @@ import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import { viewSettings } from './view-settings.tsx'
 import type { MapViewportProps } from './viewport-props.ts'
+
+const MapInspector = lazy(async () => ({ default: (await import('../inspector/map-inspector.tsx')).MapInspector }))
+const PlaceCard = lazy(async () => ({ default: (await import('../place/place-card.tsx')).PlaceCard }))
+const InitiativePanel = lazy(async () => ({ default: (await import('../turns/initiative-panel.tsx')).InitiativePanel }))
 
 interface SidePanelsProps {
   props: MapViewportProps
@@ -70,21 +72,23 @@ export function SidePanels(all: SidePanelsProps) {
   const isClear = panels.open === undefined
   return (
     <>
-      <SettingsDrawer
-        open={isSettingsOpen}
-        jump={panels.jump}
-        onClose={close}
-        groups={viewSettings({
-          map,
-          settings: props.settings,
-          isDm,
-          tools,
-          currentView: camera.currentView,
-          pings,
-          shown,
-          setShown,
-        })}
-      />
+      <Suspense>
+        <SettingsDrawer
+          open={isSettingsOpen}
+          jump={panels.jump}
+          onClose={close}
+          groups={viewSettings({
+            map,
+            settings: props.settings,
+            isDm,
+            tools,
+            currentView: camera.currentView,
+            pings,
+            shown,
+            setShown,
+          })}
+        />
+      </Suspense>
       {setup && armed && isClear && (props.point || armed.opensPanel) && (
         <SidePanel
           title={armed.name ?? armed.label}
@@ -92,7 +96,7 @@ export function SidePanels(all: SidePanelsProps) {
           asked={props.point ?? armed.tool}
           onClose={close}
         >
-          {setup.panel}
+          <Suspense>{setup.panel}</Suspense>
         </SidePanel>
       )}
       {entryPick && (
@@ -118,7 +122,9 @@ export function SidePanels(all: SidePanelsProps) {
         />
       )}
       {panels.open === 'initiative' && (
-        <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
+        <Suspense>
+          <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
+        </Suspense>
       )}
       {panels.hasOptions && isClear && (
         <ToolOptions
@@ -132,35 +138,39 @@ export function SidePanels(all: SidePanelsProps) {
       )}
       <TravelPanels {...{ props, seat, travel, panels }} isClear={isClear && panels.records.length === 0} />
       {panels.open === 'inspector' && (
-        <MapInspector
-          {...{ map, table, seat, tools, gridMode }}
-          onShow={actions.keepAbovePanel}
-          onEdited={panels.keepInspector}
-          onSettings={() => panels.show('settings')}
-          onClose={() => {
-            tools.menu.selectOnly([])
-            close()
-          }}
-          onSelectMore={() => {
-            tools.setSelectMode(true)
-            close()
-          }}
-        />
+        <Suspense>
+          <MapInspector
+            {...{ map, table, seat, tools, gridMode }}
+            onShow={actions.keepAbovePanel}
+            onEdited={panels.keepInspector}
+            onSettings={() => panels.show('settings')}
+            onClose={() => {
+              tools.menu.selectOnly([])
+              close()
+            }}
+            onSelectMore={() => {
+              tools.setSelectMode(true)
+              close()
+            }}
+          />
+        </Suspense>
       )}
       {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
       {partyPlacement.panel}
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
-        <PlaceCard
-          records={panels.records}
-          map={map}
-          maps={props.maps}
-          table={table}
-          seat={seat}
-          selectMap={props.selectMap}
-          onShow={actions.showRecord}
-          onClose={close}
-        />
+        <Suspense>
+          <PlaceCard
+            records={panels.records}
+            map={map}
+            maps={props.maps}
+            table={table}
+            seat={seat}
+            selectMap={props.selectMap}
+            onShow={actions.showRecord}
+            onClose={close}
+          />
+        </Suspense>
       )}
       {props.placeBar}
     </>

@@ -1,20 +1,33 @@
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
-import { JourneyArrivalDialog } from '../travel/arrival-dialog.tsx'
-import { JourneyUnderWayPanel, TravellingCard } from '../travel/journey-cards.tsx'
 import { JourneyChip, JourneyTrail } from '../travel/journey-on-map.tsx'
-import { JourneyProposalForm } from '../travel/journey-proposal-form.tsx'
-import { JourneyRequests } from '../travel/journey-requests.tsx'
-import { JourneyReviewPanel } from '../travel/journey-review-panel.tsx'
 import { RouteHandles, RouteLine } from '../travel/route-on-map.tsx'
-import { RoutePanel, waypointLabel } from '../travel/route-panel.tsx'
+import { waypointLabel } from '../travel/journey-words.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps } from './viewport-props.ts'
+
+const JourneyUnderWayPanel = lazy(async () => ({
+  default: (await import('../travel/journey-cards.tsx')).JourneyUnderWayPanel,
+}))
+const TravellingCard = lazy(async () => ({ default: (await import('../travel/journey-cards.tsx')).TravellingCard }))
+const JourneyArrivalDialog = lazy(async () => ({
+  default: (await import('../travel/arrival-dialog.tsx')).JourneyArrivalDialog,
+}))
+const JourneyProposalForm = lazy(async () => ({
+  default: (await import('../travel/journey-proposal-form.tsx')).JourneyProposalForm,
+}))
+const JourneyRequests = lazy(async () => ({
+  default: (await import('../travel/journey-requests.tsx')).JourneyRequests,
+}))
+const JourneyReviewPanel = lazy(async () => ({
+  default: (await import('../travel/journey-review-panel.tsx')).JourneyReviewPanel,
+}))
+const RoutePanel = lazy(async () => ({ default: (await import('../travel/route-panel.tsx')).RoutePanel }))
 
 interface TravelPartsProps {
   props: MapViewportProps
@@ -63,52 +76,54 @@ export function TravelPanels({ props, seat, travel, panels, isClear }: TravelPar
       {isOnTheWay && panels.open !== 'journey' && !planner.isOpen && (
         <JourneyChip table={table} journey={journey} isDm={isDm} onOpen={() => panels.show('journey')} />
       )}
-      {planner.isOpen && isClear && (
-        <RoutePanel
-          planner={planner}
-          map={map}
-          table={table}
-          isDm={isDm}
-          milesPerDay={travelSettings(readWorld(table.journal.world).travel).paces.normal}
-          requests={<JourneyRequests table={table} seat={seat} />}
-        >
-          <JourneyProposalForm
-            table={table}
-            seat={seat}
+      <Suspense>
+        {planner.isOpen && isClear && (
+          <RoutePanel
+            planner={planner}
             map={map}
-            route={{ points: planner.route.waypoints, terrain: planner.terrain }}
-            chosenGroup={travel.chosenGroup}
-            chooseGroup={travel.chooseGroup}
-            onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
-          />
-        </RoutePanel>
-      )}
-      {panels.open === 'journey' &&
-        isOnTheWay &&
-        (isDm ? (
-          <JourneyUnderWayPanel
+            table={table}
+            isDm={isDm}
+            milesPerDay={travelSettings(readWorld(table.journal.world).travel).paces.normal}
+            requests={<JourneyRequests table={table} seat={seat} />}
+          >
+            <JourneyProposalForm
+              table={table}
+              seat={seat}
+              map={map}
+              route={{ points: planner.route.waypoints, terrain: planner.terrain }}
+              chosenGroup={travel.chosenGroup}
+              chooseGroup={travel.chooseGroup}
+              onSent={(sentId) => (sentId === undefined ? planner.keep() : openReview(sentId))}
+            />
+          </RoutePanel>
+        )}
+        {panels.open === 'journey' &&
+          isOnTheWay &&
+          (isDm ? (
+            <JourneyUnderWayPanel
+              table={table}
+              journey={journey}
+              close={panels.close}
+              openReview={() => openReview(journey.id)}
+              askArrival={() => postpone('')}
+            />
+          ) : (
+            <SidePanel title="Journey" closeLabel="Close journey" onClose={panels.close}>
+              <TravellingCard table={table} journey={journey} />
+            </SidePanel>
+          ))}
+        {panels.open === 'review' && isDm && (
+          <JourneyReviewPanel table={table} journeyId={reviewId} close={panels.close} />
+        )}
+        {isDm && journey?.status === 'arrived' && postponed !== journey.id && (
+          <JourneyArrivalDialog
             table={table}
             journey={journey}
-            close={panels.close}
-            openReview={() => openReview(journey.id)}
-            askArrival={() => postpone('')}
+            notYet={() => postpone(journey.id)}
+            onMoved={panels.close}
           />
-        ) : (
-          <SidePanel title="Journey" closeLabel="Close journey" onClose={panels.close}>
-            <TravellingCard table={table} journey={journey} />
-          </SidePanel>
-        ))}
-      {panels.open === 'review' && isDm && (
-        <JourneyReviewPanel table={table} journeyId={reviewId} close={panels.close} />
-      )}
-      {isDm && journey?.status === 'arrived' && postponed !== journey.id && (
-        <JourneyArrivalDialog
-          table={table}
-          journey={journey}
-          notYet={() => postpone(journey.id)}
-          onMoved={panels.close}
-        />
-      )}
+        )}
+      </Suspense>
     </>
   )
 }

@@ -12,7 +12,6 @@ import { partyMemberPoints, partyPoint } from '#model/rules/maps/party-on-map.ts
 import { defaultMapForPlace, parentMapOf } from '#model/rules/maps/place-maps.ts'
 import { accessibleMaps } from '#model/rules/maps/record-spots.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { RecordPlacementForm } from '#maps/connections/record-placement-form.tsx'
 import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
@@ -23,15 +22,10 @@ import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
-import { CombatSettings, type TileMode } from './grid-panel.tsx'
-import { FollowSetting } from '../follow/follow-setting.tsx'
-import { SplitRuleForm } from '../zones/split-rule-form.tsx'
+import type { TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
 import { ThisMapSettings } from './map-settings.tsx'
 import { type MapsAddress, recordToPin, withJourneyMap } from './maps-address.ts'
-import { PartyLine, PlacesLinks, PlacesPanel } from './places-panel.tsx'
-import { MovementNotice, ScenePermissions } from './scene-permissions.tsx'
-import { SetupPanel } from './setup-panel.tsx'
 import { usePlacing } from './use-placing.ts'
 import { PlayerDisplayButton } from '../display/player-display-button.tsx'
 import { useShownMap } from './use-shown-map.ts'
@@ -41,6 +35,20 @@ const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-e
 const PlayerViewPreview = lazy(async () => ({
   default: (await import('#maps/sight/player-view-preview.tsx')).PlayerViewPreview,
 }))
+
+/** What a panel asks for: it comes when the panel opens. */
+const RecordPlacementForm = lazy(async () => ({
+  default: (await import('#maps/connections/record-placement-form.tsx')).RecordPlacementForm,
+}))
+const FollowSetting = lazy(async () => ({ default: (await import('../follow/follow-setting.tsx')).FollowSetting }))
+const SplitRuleForm = lazy(async () => ({ default: (await import('../zones/split-rule-form.tsx')).SplitRuleForm }))
+const SetupPanel = lazy(async () => ({ default: (await import('./setup-panel.tsx')).SetupPanel }))
+const PartyLine = lazy(async () => ({ default: (await import('./party-places.tsx')).PartyLine }))
+const PlacesLinks = lazy(async () => ({ default: (await import('./party-places.tsx')).PlacesLinks }))
+const PlacesPanel = lazy(async () => ({ default: (await import('./places-panel.tsx')).PlacesPanel }))
+const MovementNotice = lazy(async () => ({ default: (await import('./scene-permissions.tsx')).MovementNotice }))
+const ScenePermissions = lazy(async () => ({ default: (await import('./scene-permissions.tsx')).ScenePermissions }))
+const CombatSettings = lazy(async () => ({ default: (await import('./grid-panel.tsx')).CombatSettings }))
 
 interface MapsWorkspaceProps {
   table: CampaignTable
@@ -95,9 +103,11 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
           settings={
             <div className="map-settings-part">
               <SyncStatusBanner compact />
-              <PartyLine table={table} showsParty={false} />
-              {thisMap}
-              <PlacesLinks isDm={isDm} />
+              <Suspense>
+                <PartyLine table={table} showsParty={false} />
+                {thisMap}
+                <PlacesLinks isDm={isDm} />
+              </Suspense>
             </div>
           }
         />

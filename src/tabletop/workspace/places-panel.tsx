@@ -1,16 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { partyPositionLabel } from '#model/records/party/party-position.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
-import { MarketLocationsSection } from '#market/places/market-locations-section.tsx'
 import { PartyPositionForm } from '#maps/connections/party-position-form.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -18,6 +9,7 @@ import type { PlacementKind } from '../view/viewport-props.ts'
 import { TravelSection } from '../travel/travel-section.tsx'
 import { ZonesButton } from '../zones/zones-button.tsx'
 import { MapRegister } from './map-register.tsx'
+import { PartyLine, PlacesLinks } from './party-places.tsx'
 import { AnchorForm, MarkerForm } from './placing-forms.tsx'
 import type { usePlacing } from './use-placing.ts'
 
@@ -101,42 +93,5 @@ function PlacingButtons({ placing }: { placing: Placing }) {
         </>
       )}
     </div>
-  )
-}
-
-/** Where the party is, or each of its groups. */
-export function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
-  const where = (groupId: string) => {
-    const { position, locationId } = groupPlace(table, groupId)
-    return position ? partyPositionLabel(position) : locationPathLabel(readMarket(table.journal.market), locationId)
-  }
-  const places = isPartySplit(table)
-    ? partyGroupIds(table).map((groupId) => `${groupBadge(table, groupId).name}: ${where(groupId)}`)
-    : [where(mainGroupId)]
-  const hint = showsParty ? 'Party position shown' : 'Choose a map position or link a location to show the party'
-  return <p className="small hint">{[...places, hint].join(' · ')}</p>
-}
-
-export function PlacesLinks({ isDm }: { isDm: boolean }) {
-  const { hasScreen } = useShellSlots()
-  const links = [
-    { href: '/features/npcs', label: 'People & NPCs' },
-    { href: '/features/trading', label: 'Trading & Barter' },
-  ]
-  return (
-    <>
-      {links
-        .filter(({ href }) => hasScreen(href))
-        .map(({ href, label }) => (
-          <AppLink key={href} href={href} className="link">
-            {label} <span className="arrow">→</span>
-          </AppLink>
-        ))}
-      {isDm && (
-        <FoldSection title="Manage campaign locations">
-          <MarketLocationsSection />
-        </FoldSection>
-      )}
-    </>
   )
 }
