@@ -8,6 +8,7 @@ export const marketSlots: MarketSlots = {
   registers: [
     CommissionRegister,
     lazy(async () => ({ default: (await import('../world/forge/commission-register.tsx')).SmithCommissionRegister })),
+    CommissionRegister,
   ],
   records: [PriceChangeHistory],
 }

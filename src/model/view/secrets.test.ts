@@ -58,12 +58,13 @@ const news = (before: CampaignTable, after: CampaignTable) => told(diffToPatch(e
 
 /**
  * The DM may let players know: who trades in secret, what the sheet of a companion says, how much of the orb is left for
- * them, and every place, by taking them off the map to none in particular.
+ * them, whose till they deal with, and every place, by taking them off the map to none in particular.
  */
-const isReveal = ({ kind, purseId, sheetVisible, lots, position }: ReturnType<CommandMaker>) =>
+const isReveal = ({ kind, purseId, sheetVisible, lots, position, left, right }: ReturnType<CommandMaker>) =>
   kind === 'black-market' ||
   (kind === 'party-map-position' && position === null) ||
   (purseId === 'mira' && sheetVisible === true) ||
+  (kind === 'trade-offer' && /"purseId":"till"/.test(JSON.stringify([left, right]))) ||
   (kind === 'loot-resolve' && JSON.stringify(lots).includes('"orb"'))
 
 /** The fields of a random command; none when what somebody planned can't even be asked for, or when it tells secrets. */
@@ -80,8 +81,10 @@ function made(table: CampaignTable, maker: CommandMaker | undefined, chance: Cha
 /** The same from the DM of the other campaign, who writes and reviews what is true there. */
 function ofOtherDm(command: object, table: CampaignTable): object {
   const theirs = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text)) as Reviewed
-  const { kind, purseId = '', to, orderId, providerId = '', offerKey = '', rumourId = '', request } = theirs
+  const { kind, purseId = '', to, holdingId, orderId, providerId = '', offerKey = '', rumourId = '', request } = theirs
   if (kind === 'loot-return') return { ...theirs, expect: lootReturnFingerprint(table, purseId, to?.fundId ?? '') }
+  if (kind === 'npc-remove-item')
+    return { ...theirs, before: canonicalJson(table.holdings.find(({ id }) => id === holdingId) ?? null) }
   const order = table.journal.services?.orders.find(({ id }) => id === orderId)
   if (order) return { ...theirs, before: order }
   const quote = attempt(() =>
@@ -98,6 +101,7 @@ interface Reviewed {
   kind?: string
   purseId?: string
   to?: { fundId: string }
+  holdingId?: string
   orderId?: string
   providerId?: string
   offerKey?: string

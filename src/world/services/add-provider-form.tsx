@@ -14,6 +14,7 @@ import type { ServicePreset } from '#model/rules/services/presets/preset-offers.
 import { workshopSpecialties } from '#model/rules/services/presets/workshop-offers.ts'
 import { offeredServiceKinds, serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -30,8 +31,20 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
   const [specialty, setSpecialty] = useState<string>('Scribe')
   const [preset, setPreset] = useState<ServicePreset>('srd-5.2.1')
   const [switchesOn, setSwitchesOn] = useState(true)
-  if (!shop.locationId) return <p>Give this shop a location first; the provider works there.</p>
-  if (npcs.length === 0) return <p>Create the NPC who provides the service in People & NPCs first.</p>
+  if (!shop.locationId) {
+    return (
+      <FirstStep href={`/shop/${encodeURIComponent(shop.id)}?edit=1`} label="Edit this shop">
+        Give this shop a location first; the provider works there.
+      </FirstStep>
+    )
+  }
+  if (npcs.length === 0) {
+    return (
+      <FirstStep href="/features/npcs" label="People & NPCs">
+        Create the NPC who provides the service in People & NPCs first.
+      </FirstStep>
+    )
+  }
 
   const market = readMarket(table.journal.market)
   const people = npcs
@@ -102,5 +115,17 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
         )}
       </div>
     </WorldActionForm>
+  )
+}
+
+/** What a service can't do without, and the way there. */
+function FirstStep({ href, label, children }: { href: string; label: string; children: string }) {
+  return (
+    <div className="grid justify-items-start gap-2">
+      <p>{children}</p>
+      <AppLink href={href} className="link">
+        {label} <span className="arrow">→</span>
+      </AppLink>
+    </div>
   )
 }

@@ -48,7 +48,7 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
     <section className="service-part">
       <h4 className="caps">Delivers to</h4>
       {destinations.length > 0 && (
-        <table className="service-table">
+        <table className="service-table service-distances">
           <thead>
             <tr>
               <th scope="col">Place</th>

@@ -1,4 +1,3 @@
-import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -10,6 +9,7 @@ import {
 import { readServices } from '#model/records/places/services-state.ts'
 import { offeredServiceKinds, serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -34,20 +34,32 @@ const hints: Partial<Record<ServiceProviderKind, string>> = {
 
 const none: Kinds = []
 
+/** Kinds that weren't switched here follow the stored ones. */
+function mergeKinds(base: Kinds, mine: Kinds, theirs: Kinds): Kinds {
+  return serviceProviderKinds.filter((kind) =>
+    (mine.includes(kind) === base.includes(kind) ? theirs : mine).includes(kind),
+  )
+}
+
 /** Which services the DM lets somebody provide, beside where they do. */
 export function NpcServicePermissions({ npc, table }: { npc: Npc; table: CampaignTable }) {
   const { id, name, services = none } = npc
-  const { value: kinds, dirty, set, settle } = useFormDraft(services)
+  const {
+    draft: kinds,
+    isDirty,
+    setDraft,
+    settle,
+  } = useMergedDraft<Kinds>({ stored: services, blank: () => services, merge: mergeKinds })
   const providers = readServices(table.journal.services).providers.filter(({ npcId }) => npcId === id)
   if (providers.length === 0 && services.length === 0) return null
   return (
     <WorldActionForm
       label={`Save ${name} service permissions`}
       draft="service permissions"
-      variant={dirty ? 'primary' : 'secondary'}
-      dirty={dirty}
+      variant={isDirty ? 'primary' : 'secondary'}
+      dirty={isDirty}
       submit={() => ({ kind: 'npc-save', before: npc, npc: { ...npc, services: [...kinds] } })}
-      onDone={settle}
+      onDone={() => settle(kinds)}
     >
       <p className="small hint">
         Services this NPC provides. Turning a kind off locks it in conversation; orders and history are kept.
@@ -62,7 +74,7 @@ export function NpcServicePermissions({ npc, table }: { npc: Npc; table: Campaig
                 label={`${serviceKindLabels[kind]} · ${name}`}
                 hint={text.join(' ')}
                 checked={kinds.includes(kind)}
-                onChange={(isOn) => set((now) => toggledKind(now, kind, isOn))}
+                onChange={(isOn) => setDraft((now) => toggledKind(now, kind, isOn))}
               />
               {run.map((provider) => (
                 <p key={provider.id} className="small hint ml-9">
@@ -89,7 +101,7 @@ interface OfferedServicesProps {
 /** The same choice, among all else that the DM says of somebody. */
 export function OfferedServices({ services = none, onChange }: OfferedServicesProps) {
   return (
-    <fieldset>
+    <fieldset className="service-wide">
       <legend className="label">Other services</legend>
       <div className="service-kinds">
         {offeredServiceKinds.map((kind) => (

@@ -1,10 +1,10 @@
+import { clsx } from 'clsx'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { lessonCategories, type ServiceProviderKind } from '#model/records/places/service-kinds.ts'
 import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
 import type { InnTier, ServiceComponent, ServiceOffer } from '#model/records/places/service-offer.ts'
 import { settlementForSpellLevel } from '#model/rules/services/provider-settlement.ts'
-import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -18,10 +18,11 @@ import { roomsPrice } from './rooms-price.ts'
 
 const unpriced = (copper: number) => (copper === 0 ? 'unpriced' : formatCopper(copper))
 
-function flagsOf({ spellLevel, review, components = [] }: ServiceOffer): string {
+function flagsOf({ spellLevel, approved, review, components = [] }: ServiceOffer): string {
   const needed = settlementForSpellLevel(spellLevel)
   return [
     spellLevel !== undefined && `Level ${spellLevel}`,
+    !approved && 'Draft',
     review === 'dm' ? 'DM review' : 'automatic',
     ...components.map(({ label, minCopper }) => `${label.toLowerCase()} ${formatCopper(minCopper)}+`),
     needed !== 'village' && `needs a ${needed}`,
@@ -50,10 +51,8 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
   return (
     <FoldSection
       title={
-        <span className="service-offer-title">
-          <span>
-            {name} {!approved && <Badge>Draft</Badge>}
-          </span>
+        <span className={clsx('service-offer-title', !approved && 'is-draft')}>
+          <span>{name}</span>
           <span className="figure">{isInn && tiers?.length ? roomsPrice(tiers) : unpriced(priceCopper)}</span>
         </span>
       }

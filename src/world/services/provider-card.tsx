@@ -19,7 +19,7 @@ import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { Worth } from '#ui/money/worth.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { serviceOfferFlags } from '../talk/services/offer-flags.tsx'
 import { roomsPrice } from './rooms-price.ts'
 import { toggledKind } from './npc-service-permissions.tsx'
@@ -43,6 +43,7 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
   const npcName = npc?.name ?? 'Unknown NPC'
   const place = providerSettlement(table, provider)
   const title = `${label} · ${npcName}`
+  const offers = approvedOffers(provider)
   const obstacle = dm ? '' : serviceUnavailableReason(table, provider, purseId)
   return (
     <article aria-label={title} className="service">
@@ -60,8 +61,12 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
       {isLinkProviderKind(kind) ? (
         <ProviderLinkSummary provider={provider} table={table} />
       ) : (
-        <ul aria-label={`${label} offers`} className="service-offers">
-          {approvedOffers(provider).map((offer) => (
+        <ul
+          aria-label={`${label} offers`}
+          className="service-offers"
+          style={columnsFor(Math.max(0, ...offers.map(({ priceCopper }) => priceCopper)))}
+        >
+          {offers.map((offer) => (
             <OfferRow key={offer.key} offer={offer} locked={offerSettlementReason(table, provider, offer)} />
           ))}
         </ul>
@@ -96,8 +101,16 @@ export function ServiceProviderCard({ provider, table, purseId, dm }: ServicePro
   )
 }
 
+/** What a price is for, where neither a night nor the whole service is meant. */
+const priceUnits: Partial<Record<ServiceOffer['time']['kind'], string>> = {
+  delivery: 'A mile',
+  coach: 'A mile for each passenger',
+  training: 'A training day',
+}
+
 function OfferRow({ offer, locked }: { offer: ServiceOffer; locked: string }) {
-  const { name, tiers, priceCopper } = offer
+  const { name, tiers, priceCopper, time } = offer
+  const facts = [priceUnits[time.kind], ...serviceOfferFlags(offer)].filter(Boolean)
   const rooms = tiers?.filter(({ offered }) => offered)
   return (
     <li className={locked ? 'is-locked' : undefined}>
@@ -105,7 +118,7 @@ function OfferRow({ offer, locked }: { offer: ServiceOffer; locked: string }) {
         <p className="name">{name}</p>
         <p className="small hint">
           {locked && <Lock className="ico" aria-hidden />}
-          {locked || serviceOfferFlags(offer).join(' · ')}
+          {locked || facts.join(' · ')}
         </p>
       </div>
       {rooms ? (

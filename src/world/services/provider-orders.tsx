@@ -1,14 +1,18 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { ServiceOrder } from '#model/records/places/service-order.ts'
+import { isOpenServiceOrder, type ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { isLessonsOrder } from '#model/rules/training/lesson-sessions.ts'
 import { Badge } from '#ui/controls/badge.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { LessonsCard } from '../training/lessons-card.tsx'
 import { CommissionCard, isCommission } from './commission-card.tsx'
+
+/** An inn has hundreds after a year: the older ones fold away once nothing is to come of them. */
+const mostRecent = 10
 
 interface ProviderOrdersProps {
   provider: ServiceProvider
@@ -26,11 +30,30 @@ export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersP
     )
     .toReversed()
   if (orders.length === 0) return null
-  const lessons = orders.filter(isLessonsOrder).filter(({ status }) => status !== 'requested')
-  const others = orders.filter((order) => !isCommission(order) && !lessons.some(({ id }) => id === order.id))
+  const isRecent = (order: ServiceOrder, place: number) => place < mostRecent || isOpenServiceOrder(order)
+  const earlier = orders.filter((order, place) => !isRecent(order, place))
   return (
     <section className="service-part">
       <h4 className="caps">{dm ? 'Orders' : 'Your orders here'}</h4>
+      <OrderList orders={orders.filter(isRecent)} table={table} dm={dm} />
+      {earlier.length > 0 && (
+        <FoldSection title={`Earlier orders · ${earlier.length}`}>
+          <OrderList orders={earlier} table={table} dm={dm} />
+        </FoldSection>
+      )}
+    </section>
+  )
+}
+
+interface OrderListProps extends Pick<ProviderOrdersProps, 'table' | 'dm'> {
+  orders: readonly ServiceOrder[]
+}
+
+function OrderList({ orders, table, dm }: OrderListProps) {
+  const lessons = orders.filter(isLessonsOrder).filter(({ status }) => status !== 'requested')
+  const others = orders.filter((order) => !isCommission(order) && !lessons.some(({ id }) => id === order.id))
+  return (
+    <>
       {orders.filter(isCommission).map((order) => (
         <CommissionCard key={order.id} order={order} table={table} dm={dm} />
       ))}
@@ -44,7 +67,7 @@ export function ProviderOrders({ provider, table, purseId, dm }: ProviderOrdersP
           ))}
         </ul>
       )}
-    </section>
+    </>
   )
 }
 

@@ -7,9 +7,10 @@ import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readServices } from '#model/records/places/services-state.ts'
+import { newServiceProvider } from '#model/rules/services/presets/apply-preset.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
-import { holding } from '#model/testing/campaign.ts'
+import { holding, shop } from '#model/testing/campaign.ts'
 import { orderRequest, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -84,6 +85,15 @@ test('whoever is added can be asked for the service at once, and is found where 
     'Inn · Mira',
     'Workshop · Scribe · Tobin',
   ])
+})
+
+test('a fence’s shop has all three terms before the DM hears of them', async () => {
+  const fence = newServiceProvider({ id: 'fence', kind: 'fence', npcId: 'mira', shop: shop() })
+  await open(serviceTown({ providers: [fence] }))
+  await press('Configure Fence')
+  await press('Apply to the shop')
+  await screen.findByText('Fence preset applied to the shop.')
+  expect((await readCampaign()).shops[0]).toMatchObject({ blackMarket: true, blackMarketPremium: 1.5, buyRate: 0.3 })
 })
 
 /** By key: two clicks that follow each other so closely count as one. */

@@ -1,6 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
-import { attempt } from '#model/base/refusal.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -13,7 +12,7 @@ import { minutesToDays, travelMinutes } from '#model/rules/maps/measure.ts'
 import { identifyItemReason } from '#model/rules/services/carried-items.ts'
 import { coachTrip } from '#model/rules/services/coach-trips.ts'
 import { offerSettlementReason } from '#model/rules/services/provider-settlement.ts'
-import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
+import { rumourUnavailableReason } from '#model/rules/services/rumours.ts'
 import { approvedOffers, maxServiceUnits } from '#model/rules/services/service-offers.ts'
 import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
 import { roomsPrice } from '../../services/rooms-price.ts'
@@ -179,11 +178,9 @@ function offerReply({ table, provider, payerId }: Customer, offer: ServiceOffer,
 
 /** An inn's way to what is told for money. */
 export function rumoursReply({ table, provider, payerId }: Customer): Reply[] {
-  const { kind, id, rumours = [] } = provider
+  const { kind, rumours = [] } = provider
   if (kind !== 'inn' || rumours.length === 0) return []
-  const onSale = rumours.filter(
-    (rumour) => payerId && typeof attempt(() => quoteRumourPurchase(table, id, rumour.id, payerId)) !== 'string',
-  )
+  const onSale = rumours.filter((rumour) => rumourUnavailableReason(table, provider, rumour.id, payerId) === '')
   const text = 'Heard anything interesting?'
   return [
     {
@@ -201,16 +198,15 @@ export function rumoursReply({ table, provider, payerId }: Customer): Reply[] {
 export function rumourReplies({ table, provider, npc, payerId }: Customer): Reply[] {
   return [
     ...(provider.rumours ?? []).map(({ id, teaser, priceCopper }): Reply => {
-      const quote = payerId
-        ? attempt(() => quoteRumourPurchase(table, provider.id, id, payerId))
-        : 'Choose a character first.'
       const tag = `Rumour · ${formatCopper(priceCopper)}`
-      if (typeof quote === 'string') return { tag, text: teaser, disabled: quote }
       return {
         tag,
         text: teaser,
-        note: `Only you get the full story, in your private thread with ${npc}.`,
-        act: { do: 'buy-rumour', rumourId: id, before: quote.before, said: { text: teaser, tag } },
+        ...disabledOr(
+          rumourUnavailableReason(table, provider, id, payerId),
+          `Only you get the full story, in your private thread with ${npc}.`,
+        ),
+        act: { do: 'buy-rumour', rumourId: id, said: { text: teaser, tag } },
       }
     }),
     { text: 'Never mind.', note: 'Back to the inn.', act: { do: 'step-back' } },

@@ -9,5 +9,5 @@ export type ServiceAct = {
   | { do: 'open-provider'; providerId: string }
   | { do: 'choose-offer'; offerKey: string; routeKey?: string }
   | { do: 'collect' | 'withdraw'; order: ServiceOrder }
-  | { do: 'buy-rumour'; rumourId: string; before: string }
+  | { do: 'buy-rumour'; rumourId: string }
 )

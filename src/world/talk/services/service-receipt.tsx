@@ -17,7 +17,7 @@ export function ServiceReceipt({ order, payer }: ServiceReceiptProps) {
   return (
     <section className="slip service-receipt" data-tone="paper" aria-label={`Receipt: ${order.terms.offer.name}`}>
       <header>
-        <h4 className="subheading">{receiptTitle(order)}</h4>
+        <h3 className="subheading">{receiptTitle(order)}</h3>
         <span className="service-struck">{receiptStatus(order)}</span>
       </header>
       <dl>

@@ -14,6 +14,7 @@ import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
+import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
@@ -129,9 +130,12 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
       case 'buy-rumour': {
         if (!provider || !payerId) return undefined
         const id = `${rumourId.commandId}-${choice.rumourId}`.slice(0, 150)
-        const bought = { providerId: provider.id, rumourId: choice.rumourId, purseId: payerId, before: choice.before }
+        const bought = { providerId: provider.id, rumourId: choice.rumourId, purseId: payerId }
         await form.send(
-          () => ({ kind: 'service-rumour', id, ...bought }),
+          () => {
+            const { before } = quoteRumourPurchase(table, provider.id, choice.rumourId, payerId)
+            return { kind: 'service-rumour', id, ...bought, before }
+          },
           () => {
             rumourId.renew()
             told(id)

@@ -18,7 +18,7 @@ export function presetLinkTerms(kind: ServiceProviderKind, preset: ServicePreset
     const terms = isBlank ? { rateBps: 0, maxCopper: 0 } : { rateBps: 500, maxCopper: 50_000 }
     return { loan: { ...terms, periodDays: 30, compound: false } }
   }
-  if (kind === 'hire') return { roles: isBlank ? [] : structuredClone([...hirelings]) }
+  if (kind === 'hire') return { roles: isBlank ? [] : [...hirelings] }
   return isLinkProviderKind(kind) ? {} : undefined
 }
 

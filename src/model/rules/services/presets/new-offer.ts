@@ -37,6 +37,6 @@ export function newServiceOffer(kind: ServiceProviderKind, offers: readonly Serv
     time: { kind: 'instant' },
     review: 'auto',
     output: { kind: 'record' },
-    ...structuredClone(byKind[kind]),
+    ...byKind[kind],
   }
 }

@@ -221,5 +221,5 @@ export function presetOffers(kind: ServiceProviderKind, preset: ServicePreset, s
     inn: () => [innStay(preset)],
     workshop: () => workshopOffers(specialty, preset),
   }
-  return structuredClone([...(offers[kind]?.() ?? [])])
+  return [...(offers[kind]?.() ?? [])]
 }

@@ -1,0 +1,82 @@
+import { expect, inject, test } from 'vitest'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { harbour, setUpServices } from './service-town.ts'
+import { phone, travel } from './travel.ts'
+
+/** What happened elsewhere shows within seconds, on a busy machine too. */
+const soon = { timeout: 60_000 }
+
+test('four travellers sleep at an inn, hear a rumour, learn what a ring is and fetch a scroll after five days', async () => {
+  const account = await createDmAccount(inject('site'), 'services@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account, hasTouch: true })
+  await openCampaign(dm, harbour)
+  await dm.goto('/shop/shop#services')
+  await setUpServices(dm)
+  await dm.getByText('Configure Inn').click()
+  await dm.getByRole('button', { name: 'Add rumour' }).click()
+  await dm.getByText('A new rumour').click()
+  await dm.getByLabel('Teaser (players see this)').fill('The miller buries more than flour.')
+  await dm.getByLabel('Full text (DM only until bought)').fill('A chest lies under the third willow.')
+  await dm.getByRole('button', { name: 'Save provider' }).click()
+  await dm.getByText('1 rumour for sale.').waitFor()
+  await dm.goto('/share')
+  await startRoom(dm)
+
+  const ana = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
+  const replies = ana.getByRole('group', { name: 'Your replies' })
+  const say = (text: string) => replies.getByText(text).first().click(soon)
+  const hears = (npc: string, text: string) =>
+    ana
+      .getByRole('list', { name: `Conversation with ${npc}` })
+      .getByText(text)
+      .last()
+      .waitFor(soon)
+  const meet = (npc: string) => ana.goto(`/features/npcs?npc=${npc}`)
+
+  await meet('maro')
+  await say('We need rooms, and a meal.')
+  await ana.getByRole('button', { name: 'More nights' }).click()
+  // The price and the way to pay it stay in reach.
+  const pay = replies.getByText('[Book · pay 9 gp, 6 sp · 2 nights]')
+  expect((await pay.boundingBox())?.y).toBeLessThan(phone.height - 100)
+  expect(await findBarriers(ana)).toEqual([])
+  await pay.click()
+  await hears('Maro', 'Ana, Ben, Cleo, Dov')
+  expect(await findBarriers(ana)).toEqual([])
+  await say('Heard anything interesting?')
+  await say('The miller buries more than flour.')
+  await hears('Maro', 'A chest lies under the third willow.')
+  await ana.getByRole('button', { name: 'Share in party chat' }).click()
+  await ana.getByRole('button', { name: 'Shared in party chat' }).waitFor(soon)
+
+  await meet('elspeth')
+  await say('What is this thing?')
+  await say('What is this thing?')
+  await say('This one.')
+  await hears('Elspeth', "Sent to the DM's queue. Nothing has been charged")
+  await dm.goto('/features/review')
+  await dm.getByLabel('What Elspeth says (the player receives this)').fill('It hides your thoughts.', soon)
+  await dm.getByRole('button', { name: 'Answer · charge 50 gp' }).click()
+  await hears('Elspeth', 'It hides your thoughts.')
+
+  await meet('tobin')
+  await say('Can you scribe a scroll for me?')
+  await say('Scroll of Fireball, please.')
+  await say("Let's do it.")
+  await hears('Tobin', "I'll get to work.")
+  const sheet = dm.getByRole('dialog')
+  await dm.getByRole('button', { name: /Session controls/ }).click()
+  await sheet.getByRole('button', { name: 'Start session' }).click()
+  await sheet.getByLabel('Downtime days').fill('5')
+  await sheet.getByRole('button', { name: 'Preview downtime calculations' }).click()
+  await sheet.getByLabel('I approve the downtime plan.').check()
+  await sheet.getByRole('button', { name: 'Approve downtime & start session' }).click()
+  await hears('Tobin', 'is ready to collect here.')
+  await say("I've come for my order.")
+  await hears('Tobin', "Collected into Ana's inventory: Spell Scroll of Fireball.")
+  await ana.goto('/party')
+  await ana.getByText('Spell Scroll of Fireball').first().waitFor(soon)
+})
