@@ -1,16 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
+import { handDevice } from './hand-device.ts'
 import { phone, travel, wide } from './travel.ts'
-
-/** Hands the device to a player who acts for everybody, or takes it back. */
-async function hand(page: Page, role: 'player' | 'dm') {
-  await page.goto('/party?section=funds')
-  const purses = page.locator('[id^=purse-]')
-  await purses.first().waitFor({ state: 'attached' })
-  const purseIds = await purses.evaluateAll((list) => list.map(({ id }) => decodeURIComponent(id.slice(6))))
-  const seat = { role, purseIds, shopIds: [], openedAt: 1, elevated: role === 'dm' }
-  await page.evaluate((text) => localStorage.setItem('velto.seat.v1', text), JSON.stringify(seat))
-}
 
 async function askForPayment(page: Page, copper: number, note: string) {
   await page.getByLabel('Payment account').selectOption('Party fund')
@@ -29,7 +20,7 @@ describe.each([
 ])('what waits for the DM %s', (_, device) => {
   test('is asked for by players and decided in one list', async () => {
     const { page } = await travel('/party', { asDm: true, ...device })
-    await hand(page, 'player')
+    await handDevice(page, 'player')
     await page.goto('/features/bank')
     for (const [copper, note] of [
       [84, 'Stabling'],
@@ -44,7 +35,7 @@ describe.each([
     await page.getByRole('button', { name: 'Request loan' }).click()
     await page.getByText('Loan request recorded').waitFor()
 
-    await hand(page, 'dm')
+    await handDevice(page, 'dm')
     await page.goto('/features/review')
     await waiting(page, '5 waiting for you')
     await page.getByText('5 requests waiting in Review Inbox').first().waitFor({ state: 'attached' })
@@ -73,7 +64,7 @@ test.each([
   ['a double tap', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('%s decides one request, however slow the device', async (_, device) => {
   const { page } = await travel('/party', { asDm: true, ...device })
-  await hand(page, 'dm')
+  await handDevice(page, 'dm')
   await page.goto('/features/bank')
   for (const note of ['One', 'Two', 'Three', 'Four']) {
     await page.getByLabel('Payment account').selectOption('Party fund')

@@ -7,13 +7,16 @@ export const featureContents: FeatureContents = {
   downtime: lazy(async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
   finances: lazy(async () => ({
-    default: (await import('../encounters/records/campaign-records.tsx')).CampaignRecords,
+    default: (await import('../trade/finances/finances-screen.tsx')).FinancesScreen,
+  })),
+  financial: lazy(async () => ({
+    default: (await import('../desk/settings/economy/financial-settings.tsx')).FinancialSettings,
   })),
   journal: lazy(async () => ({
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
   })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
-  reports: lazy(async () => ({ default: (await import('../encounters/records/reports-screen.tsx')).ReportsScreen })),
+  reports: lazy(async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
   time: lazy(async () => ({
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,

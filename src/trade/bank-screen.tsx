@@ -1,12 +1,15 @@
 import { useLocation } from '@tanstack/react-router'
 import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { ServiceRequestList } from '#world/services/service-request-list.tsx'
+import { FinanceDesk } from './desk/finance-desk.tsx'
+import { OwnLoans } from './finances/player-finances.tsx'
 import { LoanRequestPanel } from './loan-request-panel.tsx'
 
-/** Where players ask for money, and everybody follows what was asked. */
+/** Where players ask for money and pay it back, the DM lends it, and everybody follows what was asked. */
 export function BankScreen({ dm }: FeatureProps) {
-  const bank = useLocation({ select: ({ search }) => (search as { bank?: string }).bank })
   return (
     <>
       <p className="hint">
@@ -14,10 +17,26 @@ export function BankScreen({ dm }: FeatureProps) {
           ? 'Loan officer desk · applications, terms and repayments'
           : 'Banking services · loans, repayments and financial requests'}
       </p>
-      {!dm && <LoanRequestPanel bankProviderId={bank} />}
+      {dm ? <FinanceDesk section="bank" /> : <BankCounter />}
       <FinancialRequests>
         <ServiceRequestList />
       </FinancialRequests>
     </>
+  )
+}
+
+function BankCounter() {
+  const bank = useLocation({ select: ({ search }) => (search as { bank?: string }).bank })
+  const table = useLedgerValue((whole) => whole)
+  return (
+    <div className="owing">
+      {table && <OwnLoans table={table} bank />}
+      <div className="grid gap-4">
+        <LoanRequestPanel bankProviderId={bank} />
+        <p>
+          <FeatureLink feature="finances" />
+        </p>
+      </div>
+    </div>
   )
 }

@@ -4,6 +4,7 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -23,8 +24,7 @@ export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string |
   const bank = useLedgerValue((table) =>
     table.journal.services?.providers.find(({ id, kind }) => kind === 'bank' && id === bankProviderId),
   )
-  const bankerName =
-    useLedgerValue((table) => table.journal.world?.npcs.find(({ id }) => id === bank?.npcId)?.name) ?? ''
+  const bankerName = useLedgerValue((table) => bank && bankerNameOf(table, bank)) ?? ''
   return (
     <section className="grid gap-3">
       <h2 className="heading scroll-mt-24" id="apply-loan">
@@ -47,12 +47,7 @@ export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string |
       {purses.length === 0 ? (
         <p>This link has no account to borrow for.</p>
       ) : (
-        // The bank's name begins the reason: the DM finds the terms by it.
-        <LoanRequestForm
-          key={bank?.id}
-          purses={purses}
-          opening={bank ? `Loan from ${bank.name} (${bankerName}). ` : ''}
-        />
+        <LoanRequestForm key={bank?.id} purses={purses} opening={bank ? loanRequestNote(bank, bankerName) : ''} />
       )}
     </section>
   )

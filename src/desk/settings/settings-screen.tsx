@@ -1,6 +1,7 @@
 import { appVersion } from '#contract/app-version.ts'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -11,7 +12,6 @@ import { ColorSettings } from './color-settings.tsx'
 import { DiagnosticsPanel } from './diagnostics-panel.tsx'
 import { DeviceBackupsPanel } from './device-backups-panel.tsx'
 import { DisplaySettings } from './display-settings.tsx'
-import { EconomicRules } from './economy/economic-rules.tsx'
 import { MenuAudioSettings } from './menu-audio-settings.tsx'
 import { RollModeSettings } from './roll-mode-settings.tsx'
 import { SoundEffectsSettings } from './sound-effects-settings.tsx'
@@ -60,7 +60,9 @@ export function SettingsScreen() {
         </FoldSection>
         {isOpen && isDm && (
           <>
-            <EconomicRules />
+            <p className="py-4">
+              <FeatureLink feature="financial" />
+            </p>
             <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
               <ColorSettings />
             </FoldSection>

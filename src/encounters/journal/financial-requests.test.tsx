@@ -44,7 +44,8 @@ const told = () => screen.queryAllByRole('listitem').map((item) => item.querySel
 test('an approved loan leads to its debt, or says that nobody knows it any more', async () => {
   await open()
   const [boat, mule] = screen.getAllByRole('listitem')
-  within(boat as HTMLElement).getByText('Principal 3 gp, 8 sp · Interest 0 cp · Repaid 1 gp, 2 sp · Overdue 0 cp')
+  const record = within(boat as HTMLElement).getByRole('link', { name: 'View resulting loan record' })
+  expect(record.getAttribute('href')).toMatch(/#loan-/)
   within(mule as HTMLElement).getByText(/^The original loan record link is unavailable/)
 })
 

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
-import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -8,24 +8,16 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
-import { inPlaySession, type PeriodTotals } from '#model/rules/journal/period-totals.ts'
-import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
+import { inPlaySession } from '#model/rules/journal/period-totals.ts'
 import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts'
 import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
-import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { Worth } from '#ui/money/worth.tsx'
-
-/** Only a room keeps earlier entries for itself. */
-const LedgerCoverageNote = lazy(async () => ({
-  default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
-}))
+import { SessionMovement } from './session-movement.tsx'
 
 /** Few read a whole report. */
 const SessionReportReader = lazy(async () => ({
@@ -51,7 +43,7 @@ export function PlaySessionEntry({ session, table }: EntryProps) {
           {formatMoment(startedAt)} · {endedAt === undefined ? 'In progress' : 'Ended'}
         </p>
       </div>
-      <Movement session={session} table={table} reading={moved} />
+      <SessionMovement session={session} ledger={table.ledger} reading={moved} />
       <div className="evening-acts">
         <RecapButton session={session} archived={archived} />
         {archived && !isOnline && <ReportButton report={archived} />}
@@ -75,42 +67,6 @@ function ReportButton({ report }: { report: CampaignReport }) {
         </Suspense>
       )}
     </>
-  )
-}
-
-function Movement({ session, table, reading }: EntryProps & { reading: ArchiveSummary | undefined }) {
-  const { joined } = useRoomLink()
-  if (!reading) return <p className="small hint">Reading the session’s records…</p>
-  if (!reading.available)
-    return reading.deferred ? (
-      <ArchivedSessionLoader id={session.id} name={session.name} />
-    ) : (
-      <ErrorLine>{reading.error}</ErrorLine>
-    )
-  return (
-    <div>
-      <Totals {...reading.summary} />
-      {joined && session.endedAt === undefined && (
-        <Suspense>
-          <LedgerCoverageNote since={session.startedAt} ledger={table.ledger} />
-        </Suspense>
-      )}
-    </div>
-  )
-}
-
-function Totals({ received, spent, net }: PeriodTotals) {
-  return (
-    <dl className="evening-totals">
-      {Object.entries({ Received: received, Spent: spent, Net: net }).map(([label, copper]) => (
-        <div key={label}>
-          <dt className="small hint">{label}</dt>
-          <dd>
-            <Worth copper={copper} />
-          </dd>
-        </div>
-      ))}
-    </dl>
   )
 }
 

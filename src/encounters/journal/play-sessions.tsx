@@ -12,8 +12,14 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { PlaySessionEntry } from './play-session-entry.tsx'
 import './play-sessions.css'
 
+interface PlaySessionsProps {
+  defaultOpen?: boolean
+  /** The same screen has the review of the days before the next evening. */
+  isReviewed?: boolean
+}
+
 /** The evenings of play: the DM begins and ends them, everybody finds what they moved. */
-export function PlaySessions({ defaultOpen = false }: { defaultOpen?: boolean }) {
+export function PlaySessions({ defaultOpen = false, isReviewed = false }: PlaySessionsProps) {
   const table = useLedgerValue((whole) => whole)
   const { role } = useSeat()
   const running = table?.journal.sessions.find(({ endedAt }) => endedAt === undefined)
@@ -27,7 +33,7 @@ export function PlaySessions({ defaultOpen = false }: { defaultOpen?: boolean })
       <div className="grid gap-6">
         {role === 'dm' && (
           <div className="max-w-xl">
-            <SessionForm />
+            <SessionForm isReviewed={isReviewed} />
           </div>
         )}
         {table && <RecordedSessions table={table} />}

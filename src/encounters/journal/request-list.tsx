@@ -8,8 +8,6 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
 import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { useReviewRows } from '#shell/review/use-review-rows.ts'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { useAddressed } from '#ui/use-addressed.ts'
 
 /** A payment or a loan that somebody asked for. */
 export interface FinancialRequest {
@@ -90,28 +88,16 @@ function resultingLoan({ id, purseId }: FinancialRequest, { journal }: CampaignT
 }
 
 function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
-  const anchorId = loan && loanAnchorId(loan.id)
-  const isAddressed = useAddressed(anchorId)
   if (!loan)
     return (
       <p className="small hint">
         The original loan record link is unavailable. Your authorized Bank history remains available.
       </p>
     )
-  const { principal, interest, paid, due } = loan
   return (
-    <Disclosure
-      id={anchorId}
-      variant="inline"
-      className="scroll-mt-24"
-      summary="View resulting loan record"
-      {...(isAddressed && { open: true })}
-    >
-      <p className="small">
-        Principal {formatCopper(principal)} · Interest {formatCopper(interest)} · Repaid {formatCopper(paid)} · Overdue{' '}
-        {formatCopper(due)}
-      </p>
-    </Disclosure>
+    <AppLink href={`/features/bank#${loanAnchorId(loan.id)}`} className="link">
+      View resulting loan record
+    </AppLink>
   )
 }
 

@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { useDeferredValue, useMemo, useState } from 'react'
+import { startTransition, useEffect, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { activityKey, type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
@@ -87,10 +87,20 @@ export function FullActivity({ seat }: { seat: ViewerIdentity }) {
   )
 }
 
-/** They are made beside everything else: after years of play there are tens of thousands. */
+/** They are made once everything else has shown: after years of play there are tens of thousands. */
 function useActivityRows({ role, purseIds }: ViewerIdentity): readonly ActivityRow[] {
   const activity = useLedgerValue(({ ledger, purses, journal }) => ({ ledger, purses, events: journal.events }))
-  const settled = useDeferredValue(activity)
+  const [settled, setSettled] = useState(activity)
+  useEffect(() => {
+    let wait: ReturnType<typeof setTimeout> | undefined
+    const frame = requestAnimationFrame(() => {
+      wait = setTimeout(() => startTransition(() => setSettled(activity)))
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(wait)
+    }
+  }, [activity])
   return useMemo(
     () => (settled ? activityRows(settled, { dm: role === 'dm', ownPurseIds: purseIds }) : []),
     [settled, role, purseIds],

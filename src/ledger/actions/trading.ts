@@ -3,20 +3,12 @@ import { must } from '#model/base/refusal.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
+import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
 import { assertDmSeat, assertOpenShop, assertOwnPurse } from '../guards.ts'
-import {
-  reportCommand,
-  reportEdit,
-  reportFailure,
-  runCommand,
-  runEdit,
-  runOwnEdit,
-  tellOutcome,
-  tellSaved,
-} from '../run.ts'
+import { reportCommand, reportEdit, reportFailure, runCommand, runEdit, runOwnEdit, tellOutcome } from '../run.ts'
 import { getSnapshot, publishTable } from '../snapshot.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
 import { reversal } from './reversal.ts'
@@ -62,9 +54,11 @@ export const tradingActions = {
     )
   },
 
-  addListing: async (listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>): Promise<void> => {
+  addListing: async (
+    listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>,
+  ): Promise<CommandOutcome> => {
     await runEdit(({ postListing }) => postListing(listing))
-    tellSaved('Listing posted.')
+    return { status: hasPendingCommands() ? 'pending' : 'committed' }
   },
 
   removeListing: (listingId: string): Promise<boolean> =>

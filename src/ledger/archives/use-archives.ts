@@ -15,6 +15,7 @@ import {
 import { createListeners } from '#platform/listeners.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
+import type { ArchiveAnswers } from './archive-answers.ts'
 import { askArchive } from './ask-archive.ts'
 import { isOnline, sentReport } from './sent-report.ts'
 
@@ -27,21 +28,28 @@ const notRead = (error: unknown): UnreadArchive => ({
   error: (error instanceof Error && error.message) || 'This archived report could not be read. Try again.',
 })
 
+/** What is learned of every ended session, and then remembered. */
+export interface Learned<Name extends keyof ArchiveAnswers> {
+  name: Name
+  isKnown: (report: CampaignReport) => boolean
+  remember: (report: CampaignReport, answer: ReturnType<ArchiveAnswers[Name]>) => void
+}
+
 /**
- * Whether what the campaign's ended sessions came to is known. They are read one after the other, each once, from the
- * moment in which a screen asks for them.
+ * How many of the campaign's ended sessions nobody has read for this yet. They are read one after the other, each once,
+ * from the moment in which a screen asks for them.
  */
-export function useArchivesRead(): boolean {
+export function useUnreadArchives<Name extends 'tally' | 'books'>({ name, isKnown, remember }: Learned<Name>): number {
   const reports = useLedgerValue(({ journal }) => journal.reports)
-  const isRead = useSyncExternalStore(subscribe, () => (reports ?? []).every(isTallyRead))
+  const unread = useSyncExternalStore(subscribe, () => (reports ?? []).filter((report) => !isKnown(report)).length)
   useEffect(() => {
     let isMounted = true
     for (const report of reports ?? []) {
-      const isWanted = () => isMounted && !isTallyRead(report)
+      const isWanted = () => isMounted && !isKnown(report)
       if (!isWanted()) continue
-      void askArchive('tally', { isWanted, given: () => ({ report: sentReport(report) }) })
-        .then((tally) => {
-          rememberTally(report, deepFreeze(tally))
+      void askArchive(name, { isWanted, given: () => ({ report: sentReport(report) }) as never })
+        .then((answer) => {
+          remember(report, deepFreeze(answer))
           notify()
         })
         .catch(() => undefined)
@@ -49,8 +57,15 @@ export function useArchivesRead(): boolean {
     return () => {
       isMounted = false
     }
-  }, [reports])
-  return isRead
+  }, [reports, name, isKnown, remember])
+  return unread
+}
+
+const tallies: Learned<'tally'> = { name: 'tally', isKnown: isTallyRead, remember: rememberTally }
+
+/** Whether what the campaign's ended sessions came to is known. */
+export function useArchivesRead(): boolean {
+  return useUnreadArchives(tallies) === 0
 }
 
 /** An ended session as whoever looks may read it; undefined while it is being read. */

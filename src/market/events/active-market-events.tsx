@@ -33,7 +33,7 @@ export function ActiveMarketEvents() {
         ))}
       </ul>
       {isDm && (
-        <AppLink href="/settings#market-events" className="link mt-2">
+        <AppLink href="/features/financial#market-events" className="link mt-2">
           Manage market events <span className="arrow">→</span>
         </AppLink>
       )}

@@ -72,8 +72,11 @@ test('days before an evening pass as they were reviewed, or are worked out again
   await userEvent.clear(await screen.findByLabelText('Downtime days'))
   await userEvent.type(screen.getByLabelText('Downtime days'), '3')
   await press('Preview downtime calculations')
-  await screen.findByText('3 periods · Payment 100 gp')
-  expect(screen.getAllByText(/Unpaid/).map(({ textContent }) => textContent)).toContain(' · Unpaid 20 gp')
+  const sums = async () => {
+    const days = await screen.findByRole('region', { name: 'Downtime before this session' })
+    return days.querySelector('dl')?.textContent
+  }
+  expect(await sums()).toBe('Expenses paid100 gpUnpaid obligations20 gp')
   expect((await journal()).finance?.downtime[0]?.name).toBe(`Before ${'x'.repeat(93)}`)
 
   const start = screen.getByRole('button', { name: 'Approve downtime & start session' })
@@ -84,7 +87,7 @@ test('days before an evening pass as they were reviewed, or are worked out again
   await userEvent.click(start)
   await screen.findByText(/Recalculate downtime before approving/)
   await press('Recalculate downtime')
-  await screen.findByText('3 periods · Payment 120 gp')
+  await waitFor(async () => expect(await sums()).toBe('Expenses paid120 gp'))
   await userEvent.click(screen.getByLabelText('I approve the downtime plan.'))
   await userEvent.click(start)
   await waitFor(async () => expect(await sessions()).toEqual(['x'.repeat(100)]))

@@ -1,8 +1,7 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
-import { pendingDowntime, quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
@@ -15,8 +14,10 @@ import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useCommandForm } from '../use-command-form.ts'
+import { AppLink } from '../links/app-link.tsx'
+import { DaysInAll } from './days-in-all.tsx'
 import { DowntimeQuestion } from './downtime-question.tsx'
-import { DowntimeReview } from './downtime-review.tsx'
+import { planDays } from './plan-days.ts'
 import { sessionInfo } from './session-info.ts'
 import { useSessionName } from './session-name.ts'
 import { decideSplit, splitsAtSessionEnd, SplitRequests } from './split-requests.tsx'
@@ -24,6 +25,10 @@ import { decideSplit, splitsAtSessionEnd, SplitRequests } from './split-requests
 interface SessionFormProps {
   onStart?: () => void
   onEnd?: () => void
+  /** A link leads to another screen. */
+  onLeave?: () => void
+  /** The days that wait are reviewed beside it. */
+  isReviewed?: boolean
 }
 
 /** Starts and ends the evenings of play, and lets the days pass that lie between them. */
@@ -35,7 +40,7 @@ export function SessionForm(props: SessionFormProps) {
 /** As long as a double press may take. */
 const pressPause = 700
 
-function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTable }) {
+function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFormProps & { table: CampaignTable }) {
   const { journal } = table
   const { running, number } = sessionInfo(journal)
   const { name, setName } = useSessionName(`Session ${running ? number + 1 : number}`)
@@ -103,11 +108,6 @@ function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTab
         () => setAsking(false),
       )
   }
-  const recalculate = ({ name: planName, days, quote }: DowntimeReceipt) => {
-    const [journeyId, ...journeyIds] = quotedJourneys(quote).map((journey) => journey.journeyId)
-    const travel = journeyId === undefined ? {} : { journeyId, journeyIds }
-    void run(() => command({ kind: 'downtime-plan', name: planName, days, ...travel }))
-  }
 
   return (
     <form id={formId} className="grid gap-4" onSubmit={submit}>
@@ -121,20 +121,41 @@ function Form({ table, onStart, onEnd }: SessionFormProps & { table: CampaignTab
       </FormField>
       {pending ? (
         <>
-          <DowntimeReview table={table} receipt={pending}>
-            <div className="flex flex-wrap gap-2 pt-2">
-              <Button variant="outline" disabled={isBusy} onClick={() => recalculate(pending)}>
-                Recalculate downtime
-              </Button>
-              <Button
-                variant="ghost"
-                disabled={isBusy}
-                onClick={() => void run(() => command({ kind: 'downtime-cancel', downtimeId: pending.id }))}
-              >
-                Cancel downtime
-              </Button>
-            </div>
-          </DowntimeReview>
+          <section
+            tabIndex={-1}
+            className="slip downtime-review"
+            data-tone="paper"
+            aria-label="Downtime before this session"
+          >
+            {isReviewed ? (
+              <p className="font-semibold">
+                {pending.name} · {countOf(pending.days, 'day')}
+              </p>
+            ) : (
+              <DaysInAll table={table} receipt={pending} />
+            )}
+            <AppLink href="/features/downtime#campaign-finance" className="link" onClick={onLeave}>
+              Review downtime calculations
+            </AppLink>
+            {!isReviewed && (
+              <div className="flex flex-wrap gap-2 pt-2">
+                <Button
+                  variant="outline"
+                  disabled={isBusy}
+                  onClick={() => void run(() => command(planDays(pending, pending)))}
+                >
+                  Recalculate downtime
+                </Button>
+                <Button
+                  variant="ghost"
+                  disabled={isBusy}
+                  onClick={() => void run(() => command({ kind: 'downtime-cancel', downtimeId: pending.id }))}
+                >
+                  Cancel downtime
+                </Button>
+              </div>
+            )}
+          </section>
           <CheckboxRow
             label="I approve the downtime plan."
             checked={isApproved}

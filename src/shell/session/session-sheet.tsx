@@ -39,7 +39,7 @@ export function SessionSheet() {
     <ThemedDialog open onOpenChange={closeSessionSheet} title={sessionLabel(info)} returnFocus={returnFocus}>
       <div className="grid gap-4">
         <p>{running ? `Running: ${running.name}.` : `No session is running. The next one is session ${number}.`}</p>
-        <SessionForm onStart={closeSessionSheet} onEnd={() => setRecap(true)} />
+        <SessionForm onStart={closeSessionSheet} onEnd={() => setRecap(true)} onLeave={closeSessionSheet} />
         {hasScreen('/features/time') && (
           <AppLink href="/features/time" className="link justify-self-start" onClick={closeSessionSheet}>
             Session Time

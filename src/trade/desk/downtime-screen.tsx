@@ -1,11 +1,13 @@
 import { useLocation } from '@tanstack/react-router'
 import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { TravelSection } from '#tabletop/travel/travel-section.tsx'
 import { DowntimeActivities } from '#world/training/downtime-activities.tsx'
+import { FinanceDesk } from './finance-desk.tsx'
 
-/** The days between the evenings: who travels meanwhile and what everybody does, and for the DM the evenings themselves. */
+/** The days between the evenings: what they bring and cost, who travels meanwhile and what everybody does. */
 export function DowntimeScreen({ dm }: FeatureProps) {
   const table = useLedgerValue((whole) => whole)
   const seat = useSeat()
@@ -13,9 +15,13 @@ export function DowntimeScreen({ dm }: FeatureProps) {
   return (
     <>
       <h2 className="read-aloud">Between the sessions</h2>
+      <FinanceDesk section="downtime" />
       {table && <TravelSection table={table} seat={seat} />}
       <DowntimeActivities initialLessonId={lesson} />
-      {dm && <PlaySessions defaultOpen />}
+      <p className="empty:hidden">
+        <FeatureLink feature="properties">Property Management</FeatureLink>
+      </p>
+      {dm && <PlaySessions defaultOpen isReviewed />}
     </>
   )
 }

@@ -29,6 +29,7 @@ import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
 import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
 import { Initial, Person } from '../icons/person.tsx'
+import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
 import { LootCard } from '../loot-card.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
@@ -231,7 +232,7 @@ function Choices({ id }: SpecimenProps) {
   )
 }
 
-function Money() {
+function Money({ id }: SpecimenProps) {
   const [price, setPrice] = useState('150')
   return (
     <>
@@ -254,6 +255,24 @@ function Money() {
         <SignedAmount copper={-500} label="5 gp" />
         <SignedAmount copper={0} label="0 cp" />
       </p>
+      <FigureTable label={`Evenings ${id}`}>
+        <thead>
+          <tr>
+            <th scope="col">Evening</th>
+            <FigureHead>Net</FigureHead>
+            <FigureHead>Worth</FigureHead>
+          </tr>
+        </thead>
+        <tbody>
+          {[10_583, -1310, 0].map((copper) => (
+            <tr key={copper}>
+              <th scope="row">The toll road</th>
+              <Figure copper={copper} signed />
+              <Figure copper={88_185} />
+            </tr>
+          ))}
+        </tbody>
+      </FigureTable>
     </>
   )
 }

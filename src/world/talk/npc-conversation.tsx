@@ -1,40 +1,29 @@
 import { useEffect, useRef, useState } from 'react'
-import { useCommandId } from '#ledger/use-command-id.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { type BarterLineKey, npcBarterLine, npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
 import { persuasionModifier } from '#model/rules/npcs/barter/barter-odds.ts'
-import { isBarterableLot } from '#model/rules/npcs/barter/barter-table.ts'
-import {
-  type BarterOffer,
-  npcAttempts,
-  quoteNpcBarter,
-  readNpcBarter,
-} from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
-import { barterValuationBreakdown } from '#model/rules/prices/barter-valuation.ts'
-import { PriceWhy } from '#market/price-why.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ConversationLog } from './conversation-log.tsx'
-import { barterAttemptLines, type ConversationLine, type Report, signedBonus } from './lines.ts'
-import { emptyOffer, OfferCounter, type OfferDraft, sideOf } from './offer-counter.tsx'
-import { barterReplies, farewell, openAttemptReplies, type QuoteState, type Reply, type ReplyAct } from './replies.ts'
+import type { ConversationLine, Report } from './lines.ts'
+import { OfferCounter } from './offer-counter.tsx'
+import { farewell, type Reply, type ReplyAct } from './replies.ts'
 import { ReplyList } from './reply-list.tsx'
 import { OrderForm } from './services/order-form.tsx'
 import { useServices } from './services/use-services.ts'
-import { useBarterQuote } from './use-barter-quote.ts'
+import { useBarter } from './use-barter.ts'
+import { WhyAdd } from './why-add.tsx'
 import './talk.css'
 
 interface NpcConversationProps {
@@ -70,46 +59,14 @@ interface TalkProps extends NpcConversationProps {
 
 function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkProps) {
   const seat = useSeat()
-  const isDm = seat.role === 'dm'
   const state = readNpcBarter(readWorld(table.journal.world))
   const lineOf = (key: BarterLineKey) => npcBarterLine(npc, state.rules, key)
   const [said, setSaid] = useState<readonly Said[]>(() => [{ kind: 'npc', key: 'greet-0', text: lineOf('greet') }])
   const [branch, setBranch] = useState<Branch>('hub')
-  const [isOfferOpen, setOfferOpen] = useState(false)
-  const [draft, setDraft] = useState<OfferDraft>(emptyOffer)
-  /** The offers that were made or answered here stay in the conversation. */
-  const [mine, setMine] = useState<readonly string[]>([])
   const form = useCommandForm({ done: '', failed: "That didn't work. Your offer is kept." })
   const isStill = useMediaQuery('(prefers-reduced-motion: reduce)')
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(leaving.current), [])
-
-  const purseId = character?.id ?? ''
-  const attempts = npcAttempts(state, npc.id).filter(
-    ({ id, purseId: of, status }) =>
-      of === purseId && (['countered', 'queued', 'confirm'].includes(status) || mine.includes(id)),
-  )
-  const open = attempts.at(-1)
-  const rollingId = useRolling(attempts, mine, isStill)
-
-  const lots = {
-    give: table.holdings.filter((holding) => holding.purseId === purseId && isBarterableLot(holding)),
-    ask: table.holdings.filter((holding) => holding.purseId === npc.id && isBarterableLot(holding)),
-  }
-  const offer: BarterOffer | undefined =
-    character && branch === 'barter'
-      ? {
-          npcId: npc.id,
-          purseId,
-          give: sideOf(purseId, draft.give, lots.give),
-          ask: sideOf(npc.id, draft.ask, lots.ask),
-        }
-      : undefined
-  const isEmpty = !offer || [offer.give, offer.ask].every(({ copper, items }) => copper === 0 && items.length === 0)
-  const quote = useBarterQuote(table, isEmpty ? undefined : offer)
-  const { commandId, renew } = useCommandId(JSON.stringify(offer ?? null))
-  const answering = useCommandId(`${open?.id} ${open?.revision}`)
-  const carried = character ? coinsToCopper(character.coins) : 0
 
   const speak = (...lines: readonly ({ kind: 'pc'; text: string; tag?: string } | { kind: 'npc'; text: string })[]) =>
     setSaid((all) => [...all, ...lines.map((line, index) => ({ ...line, key: `said-${all.length + index}` }))])
@@ -118,14 +75,22 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
       ...all.filter((line) => line.kind !== 'report' || line.id !== id),
       { kind: 'report', key: `report-${id}`, id },
     ])
+  const barter = useBarter({
+    table,
+    npc,
+    character,
+    isHaggling: branch === 'barter',
+    form,
+    report,
+    onAnswer: () => setBranch('barter'),
+  })
   const services = useServices({ table, npc, character, form, report })
 
-  const replies = openAttemptReplies(open) ?? repliesOf()
+  const replies = barter.openReplies ?? repliesOf()
   function repliesOf(): Reply[] {
     if (branch === 'left') return [{ text: `Talk to ${npc.name} again`, act: { do: 'again' } }]
     if (branch === 'services') return services.replies
-    if (branch === 'barter')
-      return barterReplies({ npc: npc.name, quote, isEmpty, isOfferOpen, coinsLeft: carried - draft.give.copper })
+    if (branch === 'barter') return barter.replies
     const isHere = npcPresentForGroups(npc, table, actorGroupIds(table, seat))
     return hubReplies(npc, isHere, character !== undefined, services.reply)
   }
@@ -138,29 +103,25 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           { kind: 'npc', text: lineOf('barter') },
         )
         setBranch('barter')
-        return setOfferOpen(true)
+        return barter.showOffer(true)
       case 'leave-barter':
         speak({ kind: 'pc', text: 'Never mind.' }, { kind: 'npc', text: lineOf('greet') })
         setBranch('hub')
-        return setOfferOpen(false)
+        return barter.showOffer(false)
       case 'again':
         speak({ kind: 'npc', text: lineOf('greet') })
         return setBranch('hub')
       case 'farewell':
         speak({ kind: 'pc', text: 'Farewell.' }, { kind: 'npc', text: lineOf('bye') })
         setBranch('left')
-        setOfferOpen(false)
+        barter.showOffer(false)
         if (onFarewell) leaving.current = setTimeout(onFarewell, isStill ? 0 : 900)
         return undefined
       case 'toggle-offer':
-        return setOfferOpen(!isOfferOpen)
       case 'sweeten':
-        setDraft((now) => ({ ...now, give: { ...now.give, copper: now.give.copper + choice.copper } }))
-        return setOfferOpen(true)
       case 'offer':
-        return send(choice.reply)
       case 'answer':
-        return answer(choice)
+        return barter.act(choice)
       default: {
         const { said: words, answer: reply } = choice
         speak(
@@ -174,46 +135,11 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     }
   }
 
-  const remember = (id: string) => setMine((ids) => (ids.includes(id) ? ids : [...ids, id]))
-
-  async function send(reply: (ReplyAct & { do: 'offer' })['reply']) {
-    if (!offer) return
-    // It has its place before it is there: its first look is already the one with the dice in the air.
-    remember(commandId)
-    report(commandId)
-    await form.send(
-      () => ({ kind: 'npc-barter-offer', id: commandId, ...offer, reply }),
-      () => {
-        setDraft(emptyOffer)
-        setOfferOpen(false)
-        renew()
-      },
-    )
-  }
-
-  async function answer({ attempt, decision }: ReplyAct & { do: 'answer' }) {
-    const { id: attemptId, revision } = attempt
-    remember(attemptId)
-    await form.send(
-      () => ({ kind: 'npc-barter-decide', id: answering.commandId, attemptId, revision, decision }),
-      () => {
-        answering.renew()
-        if (decision !== 'accept-counter') setBranch('barter')
-      },
-    )
-  }
-
-  const reports: Report[] = [
-    ...attempts.map((attempt) => ({
-      id: attempt.id,
-      lines: barterAttemptLines(attempt, character?.name, attempt.id === rollingId),
-    })),
-    ...services.reports,
-  ]
   const section = useReplyKeys()
   const stage = useRef<HTMLDivElement>(null)
-  const isCounterFull = (branch === 'barter' && isOfferOpen) || (branch === 'services' && services.order !== undefined)
-  const { cha } = persuasionModifier(table, purseId)
+  const { counter, offer, quote } = barter
+  const order = branch === 'services' ? services.order : undefined
+  const { cha } = persuasionModifier(table, character?.id ?? '')
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
       <div ref={stage} className="talk-stage">
@@ -225,25 +151,16 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         <ConversationLog
           npc={npc.name}
           character={character?.name ?? 'You'}
-          lines={composeLog(said, reports)}
+          lines={composeLog(said, [...barter.reports, ...services.reports])}
           isLive
-          rollingId={rollingId}
+          rollingId={barter.rollingId}
         />
       </div>
-      {branch === 'barter' && isOfferOpen && character && (
-        <OfferCounter
-          npc={npc.name}
-          draft={draft}
-          onChange={setDraft}
-          lots={lots}
-          carried={carried}
-          quote={quote.status === 'ready' ? quote.quote : undefined}
-        />
+      {counter && (
+        <OfferCounter npc={npc.name} {...counter} quote={quote.status === 'ready' ? quote.quote : undefined} />
       )}
-      {branch === 'services' && services.order && character && (
-        <OrderForm order={services.order} table={table} npc={npc.name} payer={character} />
-      )}
-      {offer && character && <WhyAdd {...{ table, npc, character, offer, quote, isDm }} />}
+      {order && character && <OrderForm order={order} table={table} npc={npc.name} payer={character} />}
+      {offer && character && <WhyAdd {...{ table, npc, character, offer, quote, isDm: seat.role === 'dm' }} />}
       <div className="talk-near">
         <div className="talk-you">
           {character && <Person name={character.name} portrait={character.portrait} />}
@@ -254,7 +171,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           {speakers.length > 1 && (
             <Select
               aria-label="Speaking as"
-              value={purseId}
+              value={character?.id}
               onChange={({ currentTarget }) => onSpeaker(currentTarget.value)}
             >
               {speakers.map(({ id, name }) => (
@@ -270,7 +187,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
             replies={replies}
             isBusy={form.isBusy}
             onChoose={(choice) => void act(choice)}
-            heard={isCounterFull ? undefined : stage}
+            heard={counter || order ? undefined : stage}
           />
           <ErrorLine>{form.error}</ErrorLine>
         </div>
@@ -340,55 +257,4 @@ function composeLog([first, ...rest]: readonly Said[], reports: readonly Report[
     ...reports.filter(({ id }) => !placed.has(id)).flatMap(({ lines }) => lines),
     ...rest.flatMap((line) => (line.kind === 'report' ? (findById(reports, line.id)?.lines ?? []) : line)),
   ]
-}
-
-const rollingTime = 900
-
-/** The newest attempt whose dice still fall. Those that lay there before are known. */
-function useRolling(
-  attempts: readonly NpcBarterAttempt[],
-  mine: readonly string[],
-  isStill: boolean,
-): string | undefined {
-  const [known, setKnown] = useState(() => new Set(attempts.flatMap(({ id, roll }) => (roll ? id : []))))
-  const rolling = isStill ? undefined : attempts.find(({ id, roll }) => roll && mine.includes(id) && !known.has(id))?.id
-  useEffect(() => {
-    if (rolling === undefined) return undefined
-    const timer = setTimeout(() => setKnown((ids) => new Set([...ids, rolling])), rollingTime)
-    return () => clearTimeout(timer)
-  }, [rolling])
-  return rolling
-}
-
-interface WhyAddProps {
-  table: CampaignTable
-  npc: Npc
-  character: Purse
-  offer: BarterOffer
-  quote: QuoteState
-  isDm: boolean
-}
-
-/** Where the missing coins come from; how the NPC counts, only the DM reads. */
-function WhyAdd({ table, npc, character, offer, quote: state, isDm }: WhyAddProps) {
-  if (state.status !== 'ready') return null
-  const { addCopper, kind, locked, bonus, cha, advantage } = state.quote
-  if (addCopper === 0 || locked || (kind !== 'check' && kind !== 'refuse')) return null
-  const { acceptPercent } = readNpcBarter(readWorld(table.journal.world)).rules
-  const whole = isDm ? quoteNpcBarter(table, { id: 'local', name: '', role: 'dm', purseIds: [] }, offer) : undefined
-  const breakdown = barterValuationBreakdown(addCopper, {
-    npcName: npc.name,
-    ...(whole && { given: whole.given, received: whole.received, acceptPercent }),
-  })
-  const negotiator = [
-    `${character.name} negotiates: Persuasion ${signedBonus(bonus)}`,
-    ...(cha === null ? [] : [`Charisma ${cha}`]),
-    ...(advantage === 'normal' ? [] : [advantage]),
-  ]
-  const note = [`${negotiator.join(', ')}.`, breakdown.note].filter(Boolean).join(' ')
-  return (
-    <div className="talk-why">
-      <PriceWhy breakdown={{ ...breakdown, note }} dm={isDm} label={`Why add ${formatCopper(breakdown.total)}?`} />
-    </div>
-  )
 }

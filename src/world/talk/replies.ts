@@ -6,13 +6,14 @@ import { formatChance, persuasionTag, signedBonus } from './lines.ts'
 import type { ServiceAct } from './services/service-act.ts'
 import type { Words } from './words.tsx'
 
-/** What choosing a reply does. */
-export type ReplyAct =
-  | { do: 'barter' | 'leave-barter' | 'farewell' | 'again' | 'toggle-offer' }
+export type BarterAct =
+  | { do: 'toggle-offer' }
   | { do: 'offer'; reply: BarterReply }
   | { do: 'sweeten'; copper: number }
   | { do: 'answer'; attempt: NpcBarterAttempt; decision: 'accept-counter' | 'decline-counter' | 'cancel' }
-  | ServiceAct
+
+/** What choosing a reply does. */
+export type ReplyAct = { do: 'barter' | 'leave-barter' | 'farewell' | 'again' } | BarterAct | ServiceAct
 
 /** One thing that a character can say. */
 export interface Reply {

@@ -1,7 +1,6 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
-import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
@@ -15,6 +14,7 @@ import { setupPurchasedProperty } from '../../rules/estates/setup-purchased-prop
 import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import { atGroupLocation, reachRefusal } from '../../rules/party/reach.ts'
+import { listingPriceBreakdown } from '../../rules/prices/listing-price.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -45,7 +45,7 @@ export const buyListing = defineCommand({
     }
     must(listing.quantity === null || listing.quantity >= units, 'Not enough listing stock.')
 
-    const total = charismaPrice(listing.copper, charismaScore(buyer, context.before.sheets)) * units
+    const { total } = listingPriceBreakdown(listing.copper, charismaScore(buyer, context.before.sheets), units)
     context.changeCoins(purseId, -total)
     if (offer.quantity !== null) offer.quantity -= units
     const holding = boughtHolding(listing, derivedId(commandId, '-item'), purseId, units)

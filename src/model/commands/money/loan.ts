@@ -4,6 +4,7 @@ import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { bankTermsFor } from '../../rules/services/bank-loans.ts'
 import { defineCommand } from '../define-command.ts'
 
 /** A character asks the bank for money. */
@@ -47,6 +48,9 @@ export const loanDecision = defineCommand({
       transactionType: 'loan',
     })
     context.draft.journal.finance ??= emptyFinance()
-    context.draft.journal.finance.loans.push(debtFromLoanRequest(request))
+    context.draft.journal.finance.loans.push({
+      ...debtFromLoanRequest(request),
+      ...bankTermsFor(context.before, request.note),
+    })
   },
 })

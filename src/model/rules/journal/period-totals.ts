@@ -40,19 +40,23 @@ export interface PeriodTotals {
   spent: number
 }
 
-export function periodTotals(
-  ledger: readonly LedgerLine[],
-  session: Session,
-  purseIds?: readonly string[],
-): PeriodTotals {
+export function ledgerTotals(lines: readonly LedgerLine[]): PeriodTotals {
   const totals = { net: 0, received: 0, spent: 0 }
-  for (const line of periodLedgerLines(ledger, session, purseIds)) {
+  for (const line of lines) {
     totals.net += line.copper
     if (!isSpendingLine(line)) continue
     if (line.copper > 0) totals.received += line.copper
     else totals.spent -= line.copper
   }
   return totals
+}
+
+export function periodTotals(
+  ledger: readonly LedgerLine[],
+  session: Session,
+  purseIds?: readonly string[],
+): PeriodTotals {
+  return ledgerTotals(periodLedgerLines(ledger, session, purseIds))
 }
 
 /** The play session that goes on, with what has moved in it so far. */

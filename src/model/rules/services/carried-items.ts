@@ -30,7 +30,10 @@ function whereabouts({ custody, reservedFor, pool }: Holding): string {
   return pool ? pooled : ''
 }
 
-/** The items that somebody could have looked at, with the party's, which a character has to carry first. */
+/**
+ * The items that somebody could have looked at, with the party's, which a character has to carry first. Before all others
+ * come those that nobody knows.
+ */
 export function identifiableItems(table: CampaignTable, payerId: string): CarriedItem[] {
   const funds = new Set(partyFunds(table).map(({ id }) => id))
   return table.holdings
@@ -39,6 +42,7 @@ export function identifiableItems(table: CampaignTable, payerId: string): Carrie
       holding,
       blocked: funds.has(holding.purseId) ? 'Party fund. A character has to carry it first.' : whereabouts(holding),
     }))
+    .toSorted((a, b) => Number('unidentified' in b.holding) - Number('unidentified' in a.holding))
 }
 
 /** Why somebody has nothing to be looked at; empty when they have, or while nobody is chosen. */

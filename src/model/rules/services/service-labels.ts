@@ -25,7 +25,7 @@ export const lessonCategoryLabels: Readonly<Record<(typeof lessonCategories)[num
 }
 
 /** Kinds whose services lead to something that isn't there yet: nobody is offered them before it is. */
-const awaited: readonly ServiceProviderKind[] = ['bank', 'hire']
+const awaited: readonly ServiceProviderKind[] = ['hire']
 
 export const offeredServiceKinds = serviceProviderKinds.filter((kind) => !awaited.includes(kind))
 

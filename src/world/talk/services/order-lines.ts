@@ -1,6 +1,14 @@
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
-import type { ConversationLine } from '../lines.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import type { ConversationLine, Report } from '../lines.ts'
 import type { Words } from '../words.tsx'
 
 /** An order that went through the DM's review. */
@@ -121,4 +129,43 @@ function withoutBeginning(note: string, { terms: { npcName, letter } }: ServiceO
 function splitAt(text: string, part: string): [before: string, after: string] {
   const index = text.indexOf(part)
   return index < 0 ? ['', text] : [text.slice(0, index), text.slice(index + part.length)]
+}
+
+/** The orders that are told: those of this conversation, those that wait, and what was answered today. */
+export function serviceReports(table: CampaignTable, npc: Npc, character: Purse, mine: readonly string[]): Report[] {
+  const today = parseFinance(table.journal.finance).day
+  const orders = readServices(table.journal.services).orders.filter(
+    ({ id, purseId, terms, status, reveal, completedDay }) =>
+      purseId === character.id &&
+      terms.npcId === npc.id &&
+      (mine.includes(id) ||
+        status === 'requested' ||
+        status === 'ready' ||
+        (reveal !== undefined && status === 'completed' && completedDay === today)),
+  )
+  return [
+    ...orders.map((order) => ({ id: order.id, lines: serviceOrderLines(order, character.name, npc.name) })),
+    ...mine.filter((id) => !findById(orders, id)).map((id) => ({ id, lines: rumourLines(table, npc, character, id) })),
+  ]
+}
+
+/** What was paid to hear: it stays among the messages between the two. */
+function rumourLines(table: CampaignTable, npc: Npc, character: Purse, id: string): ConversationLine[] {
+  const thread = readWorld(table.journal.world).conversations.find(
+    ({ npcId, purseId }) => npcId === npc.id && purseId === character.id,
+  )
+  const text = findById(thread?.messages ?? [], derivedId(id, '-rumour'))?.text
+  if (text === undefined) return []
+  const payment = findById(table.ledger, derivedId(id, '-payment'))
+  const paid = payment ? `Paid ${formatCopper(-payment.copper)}. ` : ''
+  return [
+    { key: `${id}-told`, kind: 'npc', text },
+    {
+      key: `${id}-saved`,
+      kind: 'rumour',
+      text,
+      told: `${paid}The rumour is saved in your private thread with ${npc.name}.`,
+      purseId: character.id,
+    },
+  ]
 }

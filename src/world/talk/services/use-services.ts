@@ -3,27 +3,23 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
-import type { ConversationLine, Report } from '../lines.ts'
 import type { Reply } from '../replies.ts'
 import { confirmReply, type OrderQuote } from './confirm-reply.ts'
 import { entryReply, npcServiceEntries, servicesReply } from './entries.ts'
 import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
-import { serviceOrderLines } from './order-lines.ts'
+import { serviceReports } from './order-lines.ts'
 import { providerReplies, rumourReplies, rumoursReply } from './provider-replies.ts'
 import type { ServiceAct } from './service-act.ts'
 
@@ -208,43 +204,4 @@ function useOpenOrder(
   const change = (changes: Partial<OrderDraft>) =>
     stand({ providerId: provider.id, order: { offerKey: offer.key, draft: { ...draft, ...changes } } })
   return { provider, offer, draft, request, quote, change }
-}
-
-/** The orders that are told: those of this conversation, those that wait, and what was answered today. */
-function serviceReports(table: CampaignTable, npc: Npc, character: Purse, mine: readonly string[]): Report[] {
-  const today = parseFinance(table.journal.finance).day
-  const orders = readServices(table.journal.services).orders.filter(
-    ({ id, purseId, terms, status, reveal, completedDay }) =>
-      purseId === character.id &&
-      terms.npcId === npc.id &&
-      (mine.includes(id) ||
-        status === 'requested' ||
-        status === 'ready' ||
-        (reveal !== undefined && status === 'completed' && completedDay === today)),
-  )
-  return [
-    ...orders.map((order) => ({ id: order.id, lines: serviceOrderLines(order, character.name, npc.name) })),
-    ...mine.filter((id) => !findById(orders, id)).map((id) => ({ id, lines: rumourLines(table, npc, character, id) })),
-  ]
-}
-
-/** What was paid to hear: it stays among the messages between the two. */
-function rumourLines(table: CampaignTable, npc: Npc, character: Purse, id: string): ConversationLine[] {
-  const thread = readWorld(table.journal.world).conversations.find(
-    ({ npcId, purseId }) => npcId === npc.id && purseId === character.id,
-  )
-  const text = findById(thread?.messages ?? [], derivedId(id, '-rumour'))?.text
-  if (text === undefined) return []
-  const payment = findById(table.ledger, derivedId(id, '-payment'))
-  const paid = payment ? `Paid ${formatCopper(-payment.copper)}. ` : ''
-  return [
-    { key: `${id}-told`, kind: 'npc', text },
-    {
-      key: `${id}-saved`,
-      kind: 'rumour',
-      text,
-      told: `${paid}The rumour is saved in your private thread with ${npc.name}.`,
-      purseId: character.id,
-    },
-  ]
 }

@@ -1,9 +1,7 @@
-import { deepFreeze } from '../../../base/frozen.ts'
-import { isRecord } from '../../../base/is-record.ts'
-import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
-import { type FairnessExtension, fairnessExtensionSchema } from '../../../records/treasure/fairness-extension.ts'
+import { fairnessExtensionSchema } from '../../../records/treasure/fairness-extension.ts'
 import { isDeferredReport } from '../../journal/deferred-report.ts'
+import { parseForFigures } from '../../journal/parse-for-figures.ts'
 import { type LootTally, tallyLoot } from './loot-tally.ts'
 
 /** What an ended session came to; a text where it can't be told: it is kept online, or doesn't read. */
@@ -37,35 +35,9 @@ function readTally(report: CampaignReport): ArchivedTally {
   if (isDeferredReport(report)) return 'online'
   if (report.error !== undefined) return 'unreadable'
   try {
-    const { table, extension } = parseForTally(report.snapshot)
-    return tallyLoot(table, extension)
+    const { table, fairness } = parseForFigures(report.snapshot)
+    return tallyLoot(table, fairnessExtensionSchema.safeParse(fairness).data)
   } catch {
     return 'unreadable'
   }
-}
-
-/**
- * Of an archived campaign only what tells who received what: maps and goods are nearly all of its text, and checking
- * them would take many times as long.
- */
-function parseForTally(snapshot: string): { table: CampaignTable; extension?: FairnessExtension } {
-  const { purses, ledger, journal, fairness } = JSON.parse(snapshot) as Record<string, unknown>
-  if (!Array.isArray(purses) || !Array.isArray(ledger)) throw new TypeError('No campaign.')
-  const { events = [], world, tradeEconomy, fleet } = isRecord(journal) ? journal : {}
-  const pick = (section: unknown, ...names: string[]) =>
-    isRecord(section) ? Object.fromEntries(names.map((name) => [name, section[name]])) : undefined
-  const setting = deepFreeze({
-    purses,
-    journal: {
-      sessions: [],
-      requests: [],
-      events,
-      world: pick(world, 'characterPositions', 'npcs'),
-      tradeEconomy: pick(tradeEconomy, 'exchanges'),
-      fleet: pick(fleet, 'aboard'),
-    },
-  })
-  const extension = fairnessExtensionSchema.safeParse(fairness)
-  const table = { ...setting, ledger } as unknown as CampaignTable
-  return { table, ...(extension.success && { extension: extension.data }) }
 }

@@ -1,0 +1,60 @@
+import { lazy, Suspense } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import type { PlaySession } from '#model/records/journal/play-session.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import type { PeriodTotals } from '#model/rules/journal/period-totals.ts'
+import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
+import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import './play-sessions.css'
+
+/** Only a room keeps earlier entries for itself. */
+const LedgerCoverageNote = lazy(async () => ({
+  default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
+}))
+
+interface SessionMovementProps {
+  session: PlaySession
+  /** The present one, of which the totals of a running session are made. */
+  ledger: readonly LedgerLine[]
+  /** None while it is being read. */
+  reading: ArchiveSummary | undefined
+}
+
+/** What an evening brought and cost, or why nobody can tell. */
+export function SessionMovement({ session, ledger, reading }: SessionMovementProps) {
+  const { joined } = useRoomLink()
+  if (!reading) return <p className="small hint">Reading the session’s records…</p>
+  if (!reading.available)
+    return reading.deferred ? (
+      <ArchivedSessionLoader id={session.id} name={session.name} />
+    ) : (
+      <ErrorLine>{reading.error}</ErrorLine>
+    )
+  return (
+    <div>
+      <Totals {...reading.summary} />
+      {joined && session.endedAt === undefined && (
+        <Suspense>
+          <LedgerCoverageNote since={session.startedAt} ledger={ledger} />
+        </Suspense>
+      )}
+    </div>
+  )
+}
+
+function Totals({ received, spent, net }: PeriodTotals) {
+  return (
+    <dl className="evening-totals">
+      {Object.entries({ Received: received, Spent: spent, Net: net }).map(([label, copper]) => (
+        <div key={label}>
+          <dt className="small hint">{label}</dt>
+          <dd>
+            <Worth copper={copper} />
+          </dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

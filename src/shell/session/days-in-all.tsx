@@ -1,0 +1,89 @@
+import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { WorthPair } from '#ui/money/worth-pair.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
+import './session.css'
+
+interface DaysInAllProps {
+  table: CampaignTable
+  receipt: DowntimeReceipt
+}
+
+/** What prepared days bring and cost in all, and what everybody has afterwards. */
+export function DaysInAll({ table, receipt }: DaysInAllProps) {
+  const { name, days, fromDay, quote } = receipt
+  const sums = sumsOf(quote)
+  const balances = quote.balances.filter(({ before, after }) => before !== after)
+  return (
+    <div className="days-in-all">
+      <header>
+        <p className="caps">{name}</p>
+        <p className="title">{countOf(days, 'day')}</p>
+        <p className="figure font-semibold">
+          Day {fromDay} <span className="arrow">→</span> {fromDay + days}
+        </p>
+      </header>
+      {isQuiet(quote) && (
+        <p className="small hint py-2">No active financial agreements; approval advances only in-game time.</p>
+      )}
+      {sums.length > 0 && (
+        <dl
+          aria-label={`Preview only: ${countOf(days, 'in-game day')}`}
+          style={columnsFor(Math.max(...sums.map(({ copper }) => copper)))}
+        >
+          {sums.map(({ label, copper, isShort }) => (
+            <div key={label} className={isShort ? 'loss' : undefined}>
+              <dt>{label}</dt>
+              <dd>
+                <Worth copper={copper} ruled />
+              </dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      {balances.length > 0 && (
+        <ul style={columnsFor(Math.max(...balances.flatMap(({ before, after }) => [before, after])))}>
+          {balances.map(({ purseId, before, after }) => {
+            const purse = findById(table.purses, purseId)
+            const who = purse?.name ?? 'Missing account'
+            return (
+              <li key={purseId}>
+                {purse?.kind === 'party' ? (
+                  <FantasyIcon entry={{ name: 'chest' }} size={28} />
+                ) : (
+                  <Person name={who} portrait={purse?.portrait} small />
+                )}
+                <strong>{who}</strong>
+                <WorthPair before={before} now={after} />
+              </li>
+            )
+          })}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+function sumsOf(quote: DowntimeQuote): { label: string; copper: number; isShort?: boolean }[] {
+  const paid = (kind: DowntimeQuoteLine['kind']) =>
+    quote.lines.reduce((sum, line) => sum + (line.kind === kind ? line.paid : 0), 0)
+  const travel = quotedJourneys(quote).flatMap(({ lines }) => lines)
+  return [
+    { label: 'Revenue', copper: paid('income') },
+    { label: 'Loan installments paid', copper: paid('loan') },
+    { label: 'Interest added', copper: quote.lines.reduce((sum, { interest }) => sum + interest, 0) },
+    { label: 'Expenses paid', copper: paid('expense') },
+    { label: 'Journey costs', copper: travel.reduce((sum, { copper }) => sum + copper, 0) },
+    { label: 'Unpaid obligations', copper: quote.lines.reduce((sum, { unpaid }) => sum + unpaid, 0), isShort: true },
+  ].filter(({ copper }) => copper > 0)
+}
+
+function isQuiet({ lines, market = [], blacksmith, services, journey }: DowntimeQuote): boolean {
+  return lines.length === 0 && market.length === 0 && !blacksmith && !services && !journey
+}

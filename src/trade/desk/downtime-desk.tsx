@@ -1,0 +1,176 @@
+import { useState } from 'react'
+import { tellOutcome } from '#ledger/run.ts'
+import { countOf, wholeNumberIn } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { DaysInAll } from '#shell/session/days-in-all.tsx'
+import { planDays } from '#shell/session/plan-days.ts'
+import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { DeskBlock, deskSubject, deskTexts } from './desk-head.tsx'
+import { DowntimeHistory } from './downtime-history.tsx'
+import { QuotedWork } from './quoted-work.tsx'
+import { SettledAgreements } from './settled-agreements.tsx'
+
+/** Works out what some days would bring and cost, and lets them pass once the DM has reviewed that. */
+export function DowntimeDesk({ table }: { table: CampaignTable }) {
+  const pending = pendingDowntime(table)
+  const asking = useCommandForm(deskTexts)
+  const deciding = useCommandForm(deskTexts)
+  const isBusy = asking.isBusy || deciding.isBusy
+  return (
+    <DeskBlock title="Campaign finances & downtime" table={table} className="days">
+      {pending && <DaysSheet table={table} receipt={pending} form={deciding} isBusy={isBusy} />}
+      <div className="days-main">
+        <FinanceReadinessNotice />
+        <DaysForm table={table} pending={pending} form={asking} isBusy={isBusy} />
+        {pending && <SettledAgreements table={table} quote={pending.quote} />}
+        <p className="small hint days-rules">
+          Only complete periods accrue; unused days carry forward. Income settles first, loan installments next in
+          creation order, then expenses. Payments never overdraw a purse. Interest is charged per completed period
+          before its installment; repayments pay interest first. Fractional copper interest carries forward. Approve
+          after review at the end of this recorded session, now, or when starting the next session. Session Time
+          advances the clock without settling a season.
+        </p>
+        {pending && <QuotedWork table={table} receipt={pending} />}
+        <DowntimeHistory table={table} />
+      </div>
+    </DeskBlock>
+  )
+}
+
+interface DaysFormProps {
+  table: CampaignTable
+  pending: DowntimeReceipt | undefined
+  form: CommandForm
+  isBusy: boolean
+}
+
+const draftOf = ({ name, days }: Pick<DowntimeReceipt, 'name' | 'days'>) => ({ name, days: `${days}` })
+
+function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
+  const { error, notice, send, hush } = form
+  const [kept, setKept] = useState(() => {
+    const draft = draftOf(pending ?? { name: 'Between sessions', days: 7 })
+    return { id: pending?.id, saved: draft, draft }
+  })
+  let { saved, draft } = kept
+  const isDirty = draft.name.trim() !== saved.name || draft.days !== saved.days
+  if (pending && pending.id !== kept.id) {
+    // Prepared here or elsewhere: what is typed stays, and what isn't follows.
+    saved = draftOf(pending)
+    draft = isDirty ? draft : saved
+    setKept({ id: pending.id, saved, draft })
+  }
+  const change = (changes: Partial<typeof draft>) => {
+    hush()
+    setKept({ ...kept, saved, draft: { ...draft, ...changes } })
+  }
+  useDraftGuard(isDirty, deskSubject)
+  const days = wholeNumberIn(draft.days, 1, 3650)
+  const { enabled: isReminded = true } = table.journal.downtimePrompt ?? {}
+  return (
+    <form
+      className="days-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (days !== undefined && !isBusy) void send(() => planDays({ name: draft.name.trim(), days }, pending))
+      }}
+    >
+      <FormField label="Downtime description">
+        <TextInput
+          required
+          maxLength={100}
+          value={draft.name}
+          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+        />
+      </FormField>
+      <FormField label="In-game days">
+        <TextInput
+          type="number"
+          inputMode="numeric"
+          required
+          min={1}
+          max={3650}
+          value={draft.days}
+          onChange={({ currentTarget }) => change({ days: currentTarget.value })}
+        />
+      </FormField>
+      <Button type="submit" variant={pending ? 'secondary' : 'primary'} disabled={isBusy}>
+        {pending ? 'Recalculate downtime' : 'Preview downtime'}
+      </Button>
+      <div className="days-form-rest">
+        <FormMessages error={error} notice={notice} />
+        <SwitchRow
+          label="Remind me to set downtime before sessions"
+          checked={isReminded}
+          disabled={isBusy}
+          onChange={(isOn) => void send(() => ({ kind: 'downtime-preference', days: isOn ? (days ?? 1) : 0 }))}
+        />
+      </div>
+    </form>
+  )
+}
+
+interface DaysSheetProps {
+  table: CampaignTable
+  receipt: DowntimeReceipt
+  form: CommandForm
+  isBusy: boolean
+}
+
+/** What the days come to, and the DM's decision on them. */
+function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
+  const { id: downtimeId, name, days } = receipt
+  const { error, send } = form
+  const isPlaying = table.journal.sessions.some(({ endedAt }) => endedAt === undefined)
+  // The sheet goes with the decision, and with it what it could tell.
+  const decide = (command: DeviceCommand) =>
+    void send(
+      () => command,
+      (_, outcome) => tellOutcome(outcome, deskTexts.done),
+    )
+  return (
+    <section className="sheet days-sheet" data-tone="paper" aria-label={`${name} · ${countOf(days, 'day')}`}>
+      <div className="days-read">
+        <DaysInAll table={table} receipt={receipt} />
+        <p className="small hint">
+          Review these amounts, then use{' '}
+          <AppLink href="#sessions" className="underline">
+            Approve downtime &amp; start session in Play sessions
+          </AppLink>
+          . Or approve below at this session&rsquo;s end. Changed funds, agreements, goods or stock require a fresh
+          preview; your description and days remain available for recalculation.
+        </p>
+      </div>
+      <div className="days-foot">
+        <ErrorLine>{error}</ErrorLine>
+        <Button disabled={isBusy} onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: false })}>
+          Approve downtime now
+        </Button>
+        {isPlaying && (
+          <Button
+            variant="outline"
+            disabled={isBusy}
+            onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: true })}
+          >
+            Approve downtime &amp; end recorded session
+          </Button>
+        )}
+        <Button variant="ghost" disabled={isBusy} onClick={() => decide({ kind: 'downtime-cancel', downtimeId })}>
+          Cancel downtime
+        </Button>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,41 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+
+/** The days that were prepared so far, and what became of them. */
+export function DowntimeHistory({ table }: { table: CampaignTable }) {
+  const receipts = parseFinance(table.journal.finance).downtime
+  return (
+    <FoldSection title="Downtime history" hint={countOf(receipts.length, 'downtime record')}>
+      {receipts.length === 0 && <p className="hint">No days were prepared yet.</p>}
+      {receipts.toReversed().map((receipt) => (
+        <PastDays key={receipt.id} receipt={receipt} />
+      ))}
+    </FoldSection>
+  )
+}
+
+function PastDays({ receipt }: { receipt: DowntimeReceipt }) {
+  const { name, days, fromDay, status, appliedAt, quote } = receipt
+  const verb = status === 'applied' ? 'Applied' : 'Preview'
+  return (
+    <Disclosure variant="inline" summary={`${name} · ${countOf(days, 'day')} · ${status}`}>
+      <p className="small">
+        Day {fromDay} <span className="arrow">→</span> {fromDay + days}
+        {appliedAt === undefined ? ' · No funds moved' : ` · Applied ${formatMoment(appliedAt)}`}
+      </p>
+      <ul className="small">
+        {quote.lines.map(({ id, name: agreement, paid, interest, unpaid }) => (
+          <li key={id}>
+            {agreement}: {verb} {formatCopper(paid)} · Interest {formatCopper(interest)} · Unpaid {formatCopper(unpaid)}
+          </li>
+        ))}
+      </ul>
+    </Disclosure>
+  )
+}

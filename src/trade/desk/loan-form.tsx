@@ -1,0 +1,164 @@
+import { maxCopper } from '#model/base/money/coins.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { LoanTerms } from '#model/records/finance/finance-loan.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import type { CommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { AccountSelect } from './account-select.tsx'
+
+/** What the form holds: a new loan, one whose terms change, or a granted request whose debt isn't kept yet. */
+export interface LoanDraft {
+  terms: LoanTerms
+  principal: number
+  /** The loan whose terms change; empty for none. */
+  loanId: string
+  /** The request that is kept from now on; empty for none. */
+  requestId: string
+}
+
+export const blankLoan: LoanDraft = {
+  terms: { name: '', purseId: '', lenderId: '', rateBps: 0, periodDays: 30, compound: false, payment: 0 },
+  principal: 1000,
+  loanId: '',
+  requestId: '',
+}
+
+interface LoanFormProps {
+  table: CampaignTable
+  draft: LoanDraft
+  form: CommandForm
+  isIdle: boolean
+  onChange: (draft: LoanDraft) => void
+  onSaved: () => void
+  onCancel: () => void
+}
+
+export function LoanForm({ table: { purses }, draft, form, isIdle, onChange, onSaved, onCancel }: LoanFormProps) {
+  const { loanId, requestId, principal } = draft
+  const terms = { ...draft.terms, purseId: draft.terms.purseId || (purses[0]?.id ?? '') }
+  const change = (changes: Partial<LoanTerms>) => {
+    form.hush()
+    onChange({ ...draft, terms: { ...draft.terms, ...changes } })
+  }
+  const [title, label] = loanId
+    ? ['Edit loan terms', 'Save loan terms']
+    : requestId
+      ? ['Record existing debt', 'Record existing debt']
+      : ['Create a campaign loan', 'Approve & fund loan']
+  const isOpenTerms = loanId + requestId !== ''
+  const build = (): DeviceCommand =>
+    loanId
+      ? { kind: 'finance-terms', loanId, terms }
+      : { kind: 'finance-loan', terms, principal, ...(requestId && { sourceLoanId: requestId }) }
+  return (
+    <form
+      // Another loan begins with closed coin fields.
+      key={loanId + requestId}
+      aria-label={title}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (isIdle) void form.send(build, onSaved)
+      }}
+    >
+      <h3 className="subheading">{title}</h3>
+      <fieldset disabled={!isIdle} className="finance-fields">
+        <FormField label="Loan name">
+          <TextInput
+            required
+            maxLength={100}
+            value={terms.name}
+            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          />
+        </FormField>
+        <div className="finance-pair">
+          <AccountSelect
+            label="Borrower"
+            purses={purses}
+            value={terms.purseId}
+            disabled={isOpenTerms}
+            onChange={(purseId) => change({ purseId })}
+          />
+          <AccountSelect
+            label="Lender"
+            none="External / NPC lender"
+            // One that became the borrower stays in sight, since it has to be changed.
+            purses={purses.filter(({ id }) => id !== terms.purseId || id === terms.lenderId)}
+            value={terms.lenderId}
+            disabled={isOpenTerms}
+            onChange={(lenderId) => change({ lenderId })}
+          />
+        </div>
+        {!loanId && (
+          <CoinNumberField
+            label="Principal (cp)"
+            min={1}
+            max={maxCopper}
+            value={principal}
+            disabled={requestId !== ''}
+            set={(copper) => {
+              form.hush()
+              onChange({ ...draft, principal: copper })
+            }}
+          />
+        )}
+        <div className="finance-pair">
+          <FormField label="Interest per period (%)">
+            <NumberInput
+              required
+              max={1000}
+              step={0.01}
+              value={terms.rateBps / 100}
+              onChange={(percent) => change({ rateBps: Math.round(percent * 100) })}
+            />
+          </FormField>
+          <FormField label="Period (in-game days)">
+            <NumberInput
+              required
+              min={1}
+              max={3650}
+              value={terms.periodDays}
+              onChange={(periodDays) => change({ periodDays })}
+            />
+          </FormField>
+        </div>
+        <CoinNumberField
+          label="Scheduled repayment per period (cp)"
+          max={maxCopper}
+          value={terms.payment}
+          set={(payment) => change({ payment })}
+        />
+        <SwitchRow
+          label="Compound unpaid interest each period"
+          checked={terms.compound}
+          onChange={(compound) => change({ compound })}
+        />
+        <p className="small hint">
+          Simple interest uses remaining principal. A zero installment requires manual repayment. Creating a new loan
+          transfers its principal immediately; recording an earlier approved loan does not credit coins again. Inventory
+          is never sold or seized automatically.
+        </p>
+      </fieldset>
+      <FormMessages error={form.error} notice={form.notice} />
+      <div className="finance-entry-acts">
+        <Button
+          type="submit"
+          variant={terms.name.trim() ? 'primary' : 'secondary'}
+          disabled={!isIdle || purses.length === 0}
+        >
+          {label}
+        </Button>
+        {isOpenTerms && (
+          <Button variant="ghost" onClick={onCancel}>
+            Cancel editing
+          </Button>
+        )}
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,112 @@
+import { clsx } from 'clsx'
+import { ChevronDown } from 'lucide-react'
+import { useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
+import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
+import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
+
+interface Settled {
+  key: string
+  kind: DowntimeQuoteLine['kind'] | 'journey'
+  name: string
+  purseId: string
+  /** Further facts, which a phone shows on demand. */
+  terms: readonly string[]
+  paid: number
+  unpaid: number
+}
+
+const costLabels: Record<JourneyCostLine['kind'], string> = {
+  fare: 'Coach fare',
+  rations: 'Trail rations',
+  mounts: 'Mount upkeep',
+}
+
+/** Every agreement and every journey that some days settle. */
+export function SettledAgreements({ table, quote }: { table: CampaignTable; quote: DowntimeQuote }) {
+  const rows = [...quote.lines.map(agreement), ...journeyCosts(quote)]
+  if (rows.length === 0) return null
+  return (
+    <FigureTable label="Agreements settled in these days" className="days-table">
+      <thead>
+        <tr>
+          <th scope="col">Agreement / account</th>
+          <FigureHead>Revenue</FigureHead>
+          <FigureHead>Payment</FigureHead>
+          <FigureHead>Unpaid</FigureHead>
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map((row, index) => (
+          <SettledRow
+            key={row.key}
+            row={row}
+            account={findById(table.purses, row.purseId)?.name ?? 'Missing account'}
+            isNextKind={index > 0 && row.kind !== rows[index - 1]?.kind}
+          />
+        ))}
+      </tbody>
+    </FigureTable>
+  )
+}
+
+function agreement({ id, kind, periods, interest, balance, ...line }: DowntimeQuoteLine): Settled {
+  const debt = [`Interest added ${formatCopper(interest)}`, `Remaining debt ${formatCopper(balance)}`]
+  return { ...line, key: id, kind, terms: [countOf(periods, 'period'), ...(kind === 'loan' ? debt : [])] }
+}
+
+function journeyCosts(quote: DowntimeQuote): Settled[] {
+  return quotedJourneys(quote).flatMap(({ journeyId, lines }) =>
+    lines.map(({ kind, purseId, copper, short }) => ({
+      key: `${journeyId} ${kind}`,
+      kind: 'journey',
+      name: costLabels[kind],
+      purseId,
+      terms: short ? ['the payer can’t cover this'] : [],
+      paid: copper,
+      unpaid: 0,
+    })),
+  )
+}
+
+interface SettledRowProps {
+  row: Settled
+  account: string
+  isNextKind: boolean
+}
+
+function SettledRow({ row, account, isNextKind }: SettledRowProps) {
+  const { kind, name, terms, paid, unpaid } = row
+  const [isOpen, setOpen] = useState(false)
+  const isIncome = kind === 'income'
+  return (
+    <tr className={clsx(isNextKind && 'is-next-kind')}>
+      <th scope="row">
+        <span className="name">{name}</span>
+        <span className="meta">
+          {account}
+          <span className={clsx('days-terms', isOpen && 'is-open')}>{terms.map((term) => ` · ${term}`)}</span>
+        </span>
+      </th>
+      <Figure label="Revenue" copper={isIncome ? paid : undefined} />
+      <Figure label="Payment" copper={isIncome ? undefined : paid} />
+      <Figure label="Unpaid" copper={unpaid > 0 ? unpaid : undefined} className="loss" />
+      <td className="days-unfold">
+        <button
+          type="button"
+          className="btn btn--bare btn--square"
+          aria-expanded={isOpen}
+          aria-label={`Terms of ${name}`}
+          onClick={() => setOpen(!isOpen)}
+        >
+          <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </button>
+      </td>
+    </tr>
+  )
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+
+/** Opens a line of the ledger as it was written, whatever became of what it bought. */
+export function OriginalRecordDialog({ record, label }: { record: LedgerLine; label: string }) {
+  const [isOpen, setOpen] = useState(false)
+  const { id, at, summary, copper, purchase } = record
+  const bought = purchase?.holding
+  return (
+    <>
+      <button type="button" className="text-button" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+        {label}
+      </button>
+      <ThemedDialog open={isOpen} onOpenChange={setOpen} title={label}>
+        <section aria-label="Original financial record" className="grid gap-2">
+          <p>
+            {formatMoment(at)} · {summary} · <strong>{formatCopper(copper)}</strong>
+          </p>
+          <p className="small hint">Original record ID: {id}</p>
+          {bought && (
+            <>
+              <h3 className="subheading pt-2">{bought.name}</h3>
+              <p>
+                Original holding ID: {bought.id} · {bought.kind} · Quantity {purchase.quantity} · Value each{' '}
+                {formatCopper(bought.unitCopper)}
+              </p>
+              {bought.notes && <p className="whitespace-pre-line">{bought.notes}</p>}
+              <p className="small hint">
+                These are the stored purchase details. Later inventory changes do not rewrite this record.
+              </p>
+            </>
+          )}
+        </section>
+      </ThemedDialog>
+    </>
+  )
+}

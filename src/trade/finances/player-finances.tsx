@@ -1,0 +1,189 @@
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { loanBorrowerLine, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
+import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { MoneySums } from './money-sums.tsx'
+import { OriginalRecordDialog } from './original-record-dialog.tsx'
+import { RecordedTransactions } from './recorded-transactions.tsx'
+import { RepaymentForm } from './repayment-form.tsx'
+import './player-finances.css'
+
+/** What a player's characters owe, earn and pay, with all that was recorded of their money. */
+export function PlayerFinances() {
+  const { purseIds } = useSeat()
+  const table = useLedgerValue((whole) => whole)
+  if (!table) return <p role="status">Loading…</p>
+  return (
+    <>
+      <div className="owing owing--statement">
+        <OwnLoans table={table} />
+        <RecordedTransactions table={table} purses={table.purses.filter(({ id }) => purseIds.includes(id))} />
+      </div>
+      <p>
+        <FeatureLink feature="bank" />
+      </p>
+    </>
+  )
+}
+
+interface OwnLoansProps {
+  table: CampaignTable
+  /** Where loans are paid back, and nothing else is told. */
+  bank?: boolean
+}
+
+/** Each of the player's characters on one sheet, with its debts. */
+export function OwnLoans({ table, bank = false }: OwnLoansProps) {
+  const { purseIds } = useSeat()
+  const isPending = hasPendingDowntime(table)
+  const { locked } = useFinanceReadiness(isPending)
+  return (
+    <div className="owing-sheets">
+      <p className="small hint">
+        Campaign day {parseFinance(table.journal.finance).day}. Scheduled amounts are not money already received or
+        paid.
+      </p>
+      <FinanceReadinessNotice pendingDowntime={isPending} />
+      {table.purses
+        .filter(({ id }) => purseIds.includes(id))
+        .map((purse) => (
+          <Account key={purse.id} purse={purse} table={table} bank={bank} locked={locked} />
+        ))}
+    </div>
+  )
+}
+
+interface AccountProps extends Required<OwnLoansProps> {
+  purse: Purse
+  locked: boolean
+}
+
+function Account({ purse, table, bank, locked }: AccountProps) {
+  const { id, name, portrait, coins } = purse
+  const { loans, rules } = parseFinance(table.journal.finance)
+  const owed = loans.filter(({ purseId }) => purseId === id)
+  const agreed = rules.filter(({ purseId }) => purseId === id)
+  return (
+    <section className="sheet owed" data-tone="paper" aria-label={name}>
+      <div className="owed-who">
+        <Person name={name} portrait={portrait} />
+        <div>
+          <h2 className="heading">{name}</h2>
+          <p className="small hint">
+            Available coins: <strong>{formatCopper(coinsToCopper(coins))}</strong>
+          </p>
+        </div>
+      </div>
+      <h3 className="caps">Loans &amp; repayments</h3>
+      {owed.length === 0 && <p className="small hint">Nothing is owed.</p>}
+      {owed.map((loan) => (
+        <Loan key={loan.id} loan={loan} coins={coinsToCopper(coins)} table={table} bank={bank} locked={locked} />
+      ))}
+      {!bank && (
+        <>
+          <h3 className="caps">Recurring income &amp; expenses</h3>
+          {agreed.length === 0 && <p className="small hint">Nothing is agreed.</p>}
+          {agreed.map((rule) => (
+            <Agreement key={rule.id} rule={rule} table={table} />
+          ))}
+        </>
+      )}
+    </section>
+  )
+}
+
+interface LoanProps extends Required<OwnLoansProps> {
+  loan: FinanceLoan
+  coins: number
+  locked: boolean
+}
+
+function Loan({ loan, coins, table, bank, locked }: LoanProps) {
+  const { id, purseId, name, principal, interest, due, paid, sourceLoanId = '' } = loan
+  const anchorId = loanAnchorId(id)
+  useAddressed(anchorId)
+  const request = findById(table.loans, sourceLoanId)
+  const funding = loanBorrowerLine(loan, table.ledger)
+  return (
+    <section id={anchorId} className="owed-loan" aria-label={name}>
+      <h4 className="subheading">{name}</h4>
+      <MoneySums
+        sums={[
+          { label: 'Principal', copper: principal },
+          { label: 'Interest', copper: interest },
+          { label: 'Overdue', copper: due, className: due > 0 ? 'loss' : undefined },
+          { label: 'Repaid', copper: paid },
+        ]}
+      />
+      <p className="small hint">{termsText(loan, parseFinance(table.journal.finance).day)}</p>
+      <div className="owed-links">
+        {request?.purseId === purseId && (
+          <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
+            View original loan request
+          </AppLink>
+        )}
+        {funding ? (
+          <OriginalRecordDialog record={funding} label="Read original funding record" />
+        ) : (
+          <p className="small hint">
+            No original funding transaction link is available in these active records. Authorized archived history
+            remains available.
+          </p>
+        )}
+      </div>
+      {bank && principal + interest > 0 && <RepaymentForm loan={loan} coins={coins} locked={locked} />}
+    </section>
+  )
+}
+
+function termsText(loan: FinanceLoan, day: number): string {
+  const { rateBps, compound, periodDays, payment, carryDays, principal, interest } = loan
+  const next = `Next full period at campaign day ${nextPeriodDay(day, loan)}, if those in-game days are approved`
+  return [
+    `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${periodDays} days`,
+    `Scheduled payment ${formatCopper(payment)}`,
+    `${carryDays} days carried`,
+    ...(principal + interest > 0 ? [next] : []),
+  ].join(' · ')
+}
+
+function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable }) {
+  const { id, name, kind, copper, periodDays, active, carryDays, arrears, purseId, holdingId } = rule
+  const anchorId = `rule-${encodeURIComponent(id)}`
+  useAddressed(anchorId)
+  const source = findById(table.holdings, holdingId)
+  const isOwn = source?.kind === 'property' && source.purseId === purseId && source.quantity > 0
+  const next = nextPeriodDay(parseFinance(table.journal.finance).day, rule)
+  return (
+    <p id={anchorId} className="small owed-rule">
+      <strong>{name}</strong> · {kind} · {formatCopper(copper)} every {periodDays} days · {active ? 'Active' : 'Paused'}{' '}
+      · {carryDays} days carried ·{' '}
+      {active
+        ? `Next full period at campaign day ${next}, conditional on approved in-game days`
+        : 'Pausing keeps carried days and unpaid amounts'}
+      {arrears > 0 && ` · Owed ${formatCopper(arrears)}`}
+      {isOwn && (
+        <>
+          {' · '}
+          <AppLink href={`/features/properties#${propertyAnchorId(source.id)}`} className="link">
+            View linked property
+          </AppLink>
+        </>
+      )}
+    </p>
+  )
+}

@@ -1,0 +1,240 @@
+import { useMemo, useState } from 'react'
+import { useArchivedReport } from '#ledger/archives/use-archives.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { LedgerCsvButton } from '#encounters/records/ledger-csv-button.tsx'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { byCodeUnit } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
+import { purchasedHolding } from '#model/rules/ledger/purchased-holding.ts'
+import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
+import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
+import { holdingAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { OriginalRecordDialog } from './original-record-dialog.tsx'
+
+const types = ['purchase', 'sale', 'transfer', 'loan', 'payment', 'adjustment', 'void'] as const
+const noFilter = { account: '', session: '', type: '', query: '' }
+type Filter = typeof noFilter
+
+interface RecordedTransactionsProps {
+  table: CampaignTable
+  /** The player's own. */
+  purses: readonly Purse[]
+}
+
+/** Every coin that a player's characters received and paid, evening by evening. */
+export function RecordedTransactions({ table, purses }: RecordedTransactionsProps) {
+  const seat = useViewerIdentity(useSeat())
+  const [filter, setFilter] = useState(noFilter)
+  const { ledger, journal, holdings } = table
+  const session = findById(journal.sessions, filter.session)
+  const report = session && findById(journal.reports ?? [], session.id)
+  const shown = { filter, holdings, purseIds: purses.map(({ id }) => id), session }
+  return (
+    <section aria-labelledby="recorded-transactions">
+      <div className="section-head">
+        <h2 className="heading" id="recorded-transactions">
+          Recorded transactions
+        </h2>
+        <div className="ml-auto">
+          <LedgerCsvButton seat={seat} />
+        </div>
+      </div>
+      <Filters filter={filter} onChange={setFilter} purses={purses} sessions={journal.sessions} />
+      {report ? (
+        <ArchivedTransactions key={report.id} report={report} {...shown} />
+      ) : (
+        <>
+          <HistorySearchNote list="ledger" active={filter.query.trim() + filter.account + filter.type !== ''} />
+          {session?.endedAt === undefined && session && (
+            <LedgerCoverageNote since={session.startedAt} ledger={ledger} />
+          )}
+          <Transactions ledger={ledger} {...shown} />
+          <EarlierEntriesLoader list="ledger" />
+        </>
+      )}
+    </section>
+  )
+}
+
+interface FiltersProps {
+  filter: Filter
+  onChange: (filter: Filter) => void
+  purses: readonly Purse[]
+  sessions: CampaignTable['journal']['sessions']
+}
+
+function Filters({ filter, onChange, purses, sessions }: FiltersProps) {
+  const choose = (name: keyof Filter, label: string, all: string, options: readonly { id: string; name: string }[]) => (
+    <Select
+      aria-label={label}
+      value={filter[name]}
+      onChange={({ currentTarget }) => onChange({ ...filter, [name]: currentTarget.value })}
+    >
+      <option value="">{all}</option>
+      {options.map(({ id, name: text }) => (
+        <option key={id} value={id}>
+          {text}
+        </option>
+      ))}
+    </Select>
+  )
+  return (
+    <FilterLine
+      search={
+        <SearchField
+          label="Search transactions"
+          placeholder="Search transactions"
+          value={filter.query}
+          onChange={({ currentTarget }) => onChange({ ...filter, query: currentTarget.value })}
+        />
+      }
+    >
+      {choose('account', 'Financial account', 'All assigned accounts', purses)}
+      {choose('session', 'Financial session', 'Active records', sessions)}
+      {choose(
+        'type',
+        'Transaction type',
+        'All types',
+        types.map((type) => ({ id: type, name: type })),
+      )}
+      {Object.values(filter).some(Boolean) && (
+        <Button variant="ghost" onClick={() => onChange(noFilter)}>
+          Clear financial filters
+        </Button>
+      )}
+    </FilterLine>
+  )
+}
+
+interface ShownProps {
+  filter: Filter
+  /** In which a purchase may still be found. */
+  holdings: readonly Holding[]
+  purseIds: readonly string[]
+  session: CampaignTable['journal']['sessions'][number] | undefined
+}
+
+/** The money of an ended evening, which left the ledger with it. */
+function ArchivedTransactions({ report, ...shown }: ShownProps & { report: CampaignReport }) {
+  const reading = useArchivedReport(report)
+  if (!reading) return <p role="status">Reading the session’s records…</p>
+  return (
+    <>
+      {!reading.available &&
+        (reading.deferred ? (
+          <ArchivedSessionLoader id={report.id} name={report.name} />
+        ) : (
+          <ErrorLine>{reading.error}</ErrorLine>
+        ))}
+      <Transactions ledger={reading.available ? reading.snapshot.ledger : []} {...shown} />
+    </>
+  )
+}
+
+/** The newest first; of the same moment, by their ids. */
+function filterLedgerLines(lines: readonly LedgerLine[], { account, type, query }: Filter): LedgerLine[] {
+  const wanted = query.trim().toLowerCase()
+  return lines
+    .filter(
+      ({ purseId, transactionType, summary }) =>
+        (account === '' || purseId === account) &&
+        (type === '' || transactionType === type) &&
+        summary.toLowerCase().includes(wanted),
+    )
+    .toSorted((a, b) => b.at - a.at || byCodeUnit(a.id, b.id))
+}
+
+const pageLength = 25
+
+function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProps & { ledger: readonly LedgerLine[] }) {
+  const own = useMemo(
+    () =>
+      session
+        ? periodLedgerLines(ledger, session, purseIds)
+        : ledger.filter(({ purseId }) => purseIds.includes(purseId)),
+    [ledger, session, purseIds],
+  )
+  const lines = useMemo(() => filterLedgerLines(own, filter), [own, filter])
+  // Another filter begins at the first page.
+  const [turned, setTurned] = useState({ filter, page: 0 })
+  const pages = Math.max(1, Math.ceil(lines.length / pageLength))
+  const page = turned.filter === filter ? Math.min(turned.page, pages - 1) : 0
+  const { received, spent, net } = ledgerTotals(lines)
+  const turnTo = (next: number) => setTurned({ filter, page: next })
+  return (
+    <>
+      <p role="status" className="small hint">
+        {lines.length} original records · Received {formatCopper(received)} · Spent {formatCopper(spent)} · Net{' '}
+        {formatCopper(net)}. Internal transfers are excluded from received/spent.
+      </p>
+      {lines.length === 0 ? (
+        <p className="hint py-4">No transactions match. Clear filters to see every available record.</p>
+      ) : (
+        <ActivityBook greatest={lines.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)}>
+          <ul aria-label="Recorded transactions">
+            {lines.slice(page * pageLength, (page + 1) * pageLength).map((line) => (
+              <li key={line.id} id={`transaction-${encodeURIComponent(line.id)}`} className="scroll-mt-24">
+                <Transaction line={line} holdings={holdings} />
+              </li>
+            ))}
+          </ul>
+        </ActivityBook>
+      )}
+      {pages > 1 && (
+        <nav aria-label="Financial history pages" className="owing-pages">
+          <Button variant="secondary" disabled={page === 0} onClick={() => turnTo(page - 1)}>
+            Previous transactions
+          </Button>
+          <span className="small hint" role="status">
+            Page {page + 1} of {pages} · all records retained
+          </span>
+          <Button variant="secondary" disabled={page === pages - 1} onClick={() => turnTo(page + 1)}>
+            Next transactions
+          </Button>
+        </nav>
+      )}
+    </>
+  )
+}
+
+function Transaction({ line, holdings }: { line: LedgerLine; holdings: readonly Holding[] }) {
+  const { summary, at, copper, transactionType = 'Legacy type not recorded', purchase } = line
+  const isPurchase = transactionType === 'purchase' || Boolean(purchase?.holding)
+  return (
+    <ActivityLine summary={summary} at={at} copper={copper} kind={`Original record · ${transactionType}`}>
+      {isPurchase && <Bought line={line} lot={purchasedHolding(line, holdings)} />}
+    </ActivityLine>
+  )
+}
+
+function Bought({ line, lot }: { line: LedgerLine; lot: Holding | undefined }) {
+  return (
+    <div className="owed-links">
+      <OriginalRecordDialog record={line} label="Read original purchase record" />
+      {lot ? (
+        <AppLink href={`/party?section=funds#${holdingAnchorId(lot.id)}`} className="link">
+          Open purchased inventory
+        </AppLink>
+      ) : (
+        <p className="small hint">
+          An exact current inventory lot is unavailable. This original transaction remains readable; stored purchase
+          details are shown when available.
+        </p>
+      )}
+    </div>
+  )
+}

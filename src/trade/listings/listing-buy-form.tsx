@@ -1,0 +1,115 @@
+import { useState } from 'react'
+import { PriceWhy } from '#market/price-why.tsx'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import { listingPriceBreakdown } from '#model/rules/prices/listing-price.ts'
+import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+
+interface ListingBuyFormProps {
+  listing: Listing
+  /** Those that can pay. */
+  purses: readonly Purse[]
+  sheets: readonly ImportedSheet[]
+  onBuy: (purseId: string, quantity: number, commandId: string) => Promise<CommandOutcome>
+}
+
+/** Buys some of what is listed, at the price that the payer's Charisma makes. */
+export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFormProps) {
+  const { name, copper, quantity: left } = listing
+  const isDm = useSeat().role === 'dm'
+  const { locked } = useFinanceReadiness()
+  const [chosen, setChosen] = useState('')
+  const [text, setText] = useState('1')
+  const payer = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const { commandId, renew } = useCommandId(`${payer?.id} ${text}`)
+  const { isBusy, error, notice, run, hush } = useCommandForm({
+    done: 'Purchase recorded.',
+    failed: 'Purchase failed.',
+  })
+  if (!payer) return <p className="small hint listing-buy">This link has no account that can pay.</p>
+
+  const units = wholeNumberIn(text, 1)
+  const negotiator = negotiatorFor(payer, sheets)
+  const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
+  const funds = coinsToCopper(payer.coins)
+  const canBuy = units !== undefined && price.total <= funds && (left === null || left >= units)
+  return (
+    <form
+      className="listing-buy"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (canBuy && !locked) void run(() => onBuy(payer.id, units, commandId), renew)
+      }}
+    >
+      <div className="listing-order">
+        <Select
+          aria-label={`Pay for ${name} from`}
+          value={payer.id}
+          onChange={({ currentTarget }) => {
+            hush()
+            setChosen(currentTarget.value)
+          }}
+        >
+          {purses.map((purse) => (
+            <option key={purse.id} value={purse.id}>
+              {purse.name}
+            </option>
+          ))}
+        </Select>
+        {left !== 1 && (
+          <TextInput
+            type="number"
+            inputMode="numeric"
+            min={1}
+            aria-label={`Quantity of ${name}`}
+            className="input--count"
+            value={text}
+            onChange={({ currentTarget }) => {
+              hush()
+              setText(currentTarget.value)
+            }}
+          />
+        )}
+        <Button type="submit" variant="secondary" disabled={isBusy || locked || !canBuy}>
+          Buy {formatCopper(price.total)}
+        </Button>
+      </div>
+      <p className="small figure">
+        {units === undefined
+          ? 'Choose a whole quantity of at least one.'
+          : `${units} × ${formatCopper(price.unit)} = ${formatCopper(price.total)}. Available ${formatCopper(funds)}; afterward ${formatCopper(funds - price.total)}.`}
+      </p>
+      <PriceWhy breakdown={price} dm={isDm} />
+      <FinanceReadinessNotice />
+      <ErrorLine>{error}</ErrorLine>
+      {notice && (
+        <p role="status" className="small">
+          {notice}{' '}
+          <AppLink href="/party?section=funds" className="link">
+            Open inventory &amp; ledger
+          </AppLink>
+        </p>
+      )}
+      {negotiator && negotiator.percent > 0 && (
+        <p className="small hint">
+          Charisma {Math.floor(negotiator.cha ?? 0)} takes {negotiator.percent}% off.
+        </p>
+      )}
+    </form>
+  )
+}

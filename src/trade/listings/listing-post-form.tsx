@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+type NewListing = Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>
+
+const kinds = [
+  { value: 'property', label: 'Property' },
+  { value: 'item', label: 'Holding' },
+] as const
+
+const blank = { name: '', price: '', quantity: '1', notes: '' }
+
+/** What the fields say; what is wrong with them is told. */
+function listingOf({ name, price, quantity, notes }: typeof blank, kind: Listing['kind']): NewListing {
+  const copper = parseCoinText(price)
+  if (!name.trim() || copper === null) refuse('Enter a name and a valid coin price.')
+  const units = quantity.trim() === '' ? null : wholeNumberIn(quantity, 0)
+  must(units !== undefined, 'Choose a whole quantity of zero or more, or leave blank for unlimited.')
+  return { name: name.trim(), kind, copper, quantity: units, notes: notes.trim() }
+}
+
+/** Offers a holding or a property on the market. */
+export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Promise<CommandOutcome> }) {
+  const [kind, setKind] = useState<Listing['kind']>('property')
+  const [draft, setDraft] = useState(blank)
+  const { isBusy, error, notice, run, hush } = useCommandForm({
+    done: 'Listing posted.',
+    failed: 'Listing could not be saved. Your draft is retained.',
+  })
+  useDraftGuard(Object.values(draft).join('|') !== Object.values(blank).join('|'), 'listing')
+  const field = (key: keyof typeof blank) => ({
+    value: draft[key],
+    onChange: ({ currentTarget: { value } }: { currentTarget: { value: string } }) => {
+      hush()
+      setDraft((last) => ({ ...last, [key]: value }))
+    },
+  })
+  return (
+    <form
+      className="listing-post"
+      aria-label="Post a listing"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void run(
+          async () => onAdd(listingOf(draft, kind)),
+          () => setDraft(blank),
+        )
+      }}
+    >
+      <SegmentedControl label="Listing kind" value={kind} options={kinds} onChange={setKind} />
+      <TextInput
+        aria-label="Listing name"
+        placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
+        className="listing-wide"
+        {...field('name')}
+      />
+      <TextInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
+      <TextInput aria-label="Listing quantity" placeholder="Qty, blank if unlimited" {...field('quantity')} />
+      <TextInput aria-label="Listing note" placeholder="Note, optional" className="listing-wide" {...field('notes')} />
+      <FormMessages error={error} notice={notice} />
+      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy}>
+        Post listing
+      </Button>
+    </form>
+  )
+}

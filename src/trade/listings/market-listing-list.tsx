@@ -1,0 +1,91 @@
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
+import { ListingBuyForm } from './listing-buy-form.tsx'
+import { ListingPostForm } from './listing-post-form.tsx'
+import './listings.css'
+
+const propertyHref = '/features/properties?from=%2Fmarket'
+
+/** Holdings and places that the DM offers; players buy them from here. */
+export function MarketListingList() {
+  const table = useLedgerValue((whole) => whole)
+  const isDm = useSeat().role === 'dm'
+  const { addListing } = useLedgerActions()
+  if (!table) return null
+  const listings = table.listings.filter(({ quantity }) => isDm || quantity !== 0)
+  return (
+    <div className="listings">
+      <p className="small hint">
+        {isDm
+          ? 'Post a holding or a property. A player pays from their account and it becomes theirs.'
+          : 'Buy a holding or a property with the account on this link. The dungeon master sees the purchase on your activity report.'}
+      </p>
+      {listings.length === 0 ? (
+        <p className="hint">Nothing is listed.</p>
+      ) : (
+        <ul>
+          {listings.map((listing) => (
+            <ListingEntry key={listing.id} listing={listing} table={table} isDm={isDm} />
+          ))}
+        </ul>
+      )}
+      {isDm && <ListingPostForm onAdd={addListing} />}
+    </div>
+  )
+}
+
+interface ListingEntryProps {
+  listing: Listing
+  table: CampaignTable
+  isDm: boolean
+}
+
+function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
+  const { id, name, kind, copper, quantity, notes } = listing
+  const { purseIds } = useSeat()
+  const { buyListing, removeListing } = useLedgerActions()
+  const { hasScreen } = useShellSlots()
+  const dollars = useDollarEstimate()(copper)
+  const isProperty = kind === 'property'
+  return (
+    <li className="listing">
+      <FantasyIcon entry={{ name, category: isProperty ? 'property' : 'item' }} size={40} />
+      <div>
+        <p className="name">{name}</p>
+        <p className="meta">
+          {isProperty ? 'Property' : 'Holding'} · {formatCopper(copper)}
+          {dollars && ` (${dollars})`} · {quantity === null ? 'Unlimited' : `${quantity} left`}
+        </p>
+        {notes && <p className="small">{notes}</p>}
+      </div>
+      {isProperty
+        ? hasScreen('/features/properties') && (
+            <AppLink href={propertyHref} className="link">
+              View property listing &amp; purchase
+            </AppLink>
+          )
+        : isDm && (
+            <Button variant="ghost" aria-label={`Remove ${name}`} onClick={() => void removeListing(id)}>
+              Remove
+            </Button>
+          )}
+      {!isProperty && !isDm && (
+        <ListingBuyForm
+          listing={listing}
+          purses={table.purses.filter((purse) => purseIds.includes(purse.id))}
+          sheets={table.sheets}
+          onBuy={(purseId, units, commandId) =>
+            buyListing({ listingId: id, purseId, quantity: units, commandId, before: listing })
+          }
+        />
+      )}
+    </li>
+  )
+}

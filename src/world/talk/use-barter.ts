@@ -1,0 +1,133 @@
+import { useEffect, useState } from 'react'
+import { useCommandId } from '#ledger/use-command-id.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { isBarterableLot } from '#model/rules/npcs/barter/barter-table.ts'
+import { type BarterOffer, npcAttempts, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
+import type { CommandForm } from '#shell/use-command-form.ts'
+import { barterAttemptLines } from './lines.ts'
+import { emptyOffer, type OfferDraft, sideOf } from './offer-counter.tsx'
+import { type BarterAct, barterReplies, openAttemptReplies } from './replies.ts'
+import { useBarterQuote } from './use-barter-quote.ts'
+
+interface BarterProps {
+  table: CampaignTable
+  npc: Npc
+  character: Purse | undefined
+  /** Goods are talked about right now. */
+  isHaggling: boolean
+  form: CommandForm
+  /** Tells in the conversation, from here on, what comes of an offer. */
+  report: (id: string) => void
+  /** An offer was answered, and the haggling goes on. */
+  onAnswer: () => void
+}
+
+/** Haggling with an NPC: what lies on the counter, what is offered for it, and how it was taken. */
+export function useBarter({ table, npc, character, isHaggling, form, report, onAnswer }: BarterProps) {
+  const [isOfferOpen, setOfferOpen] = useState(false)
+  const [draft, setDraft] = useState<OfferDraft>(emptyOffer)
+  /** The offers that were made or answered here stay in the conversation. */
+  const [mine, setMine] = useState<readonly string[]>([])
+  const purseId = character?.id ?? ''
+  const attempts = npcAttempts(readNpcBarter(readWorld(table.journal.world)), npc.id).filter(
+    ({ id, purseId: of, status }) =>
+      of === purseId && (['countered', 'queued', 'confirm'].includes(status) || mine.includes(id)),
+  )
+  const open = attempts.at(-1)
+  const rollingId = useRolling(attempts, mine)
+
+  const lots = {
+    give: table.holdings.filter((holding) => holding.purseId === purseId && isBarterableLot(holding)),
+    ask: table.holdings.filter((holding) => holding.purseId === npc.id && isBarterableLot(holding)),
+  }
+  const offer: BarterOffer | undefined =
+    character && isHaggling
+      ? {
+          npcId: npc.id,
+          purseId,
+          give: sideOf(purseId, draft.give, lots.give),
+          ask: sideOf(npc.id, draft.ask, lots.ask),
+        }
+      : undefined
+  const isEmpty = !offer || [offer.give, offer.ask].every(({ copper, items }) => copper === 0 && items.length === 0)
+  const quote = useBarterQuote(table, isEmpty ? undefined : offer)
+  const { commandId, renew } = useCommandId(JSON.stringify(offer ?? null))
+  const answering = useCommandId(`${open?.id} ${open?.revision}`)
+  const carried = character ? coinsToCopper(character.coins) : 0
+  const remember = (id: string) => setMine((ids) => (ids.includes(id) ? ids : [...ids, id]))
+
+  const act = async (choice: BarterAct): Promise<void> => {
+    switch (choice.do) {
+      case 'toggle-offer':
+        return setOfferOpen(!isOfferOpen)
+      case 'sweeten':
+        setDraft((now) => ({ ...now, give: { ...now.give, copper: now.give.copper + choice.copper } }))
+        return setOfferOpen(true)
+      case 'offer':
+        if (!offer) return undefined
+        // It has its place before it is there: its first look is already the one with the dice in the air.
+        remember(commandId)
+        report(commandId)
+        await form.send(
+          () => ({ kind: 'npc-barter-offer', id: commandId, ...offer, reply: choice.reply }),
+          () => {
+            setDraft(emptyOffer)
+            setOfferOpen(false)
+            renew()
+          },
+        )
+        return undefined
+      default: {
+        const { attempt, decision } = choice
+        const { id: attemptId, revision } = attempt
+        remember(attemptId)
+        await form.send(
+          () => ({ kind: 'npc-barter-decide', id: answering.commandId, attemptId, revision, decision }),
+          () => {
+            answering.renew()
+            if (decision !== 'accept-counter') onAnswer()
+          },
+        )
+        return undefined
+      }
+    }
+  }
+
+  return {
+    /** While an offer waits for an answer, only that can be talked about. */
+    openReplies: openAttemptReplies(open),
+    replies: barterReplies({ npc: npc.name, quote, isEmpty, isOfferOpen, coinsLeft: carried - draft.give.copper }),
+    act,
+    showOffer: setOfferOpen,
+    /** What lies on the counter. */
+    counter: isHaggling && isOfferOpen && character ? { draft, onChange: setDraft, lots, carried } : undefined,
+    offer,
+    quote,
+    reports: attempts.map((attempt) => ({
+      id: attempt.id,
+      lines: barterAttemptLines(attempt, character?.name, attempt.id === rollingId),
+    })),
+    rollingId,
+  }
+}
+
+const rollingTime = 900
+
+/** The newest attempt whose dice still fall. Those that lay there before are known. */
+function useRolling(attempts: readonly NpcBarterAttempt[], mine: readonly string[]): string | undefined {
+  const isStill = useMediaQuery('(prefers-reduced-motion: reduce)')
+  const [known, setKnown] = useState(() => new Set(attempts.flatMap(({ id, roll }) => (roll ? id : []))))
+  const rolling = isStill ? undefined : attempts.find(({ id, roll }) => roll && mine.includes(id) && !known.has(id))?.id
+  useEffect(() => {
+    if (rolling === undefined) return undefined
+    const timer = setTimeout(() => setKnown((ids) => new Set([...ids, rolling])), rollingTime)
+    return () => clearTimeout(timer)
+  }, [rolling])
+  return rolling
+}
