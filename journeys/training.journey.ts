@@ -37,7 +37,7 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
   await player.getByText('Ana: 58 hours available · 6 awaiting review').waitFor()
 
   await player.getByRole('combobox', { name: 'NPC receiving training' }).tap()
-  await player.getByRole('option', { name: 'Mira' }).tap()
+  await player.getByRole('option', { name: 'Mira', exact: true }).tap()
   await player.getByLabel('Training subject').fill('Bows')
   await player.getByRole('button', { name: 'Request NPC training' }).tap()
   await player.getByText('Ana: 50 hours available · 14 awaiting review').waitFor()
@@ -48,6 +48,7 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
 
   await dm.goto('/features/review')
   const lesson = dm.getByRole('article', { name: 'Paid lesson: Ana, Paid lesson: Swordplay from Mira' })
+  await lesson.waitFor()
   expect(await findBarriers(dm)).toEqual([])
   await lesson.getByRole('button', { name: 'Approve · charge 7 gp, 5 sp' }).dblclick()
   await player.getByText('0.75/2 training days (6 h)').waitFor()

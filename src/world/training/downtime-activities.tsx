@@ -81,16 +81,17 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
             defaultOpen
             reveal={initialNpcId !== undefined}
           >
-            <TrainingForm {...{ table, window, characters, locked, initialNpcId }} isWindowChosen={chosenId !== ''} />
+            <TrainingForm {...{ table, window, characters, locked, initialNpcId }} />
           </FoldSection>
-          <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
-          <CategoryTotals activities={activities} dm={dm} locked={locked} />
-          <ProgressCounters activities={activities} dm={dm} locked={locked} />
         </>
       ) : (
+        <p>The DM needs to approve campaign downtime before hours can be allocated.</p>
+      )}
+      <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
+      {window && (
         <>
-          <p>The DM needs to approve campaign downtime before hours can be allocated.</p>
-          <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
+          <CategoryTotals activities={activities} dm={dm} locked={locked} />
+          <ProgressCounters activities={activities} dm={dm} locked={locked} />
         </>
       )}
       <FoldSection title="NPC training requests" defaultOpen>

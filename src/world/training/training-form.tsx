@@ -16,7 +16,6 @@ import { formatHundredths, trainingCategoryLabels, trainingDaysText, typedMinute
 interface TrainingFormProps {
   table: CampaignTable
   window: DowntimeWindow
-  isWindowChosen: boolean
   characters: readonly Purse[]
   locked: boolean
   initialNpcId: string | undefined
@@ -31,21 +30,19 @@ interface Draft extends Omit<typeof blank, 'category'> {
 
 /** A character spends hours on teaching an NPC, if the DM agrees. */
 export function TrainingForm(props: TrainingFormProps) {
-  const { table, window, isWindowChosen, characters, locked, initialNpcId = '' } = props
-  const start: Draft = { ...blank, npcId: initialNpcId }
-  const [draft, setDraft] = useState(start)
+  const { table, window, characters, locked, initialNpcId = '' } = props
+  const [draft, setDraft] = useState<Draft>({ ...blank, npcId: initialNpcId })
   const { npcId, category, topic, description, className, hours, isHistorical, context } = draft
   const change = (changes: Partial<Draft>) => setDraft({ ...draft, ...changes })
   const trainerId = draft.trainerId || (characters[0]?.id ?? '')
   const options = (purses: readonly Purse[]) => purses.map(({ id, name }) => ({ value: id, label: name }))
   const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse))
   const minutes = typedMinutes(hours)
-  const isDifferent = (Object.keys(start) as (keyof Draft)[]).some((field) => draft[field] !== start[field])
   return (
     <HoursForm
       label="Request NPC training"
       draft="Request NPC training"
-      dirty={isWindowChosen || isDifferent}
+      dirty={topic + description + className + context !== ''}
       disabled={locked || !trainerId || !npcId || !topic.trim() || (isHistorical && !context.trim())}
       onDone={() => setDraft((last) => ({ ...last, ...told }))}
       submit={() => ({
@@ -68,7 +65,7 @@ export function TrainingForm(props: TrainingFormProps) {
                 ? `${formatHundredths(Number(hours))} hours = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
                 : 'Enter training hours'}
             </strong>
-            <span className="small hint">
+            <span className="block small hint">
               <span className="read-aloud"> · </span>
               {window.settings.trainingHoursPerDay} hours per training day for this period. Both participants use these
               hours.

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { TrainingRequest } from '#model/records/finance/downtime-activities.ts'
 
 const hundredths = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
@@ -26,6 +27,6 @@ export function typedMinutes(hours: string): number {
 /** The newest approved downtime first. */
 export function windowOptions(windows: readonly { id: string; name: string; fromDay: number; days: number }[]) {
   return windows
-    .map(({ id, name, fromDay, days }) => ({ value: id, label: `${name} · day ${fromDay} · ${days} days` }))
+    .map(({ id, name, fromDay, days }) => ({ value: id, label: `${name} · day ${fromDay} · ${countOf(days, 'day')}` }))
     .toReversed()
 }
