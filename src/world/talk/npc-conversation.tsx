@@ -187,11 +187,12 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     )
   }
 
+  const stage = useCounterInSight(isOfferOpen)
   const section = useReplyKeys()
   const { cha } = persuasionModifier(table, purseId)
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
-      <div className="talk-stage">
+      <div ref={stage} className="talk-stage">
         <Person name={npc.name} portrait={npc.portrait} />
         <div className="talk-plate">
           <p className="heading">{npc.name}</p>
@@ -244,6 +245,23 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
       </div>
     </section>
   )
+}
+
+/**
+ * The replies stay where they are while the counter above them opens or closes, so on a phone the goods, and the answer
+ * to an offer, would be out of sight.
+ */
+function useCounterInSight(isOfferOpen: boolean) {
+  const stage = useRef<HTMLDivElement>(null)
+  const wasOpen = useRef(isOfferOpen)
+  useEffect(() => {
+    if (wasOpen.current === isOfferOpen) return
+    wasOpen.current = isOfferOpen
+    // The goods lie below the last words; the answer is the end of all that was said.
+    const part = isOfferOpen ? stage.current?.querySelector('[data-latest]') : stage.current
+    part?.scrollIntoView({ block: 'nearest' })
+  }, [isOfferOpen])
+  return stage
 }
 
 /** A digit chooses the reply of that number, wherever the focus is on the way to the conversation. */
