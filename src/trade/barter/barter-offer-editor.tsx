@@ -1,5 +1,5 @@
 import { ArrowRightLeft, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -50,6 +50,12 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const [note, setNote] = useState(offer?.note ?? '')
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   useDraftGuard(true, 'barter offer')
+  // It opens below whatever waits for an answer, on a phone out of sight.
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    heading.current?.focus({ preventScroll: true })
+    heading.current?.scrollIntoView({ block: 'start' })
+  }, [])
 
   const leftLots = barterLots(table, seat, leftId, offer?.left)
   const rightLots = barterLots(table, seat, rightId, offer?.right)
@@ -100,7 +106,9 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       <fieldset disabled={form.isBusy}>
         <header className="barter-head">
           <ArrowRightLeft className="ico" aria-hidden />
-          <h2 className="heading">{offer ? 'Review counteroffer' : 'Propose a barter'}</h2>
+          <h2 ref={heading} tabIndex={-1} className="heading scroll-mt-24">
+            {offer ? 'Review counteroffer' : 'Propose a barter'}
+          </h2>
           <Badge>Barter</Badge>
           <IconButton label="Close offer editor" className="ml-auto" onClick={askToClose}>
             <X className="ico" aria-hidden />
