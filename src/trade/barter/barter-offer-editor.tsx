@@ -11,7 +11,6 @@ import { shownHoldingJson } from '#model/rules/items/shown-holding.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -21,6 +20,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { BarterInventoryPicker, emptyTray, type Tray, trayCopper, trayValue } from './inventory-picker.tsx'
 import { BarterParticipantCard, participantName } from './participant-card.tsx'
 
@@ -185,9 +185,9 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           <Button variant="ghost" className="justify-self-start" onClick={clear}>
             Clear offer trays
           </Button>
-          <FormMessages error={form.error} notice={form.notice} />
         </div>
         <FootBar label="Both offers" className="barter-settle">
+          <ErrorLine>{form.error}</ErrorLine>
           <p className="barter-both">
             <Sum name={named(leftId)} copper={trayValue(left, leftLots)} />
             <ArrowRightLeft className="both-ways" aria-hidden />
