@@ -26,7 +26,6 @@ import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ConversationLog } from './conversation-log.tsx'
 import { barterAttemptLines, type ConversationLine, signedBonus } from './lines.ts'
 import { emptyOffer, OfferCounter, type OfferDraft, sideOf } from './offer-counter.tsx'
@@ -210,7 +209,10 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         <OfferCounter
           npc={npc.name}
           draft={draft}
-          onChange={setDraft}
+          onChange={(next) => {
+            form.hush()
+            setDraft(next)
+          }}
           lots={lots}
           carried={carried}
           quote={quote.status === 'ready' ? quote.quote : undefined}
@@ -239,8 +241,12 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           )}
         </div>
         <div className="talk-answers">
-          <ReplyList replies={replies} isBusy={form.isBusy} onChoose={(choice) => void act(choice)} />
-          <ErrorLine>{form.error}</ErrorLine>
+          <ReplyList
+            replies={replies}
+            isBusy={form.isBusy}
+            error={form.error}
+            onChoose={(choice) => void act(choice)}
+          />
         </div>
       </div>
     </section>

@@ -1,17 +1,20 @@
 import { Lock } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ChancePips } from './fairness-scale.tsx'
 import type { Reply, ReplyAct } from './replies.ts'
 
 interface ReplyListProps {
   replies: readonly Reply[]
   isBusy: boolean
+  /** Why the last one came to nothing. */
+  error: string
   onChoose: (act: ReplyAct) => void
 }
 
 /** What the character can say: numbered, so that a key is enough. */
-export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
+export function ReplyList({ replies, isBusy, error, onChoose }: ReplyListProps) {
   const group = useRef<HTMLDivElement>(null)
   const isAnswered = useRef(false)
   const choose = (act: ReplyAct) => {
@@ -20,11 +23,13 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
     isAnswered.current = true
     onChoose(act)
   }
-  // Whatever came of it, what can be said next is in sight.
+  const refusal = useRef<HTMLDivElement>(null)
+  // Whatever came of it, what can be said next is in sight, and why it failed.
   useEffect(() => {
     if (isBusy || !isAnswered.current) return
     isAnswered.current = false
     group.current?.scrollIntoView({ block: 'nearest' })
+    if (error) refusal.current?.scrollIntoView({ block: 'nearest' })
   })
   return (
     <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">
@@ -53,6 +58,9 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
           </button>
         )
       })}
+      <div ref={refusal} className="talk-refusal">
+        <ErrorLine>{error}</ErrorLine>
+      </div>
     </div>
   )
 }
