@@ -9,6 +9,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
 import { shownHoldingJson } from '#model/rules/items/shown-holding.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
+import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -33,7 +34,12 @@ interface BarterOfferEditorProps {
 
 const trayOf = ({ copper, items }: TradeSide): Tray => ({
   copper: String(copper),
-  picked: new Map(items.map(({ holdingId, quantity }) => [holdingId, quantity])),
+  picked: new Map(
+    items.flatMap(({ holdingId, quantity, before }) => {
+      const lot = readLot(before)
+      return lot ? [[holdingId, { lot, count: quantity }]] : []
+    }),
+  ),
 })
 
 /** Two trays face each other on the counter; nothing moves until the other side accepts them as they are. */
@@ -212,7 +218,7 @@ function Sum({ name, copper }: { name: string; copper: number }) {
 
 /** The tray as it is sent: with each lot as it was seen, so that nothing else can take its place. */
 function sideOf(purseId: string, tray: Tray, lots: readonly Holding[]): TradeSide {
-  const items = [...tray.picked].map(([holdingId, quantity]) => {
+  const items = [...tray.picked].map(([holdingId, { count: quantity }]) => {
     const lot = lots.find(({ id }) => id === holdingId)
     must(lot, 'An offered item is no longer available. Review the inventory.')
     return { holdingId, quantity, before: shownHoldingJson(lot) }
