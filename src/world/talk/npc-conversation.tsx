@@ -186,7 +186,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     )
   }
 
-  const stage = useCounterInSight(isOfferOpen)
+  const stage = useAnswerInSight(isOfferOpen, said.length)
   const section = useReplyKeys()
   const { cha } = persuasionModifier(table, purseId)
   return (
@@ -254,19 +254,20 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
 }
 
 /**
- * The replies stay where they are while the counter above them opens or closes, so on a phone the goods, and the answer
- * to an offer, would be out of sight.
+ * The replies stay where they are while the part above them grows or shrinks, so on a phone the goods on the counter, and
+ * what was answered, would be out of sight.
  */
-function useCounterInSight(isOfferOpen: boolean) {
+function useAnswerInSight(isOfferOpen: boolean, linesSaid: number) {
   const stage = useRef<HTMLDivElement>(null)
-  const wasOpen = useRef(isOfferOpen)
+  const seen = useRef({ isOfferOpen, linesSaid })
   useEffect(() => {
-    if (wasOpen.current === isOfferOpen) return
-    wasOpen.current = isOfferOpen
+    const { isOfferOpen: wasOpen, linesSaid: saidBefore } = seen.current
+    seen.current = { isOfferOpen, linesSaid }
+    if (isOfferOpen ? wasOpen : !wasOpen && saidBefore === linesSaid) return
     // The goods lie below the last words; the answer is the end of all that was said.
     const part = isOfferOpen ? stage.current?.querySelector('[data-latest]') : stage.current
     part?.scrollIntoView({ block: 'nearest' })
-  }, [isOfferOpen])
+  }, [isOfferOpen, linesSaid])
   return stage
 }
 
