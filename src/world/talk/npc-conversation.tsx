@@ -26,6 +26,7 @@ import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ConversationLog } from './conversation-log.tsx'
 import { barterAttemptLines, type ConversationLine, signedBonus } from './lines.ts'
 import { emptyOffer, OfferCounter, type OfferDraft, sideOf } from './offer-counter.tsx'
@@ -121,6 +122,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   }
 
   const act = async (choice: ReplyAct) => {
+    form.hush()
     switch (choice.do) {
       case 'barter':
         speak(
@@ -186,8 +188,9 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     )
   }
 
-  const stage = useAnswerInSight(isOfferOpen, said.length)
   const section = useReplyKeys()
+  const stage = useRef<HTMLDivElement>(null)
+  const isCounterFull = branch === 'barter' && isOfferOpen
   const { cha } = persuasionModifier(table, purseId)
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
@@ -244,31 +247,14 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           <ReplyList
             replies={replies}
             isBusy={form.isBusy}
-            error={form.error}
             onChoose={(choice) => void act(choice)}
+            heard={isCounterFull ? undefined : stage}
           />
+          <ErrorLine>{form.error}</ErrorLine>
         </div>
       </div>
     </section>
   )
-}
-
-/**
- * The replies stay where they are while the part above them grows or shrinks, so on a phone the goods on the counter, and
- * what was answered, would be out of sight.
- */
-function useAnswerInSight(isOfferOpen: boolean, linesSaid: number) {
-  const stage = useRef<HTMLDivElement>(null)
-  const seen = useRef({ isOfferOpen, linesSaid })
-  useEffect(() => {
-    const { isOfferOpen: wasOpen, linesSaid: saidBefore } = seen.current
-    seen.current = { isOfferOpen, linesSaid }
-    if (isOfferOpen ? wasOpen : !wasOpen && saidBefore === linesSaid) return
-    // The goods lie below the last words; the answer is the end of all that was said.
-    const part = isOfferOpen ? stage.current?.querySelector('[data-latest]') : stage.current
-    part?.scrollIntoView({ block: 'nearest' })
-  }, [isOfferOpen, linesSaid])
-  return stage
 }
 
 /** A digit chooses the reply of that number, wherever the focus is on the way to the conversation. */

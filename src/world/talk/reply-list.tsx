@@ -1,20 +1,19 @@
 import { Lock } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ChancePips } from './fairness-scale.tsx'
 import type { Reply, ReplyAct } from './replies.ts'
 
 interface ReplyListProps {
   replies: readonly Reply[]
   isBusy: boolean
-  /** Why the last one came to nothing. */
-  error: string
   onChoose: (act: ReplyAct) => void
+  /** Where the answer is heard, if nothing on the counter matters more. */
+  heard?: RefObject<HTMLElement | null> | undefined
 }
 
 /** What the character can say: numbered, so that a key is enough. */
-export function ReplyList({ replies, isBusy, error, onChoose }: ReplyListProps) {
+export function ReplyList({ replies, isBusy, onChoose, heard }: ReplyListProps) {
   const group = useRef<HTMLDivElement>(null)
   const isAnswered = useRef(false)
   const choose = (act: ReplyAct) => {
@@ -23,13 +22,12 @@ export function ReplyList({ replies, isBusy, error, onChoose }: ReplyListProps) 
     isAnswered.current = true
     onChoose(act)
   }
-  const refusal = useRef<HTMLDivElement>(null)
-  // Whatever came of it, what can be said next is in sight, and why it failed.
+  // Whatever came of it, the answer is in sight, and what can be said next.
   useEffect(() => {
     if (isBusy || !isAnswered.current) return
     isAnswered.current = false
     group.current?.scrollIntoView({ block: 'nearest' })
-    if (error) refusal.current?.scrollIntoView({ block: 'nearest' })
+    heard?.current?.scrollIntoView({ block: 'nearest' })
   })
   return (
     <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">
@@ -58,9 +56,6 @@ export function ReplyList({ replies, isBusy, error, onChoose }: ReplyListProps) 
           </button>
         )
       })}
-      <div ref={refusal} className="talk-refusal">
-        <ErrorLine>{error}</ErrorLine>
-      </div>
     </div>
   )
 }
