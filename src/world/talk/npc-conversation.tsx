@@ -96,6 +96,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   }
 
   const act = async (choice: ReplyAct) => {
+    form.hush()
     switch (choice.do) {
       case 'barter':
         speak(
