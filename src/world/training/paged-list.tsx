@@ -2,20 +2,24 @@ import { type ReactNode, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 
 interface PagedListProps<T> {
-  label: string
+  label?: string
+  /** The heading that names the list. */
+  labelledBy?: string
+  className?: string
   items: readonly T[]
   children: (item: T) => ReactNode
 }
 
-const page = 30
+const page = 10
 
-/** A list whose entries have forms in them: years of them would take long to draw. */
-export function PagedList<T extends { readonly id: string }>({ label, items, children }: PagedListProps<T>) {
+/** A list that begins short: its entries have forms in them, and there may be years of them. */
+export function PagedList<T extends { readonly id: string }>(props: PagedListProps<T>) {
+  const { label, labelledBy, className = 'training-list', items, children } = props
   const [shown, setShown] = useState(page)
   const left = items.length - shown
   return (
     <>
-      <ul aria-label={label} className="training-list">
+      <ul aria-label={label} aria-labelledby={labelledBy} className={className}>
         {items.slice(0, shown).map((item) => (
           <li key={item.id}>{children(item)}</li>
         ))}
