@@ -17,10 +17,8 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
   const budgets = new Map(window.budgets.map((budget) => [budget.purseId, budget]))
   return (
     <section>
-      <h3 className="caps" id="free-hours">
-        Unallocated hours
-      </h3>
-      <PagedList labelledBy="free-hours" className="training-hours" items={characters}>
+      <h3 className="caps">Unallocated hours</h3>
+      <PagedList label="Unallocated hours" className="training-hours" items={characters}>
         {({ id, name, portrait }) => {
           const budget = budgets.get(id)
           const total = budget?.totalMinutes ?? 0

@@ -2,9 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 
 interface PagedListProps<T> {
-  label?: string
-  /** The heading that names the list. */
-  labelledBy?: string
+  label: string
   className?: string
   items: readonly T[]
   children: (item: T) => ReactNode
@@ -14,12 +12,12 @@ const page = 10
 
 /** A list that begins short: its entries have forms in them, and there may be years of them. */
 export function PagedList<T extends { readonly id: string }>(props: PagedListProps<T>) {
-  const { label, labelledBy, className = 'training-list', items, children } = props
+  const { label, className = 'training-list', items, children } = props
   const [shown, setShown] = useState(page)
   const left = items.length - shown
   return (
     <>
-      <ul aria-label={label} aria-labelledby={labelledBy} className={className}>
+      <ul aria-label={label} className={className}>
         {items.slice(0, shown).map((item) => (
           <li key={item.id}>{children(item)}</li>
         ))}
