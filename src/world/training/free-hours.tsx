@@ -3,6 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { DowntimeActivities, DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { minutesLeft } from '#model/rules/training/training-hours.ts'
 import { Person } from '#ui/icons/person.tsx'
+import { PagedList } from './paged-list.tsx'
 import { formatHours } from './words.ts'
 
 interface FreeHoursProps {
@@ -16,11 +17,9 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
   const budgets = new Map(window.budgets.map((budget) => [budget.purseId, budget]))
   return (
     <section>
-      <h3 className="caps" id="free-hours">
-        Unallocated hours
-      </h3>
-      <ul aria-labelledby="free-hours" className="training-hours">
-        {characters.map(({ id, name, portrait }) => {
+      <h3 className="caps">Unallocated hours</h3>
+      <PagedList label="Unallocated hours" className="training-hours" items={characters}>
+        {({ id, name, portrait }) => {
           const budget = budgets.get(id)
           const total = budget?.totalMinutes ?? 0
           const free = budget ? minutesLeft(activities, window.id, budget) : 0
@@ -29,7 +28,7 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
           const bar = { '--allocated': share(total - free), '--awaiting': share(free - available) } as CSSProperties
           const [allocated, awaiting, left, all] = [total - free, free - available, available, total].map(formatHours)
           return (
-            <li key={id}>
+            <>
               <Person name={name} portrait={portrait} small />
               <p>
                 <strong>{name}</strong>
@@ -49,10 +48,10 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
                   ? `${allocated} allocated · ${all} approved hours`
                   : 'No approved budget for this character in this period.'}
               </p>
-            </li>
+            </>
           )
-        })}
-      </ul>
+        }}
+      </PagedList>
       <p className="small hint">
         Approved property labor and away activities share this budget. Unused hours remain attached to this period and
         cannot be added to another period.

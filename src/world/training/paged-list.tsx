@@ -3,19 +3,21 @@ import { Button } from '#ui/controls/button.tsx'
 
 interface PagedListProps<T> {
   label: string
+  className?: string
   items: readonly T[]
   children: (item: T) => ReactNode
 }
 
-const page = 30
+const page = 10
 
-/** A list whose entries have forms in them: years of them would take long to draw. */
-export function PagedList<T extends { readonly id: string }>({ label, items, children }: PagedListProps<T>) {
+/** A list that begins short: its entries have forms in them, and there may be years of them. */
+export function PagedList<T extends { readonly id: string }>(props: PagedListProps<T>) {
+  const { label, className = 'training-list', items, children } = props
   const [shown, setShown] = useState(page)
   const left = items.length - shown
   return (
     <>
-      <ul aria-label={label} className="training-list">
+      <ul aria-label={label} className={className}>
         {items.slice(0, shown).map((item) => (
           <li key={item.id}>{children(item)}</li>
         ))}

@@ -9,6 +9,7 @@ import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
+import { previewDowntimeWindow } from '../../rules/training/preview-downtime-window.ts'
 import { trainingCounters, trainingTopicKey } from '../../rules/training/training-counters.ts'
 import { minutesLeft, remainingTrainingMinutes } from '../../rules/training/training-hours.ts'
 import { checkTrainingPair } from '../../rules/training/training-pair.ts'
@@ -80,6 +81,8 @@ describe('a downtime gives everybody hours', () => {
       { purseId: 'mira', totalMinutes: 9600, committedMinutes: 0 },
     ])
     expect(activities(restFor(later, 'next', 1)).windows[1]?.budgets[0]?.totalMinutes).toBe(480)
+    const { budgets } = previewDowntimeWindow(town({ world }), 10, [{ purseId: 'ben', days: 0.25 }]).window
+    expect(budgets[1]?.committedMinutes).toBe(2640)
   })
 
   test('other settings need other days', () => {

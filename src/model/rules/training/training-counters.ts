@@ -1,4 +1,5 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
+import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import {
   type DowntimeActivities,
@@ -54,7 +55,7 @@ export interface TrainingCounter {
 }
 
 /** The approved training by topic, in the order in which it began. */
-export function trainingCounters({ requests, resets }: DowntimeActivities): TrainingCounter[] {
+export const trainingCounters = remembered(({ requests, resets }: DowntimeActivities): readonly TrainingCounter[] => {
   const spent = new Map<string, Set<string>>()
   for (const reset of resets) {
     const key = trainingTopicKey(reset)
@@ -76,7 +77,7 @@ export function trainingCounters({ requests, resets }: DowntimeActivities): Trai
     })
   }
   return [...counters.values()]
-}
+})
 
 /** The same by NPC and category, whoever was trained in whatever of it. */
 export function trainingCountersByCategory(activities: DowntimeActivities): TrainingCounter[] {
