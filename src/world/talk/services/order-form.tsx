@@ -31,7 +31,7 @@ export function OrderForm(props: OrderFormProps) {
   // On a phone the choices begin under the header, with the replies below them.
   useEffect(() => {
     const { current } = form
-    const isLong = (current?.offsetHeight ?? 0) > window.innerHeight / 2
+    const isLong = (current?.offsetHeight ?? 0) > (window.innerHeight * 2) / 3
     current?.scrollIntoView({ block: isLong ? 'start' : 'nearest' })
   }, [name])
   return (
