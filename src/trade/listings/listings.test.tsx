@@ -1,8 +1,9 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor } from '@testing-library/react'
+import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
@@ -49,7 +50,7 @@ test('a player pays the price that was shown, and for whole things only', async 
   await userEvent.click(screen.getByRole('button', { name: 'Buy 18 gp, 8 sp' }))
   await screen.findByText('Purchase recorded.')
   const table = await readCampaign()
-  expect([money(table, 'ana'), table.listings[0]?.quantity]).toEqual([1120, 1])
+  expect([money(table, 'ana'), findById(table.listings, 'wagon')?.quantity]).toEqual([1120, 1])
 })
 
 test('the DM lists what never sells out; a price that is none keeps the draft', async () => {
@@ -63,7 +64,6 @@ test('the DM lists what never sells out; a price that is none keeps the draft', 
   await type('Listing price', '80 gp')
   await userEvent.click(screen.getByRole('button', { name: 'Post listing' }))
   await screen.findByText('Listing posted.')
-  await waitFor(async () =>
-    expect((await readCampaign()).listings.at(-1)).toMatchObject({ kind: 'property', copper: 8000, quantity: null }),
-  )
+  const { listings } = await readCampaign()
+  expect(listings).toContainEqual(expect.objectContaining({ name: 'Old mill', copper: 8000, quantity: null }))
 })
