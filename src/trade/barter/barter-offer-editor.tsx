@@ -1,5 +1,5 @@
 import { ArrowRightLeft, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -9,9 +9,9 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
 import { shownHoldingJson } from '#model/rules/items/shown-holding.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
+import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { FormMessages } from '#shell/form-messages.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -21,6 +21,7 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { BarterInventoryPicker, emptyTray, type Tray, trayCopper, trayValue } from './inventory-picker.tsx'
 import { BarterParticipantCard, participantName } from './participant-card.tsx'
 
@@ -33,7 +34,12 @@ interface BarterOfferEditorProps {
 
 const trayOf = ({ copper, items }: TradeSide): Tray => ({
   copper: String(copper),
-  picked: new Map(items.map(({ holdingId, quantity }) => [holdingId, quantity])),
+  picked: new Map(
+    items.flatMap(({ holdingId, quantity, before }) => {
+      const lot = readLot(before)
+      return lot ? [[holdingId, { lot, count: quantity }]] : []
+    }),
+  ),
 })
 
 /** Two trays face each other on the counter; nothing moves until the other side accepts them as they are. */
@@ -50,6 +56,12 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const [note, setNote] = useState(offer?.note ?? '')
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   useDraftGuard(true, 'barter offer')
+  // It opens below whatever waits for an answer, on a phone out of sight.
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    heading.current?.focus({ preventScroll: true })
+    heading.current?.scrollIntoView({ block: 'start' })
+  }, [])
 
   const leftLots = barterLots(table, seat, leftId, offer?.left)
   const rightLots = barterLots(table, seat, rightId, offer?.right)
@@ -100,7 +112,9 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
       <fieldset disabled={form.isBusy}>
         <header className="barter-head">
           <ArrowRightLeft className="ico" aria-hidden />
-          <h2 className="heading">{offer ? 'Review counteroffer' : 'Propose a barter'}</h2>
+          <h2 ref={heading} tabIndex={-1} className="heading scroll-mt-24">
+            {offer ? 'Review counteroffer' : 'Propose a barter'}
+          </h2>
           <Badge>Barter</Badge>
           <IconButton label="Close offer editor" className="ml-auto" onClick={askToClose}>
             <X className="ico" aria-hidden />
@@ -177,9 +191,9 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
           <Button variant="ghost" className="justify-self-start" onClick={clear}>
             Clear offer trays
           </Button>
-          <FormMessages error={form.error} notice={form.notice} />
         </div>
         <FootBar label="Both offers" className="barter-settle">
+          <ErrorLine>{form.error}</ErrorLine>
           <p className="barter-both">
             <Sum name={named(leftId)} copper={trayValue(left, leftLots)} />
             <ArrowRightLeft className="both-ways" aria-hidden />
@@ -204,7 +218,7 @@ function Sum({ name, copper }: { name: string; copper: number }) {
 
 /** The tray as it is sent: with each lot as it was seen, so that nothing else can take its place. */
 function sideOf(purseId: string, tray: Tray, lots: readonly Holding[]): TradeSide {
-  const items = [...tray.picked].map(([holdingId, quantity]) => {
+  const items = [...tray.picked].map(([holdingId, { count: quantity }]) => {
     const lot = lots.find(({ id }) => id === holdingId)
     must(lot, 'An offered item is no longer available. Review the inventory.')
     return { holdingId, quantity, before: shownHoldingJson(lot) }

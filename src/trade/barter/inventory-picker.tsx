@@ -15,8 +15,8 @@ import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
 
 /** What one side lays on the table. */
 export interface Tray {
-  /** Lots by their ids, in the order in which they were laid there, and how many of each. */
-  picked: ReadonlyMap<string, number>
+  /** By the lots' ids, in the order in which they were laid there: each as it was then, for it may leave the inventory. */
+  picked: ReadonlyMap<string, { lot: Holding; count: number }>
   /** Whole copper, as it is typed. */
   copper: string
 }
@@ -28,7 +28,10 @@ export function trayCopper({ copper }: Tray): number {
 }
 
 export function trayValue(tray: Tray, lots: readonly Holding[]): number {
-  return lots.reduce((sum, { id, unitCopper }) => sum + unitCopper * (tray.picked.get(id) ?? 0), trayCopper(tray))
+  return lots.reduce(
+    (sum, { id, unitCopper }) => sum + unitCopper * (tray.picked.get(id)?.count ?? 0),
+    trayCopper(tray),
+  )
 }
 
 interface BarterInventoryPickerProps {
@@ -50,20 +53,20 @@ const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deed
 export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
   const { label, holdings, tray, onChange, direction, hidden } = props
   const [inspectedId, inspect] = useState('')
-  const laid = [...tray.picked].flatMap(([id, count]) => {
-    const lot = count > 0 && holdings.find((holding) => holding.id === id)
-    return lot ? [{ lot, count }] : []
+  const laid = [...tray.picked.values()].map(({ lot, count }) => {
+    const held = holdings.find(({ id }) => id === lot.id)
+    return { lot: held ?? lot, count, isGone: !held }
   })
   const inspected = laid.find(({ lot }) => lot.id === inspectedId) ?? laid[0]
-  const lay = (id: string, count: number) => {
+  const lay = (lot: Holding, count: number) => {
     const picked = new Map(tray.picked)
-    if (count > 0) picked.set(id, count)
-    else picked.delete(id)
+    if (count > 0) picked.set(lot.id, { lot, count })
+    else picked.delete(lot.id)
     onChange({ ...tray, picked })
   }
-  const toggle = ({ id }: Holding) => {
-    inspect(id)
-    lay(id, tray.picked.has(id) ? 0 : 1)
+  const toggle = (lot: Holding) => {
+    inspect(lot.id)
+    lay(lot, tray.picked.has(lot.id) ? 0 : 1)
   }
   const spoken = ({ id }: Holding) =>
     [tray.picked.has(id) ? 'Remove' : 'Add', `${direction === 'offer' ? 'to' : 'from'} ${label} offer`] as const
@@ -72,9 +75,15 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
       <div className="barter-tray">
         <h3 className="caps">{direction === 'offer' ? 'Offering' : 'Requesting'}</h3>
         <ul className="barter-slots">
-          {laid.map(({ lot, count }) => (
+          {laid.map(({ lot, count, isGone }) => (
             <li key={lot.id}>
-              <LotTile lot={lot} isPicked detail={`×${count}`} spoken={spoken(lot)} onPress={() => toggle(lot)} />
+              <LotTile
+                lot={lot}
+                isPicked
+                detail={isGone ? 'Gone' : `×${count}`}
+                spoken={spoken(lot)}
+                onPress={() => toggle(lot)}
+              />
             </li>
           ))}
           {Array.from({ length: Math.max(0, slots - laid.length) }, (_, index) => (
@@ -88,7 +97,9 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
               <p className="font-semibold">{inspected.lot.name}</p>
               <p className="small hint">
                 {inspected.lot.kind === 'property' && 'Property deed · '}
-                {inspected.lot.quantity} available · {formatCopper(inspected.lot.unitCopper)} each
+                {inspected.isGone
+                  ? 'No longer available'
+                  : `${inspected.lot.quantity} available · ${formatCopper(inspected.lot.unitCopper)} each`}
               </p>
             </div>
             <NumberInput
@@ -96,11 +107,10 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
               className="barter-count"
               max={inspected.lot.quantity}
               value={inspected.count}
-              onChange={(count) =>
-                lay(inspected.lot.id, Math.min(inspected.lot.quantity, Math.max(0, Math.trunc(count))))
-              }
+              disabled={inspected.isGone}
+              onChange={(count) => lay(inspected.lot, Math.min(inspected.lot.quantity, Math.max(0, Math.trunc(count))))}
             />
-            <IconButton label={`Remove ${inspected.lot.name}`} onClick={() => lay(inspected.lot.id, 0)}>
+            <IconButton label={`Remove ${inspected.lot.name}`} onClick={() => lay(inspected.lot, 0)}>
               <X className="ico" aria-hidden />
             </IconButton>
           </div>

@@ -19,6 +19,7 @@ import { attemptStatusLabels } from './barter-labels.ts'
 import { barterCharacter, BarterResolveCard } from './barter-resolve-card.tsx'
 import { BarterRulesForm } from './barter-rules-form.tsx'
 import { barterRollEvent, newRollsToThrow } from './new-rolls.ts'
+import '../people/people.css'
 import './desk.css'
 
 /** All that comes of haggling with NPCs: what waits for the DM, the rules, and what was said. */

@@ -122,6 +122,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   }
 
   const act = async (choice: ReplyAct) => {
+    form.hush()
     switch (choice.do) {
       case 'barter':
         speak(
@@ -188,10 +189,12 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   }
 
   const section = useReplyKeys()
+  const stage = useRef<HTMLDivElement>(null)
+  const isCounterFull = branch === 'barter' && isOfferOpen
   const { cha } = persuasionModifier(table, purseId)
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
-      <div className="talk-stage">
+      <div ref={stage} className="talk-stage">
         <Person name={npc.name} portrait={npc.portrait} />
         <div className="talk-plate">
           <p className="heading">{npc.name}</p>
@@ -209,7 +212,10 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         <OfferCounter
           npc={npc.name}
           draft={draft}
-          onChange={setDraft}
+          onChange={(next) => {
+            form.hush()
+            setDraft(next)
+          }}
           lots={lots}
           carried={carried}
           quote={quote.status === 'ready' ? quote.quote : undefined}
@@ -238,7 +244,12 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
           )}
         </div>
         <div className="talk-answers">
-          <ReplyList replies={replies} isBusy={form.isBusy} onChoose={(choice) => void act(choice)} />
+          <ReplyList
+            replies={replies}
+            isBusy={form.isBusy}
+            onChoose={(choice) => void act(choice)}
+            heard={isCounterFull ? undefined : stage}
+          />
           <ErrorLine>{form.error}</ErrorLine>
         </div>
       </div>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -49,8 +49,14 @@ interface OfferCounterProps {
 /** The counter between a character and an NPC, with what lies on it. */
 export function OfferCounter({ npc, draft, onChange, lots, carried, quote }: OfferCounterProps) {
   const { unwanted = [], unreferenced = [] } = quote ?? {}
+  const counter = useRef<HTMLDivElement>(null)
+  // The replies below stay where they are when it opens, so on a phone it would be above all that is seen.
+  useEffect(() => {
+    const part = counter.current
+    if (part && part.getBoundingClientRect().top < 0) part.scrollIntoView({ block: 'start' })
+  }, [])
   return (
-    <div className="talk-counter">
+    <div ref={counter} className="talk-counter">
       <div className="talk-counter-head">
         <h3 className="subheading">Your offer</h3>
         {quote && <FairnessScale quote={quote} npc={npc} />}

@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ChancePips } from './fairness-scale.tsx'
 import type { Reply, ReplyAct } from './replies.ts'
@@ -8,10 +8,12 @@ interface ReplyListProps {
   replies: readonly Reply[]
   isBusy: boolean
   onChoose: (act: ReplyAct) => void
+  /** Where the answer is heard, if nothing on the counter matters more. */
+  heard?: RefObject<HTMLElement | null> | undefined
 }
 
 /** What the character can say: numbered, so that a key is enough. */
-export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
+export function ReplyList({ replies, isBusy, onChoose, heard }: ReplyListProps) {
   const group = useRef<HTMLDivElement>(null)
   const isAnswered = useRef(false)
   const choose = (act: ReplyAct) => {
@@ -20,11 +22,12 @@ export function ReplyList({ replies, isBusy, onChoose }: ReplyListProps) {
     isAnswered.current = true
     onChoose(act)
   }
-  // Whatever came of it, what can be said next is in sight.
+  // Whatever came of it, the answer is in sight, and what can be said next.
   useEffect(() => {
     if (isBusy || !isAnswered.current) return
     isAnswered.current = false
     group.current?.scrollIntoView({ block: 'nearest' })
+    heard?.current?.scrollIntoView({ block: 'nearest' })
   })
   return (
     <div ref={group} role="group" aria-label="Your replies" tabIndex={-1} className="talk-replies">

@@ -175,6 +175,12 @@ describe('what waits is decided', () => {
 
   test.each<[string, CampaignTable, object, NpcBarterAttempt['status']]>([
     ['by a throw that succeeds', queued, { action: 'roll' }, 'accepted'],
+    [
+      'by a look at far too little',
+      offer(tavern({ rules: { mode: 'dm' } }), { coins: 100 }),
+      { action: 'roll' },
+      'refused',
+    ],
     ['by accepting', queued, { action: 'accept' }, 'accepted'],
     ['by declining', queued, { action: 'decline' }, 'declined'],
     ['by asking for more', queued, { action: 'counter', counterCopper: 70 }, 'countered'],
@@ -199,6 +205,12 @@ describe('what waits is decided', () => {
   })
 
   const answer = { kind: 'npc-barter-decide', actor: ana as Actor }
+
+  test('an offer is taken back by its player or the DM, but only while it waits', () => {
+    for (const actor of [ana, dm])
+      expect(latest(decide(queued, { decision: 'cancel' }, { ...answer, actor })).status).toBe('cancelled')
+    expect(() => decide(countered, { decision: 'cancel' }, answer)).toThrow('Only an offer waiting for the DM')
+  })
 
   test('a counter-offer costs its coins, and lapses an hour after it was made', () => {
     const { counterCopper = 0 } = latest(countered)
