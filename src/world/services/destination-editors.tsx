@@ -55,7 +55,7 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
               <th scope="col">Miles</th>
               <th scope="col">Days</th>
               <th scope="col">Letter</th>
-              <th scope="col" aria-label="Remove" />
+              <td />
             </tr>
           </thead>
           <tbody>
