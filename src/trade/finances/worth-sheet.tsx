@@ -82,9 +82,9 @@ function NetWorthChart({ trend }: Pick<EconomyView, 'trend'>) {
       >
         <path className="worth-rules" d="M8 12H292M8 32H292M8 52H292M8 72H292" />
         <path d="M8 92H292" />
-        {runs.map((points) => (
-          <polyline key={points[0]?.key ?? ''} points={points.map(({ x, y }) => `${x},${y}`).join(' ')} />
-        ))}
+        {runs.flatMap((points) =>
+          points[0] ? <polyline key={points[0].key} points={points.map(({ x, y }) => `${x},${y}`).join(' ')} /> : [],
+        )}
         {runs.flat().map(({ key, x, y }) => (
           <circle key={key} cx={x} cy={y} r={2.5} />
         ))}
