@@ -6,10 +6,12 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 
-const otherwise = 'Record a compensating payment or transfer and correct the exact holding and stock instead.'
+/** What the DM can do about a trade that can't be taken back. */
+export const reversalGuidance =
+  'Record a compensating payment or transfer and correct the exact holding and stock instead.'
 
 export function refuseReversal(reason = 'This trade cannot be reversed safely from the ledger.'): never {
-  return refuse(`${reason} ${otherwise}`)
+  return refuse(`${reason} ${reversalGuidance}`)
 }
 
 const mustMatch: (condition: unknown, reason: string) => asserts condition = (condition, reason) => {

@@ -1,0 +1,17 @@
+import { tradeCommodity, tradeCommodityImport, tradeSettings } from './catalogue.ts'
+import { tradeBuy, tradeSell } from './exchange-orders.ts'
+import { tradeExchange, tradeFunding } from './exchanges.ts'
+import { tradeBind, tradeStockLink } from './links.ts'
+
+/** Everything that happens at trade exchanges, and what the DM makes of them. */
+export const tradeCommands = [
+  tradeSettings,
+  tradeCommodity,
+  tradeCommodityImport,
+  tradeExchange,
+  tradeFunding,
+  tradeBind,
+  tradeStockLink,
+  tradeBuy,
+  tradeSell,
+] as const
