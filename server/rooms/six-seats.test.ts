@@ -81,9 +81,11 @@ function nextCommand({ table, purseIds }: Pick<RoomResponse, 'table' | 'purseIds
 const money = ({ purses }: CampaignTable) => purses.reduce((sum, { coins }) => sum + coinsToCopper(coins), 0)
 const booked = ({ ledger }: CampaignTable) => ledger.reduce((sum, { copper }) => sum + copper, 0)
 
-/** A campaign without its times of day. */
+/** A campaign without its times of day, nor the sums over them. */
 const timeless = (table: CampaignTable) =>
-  canonicalJson(JSON.parse(JSON.stringify(table), (name, value: unknown) => (/^at$|At$/.test(name) ? 0 : value)))
+  canonicalJson(
+    JSON.parse(JSON.stringify(table), (name, value: unknown) => (/^at$|At$|^journeyHash$/.test(name) ? 0 : value)),
+  )
 
 test.each(testDatabases)('nothing is lost or done twice when lines are cut and servers die (%s)', async (database) => {
   const first = await startTestServer(database)
