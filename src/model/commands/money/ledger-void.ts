@@ -3,12 +3,21 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
 import { isVoidLine } from '../../rules/ledger/voided-line.ts'
+import { tradeReversalGroup } from '../../rules/trade/trade-reversal.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { lineTradeReceipt, reverseTrade } from '../trade/reverse-trade.ts'
-import { RecordedLines } from './recorded-lines.ts'
+import { RecordedLines, type SoughtLines } from './recorded-lines.ts'
 import { reverseLine } from './reverse-line.ts'
+
+const schema = z.strictObject({
+  target: z.strictObject({ kind: z.enum(['ledger', 'trade']), id: z.string().min(1).max(300) }),
+  /** The line or receipt as the DM reviewed it. */
+  before: z.string(),
+  reason: z.string().trim().min(1).max(2000),
+})
 
 /**
  * Corrects a recorded movement, or a market trade whole. The line stays: one with the opposite amount joins it, and what
@@ -16,12 +25,8 @@ import { reverseLine } from './reverse-line.ts'
  */
 export const ledgerVoid = defineCommand({
   kind: 'ledger-void',
-  schema: z.strictObject({
-    target: z.strictObject({ kind: z.enum(['ledger', 'trade']), id: z.string().min(1).max(300) }),
-    /** The line or receipt as the DM reviewed it. */
-    before: z.string(),
-    reason: z.string().trim().min(1).max(2000),
-  }),
+  schema,
+  findsLines: (command, table) => soughtLines(command as z.output<typeof schema>, table),
   run(context, { id: commandId, target, before, reason }) {
     must(context.actor.role === 'dm', 'Only the DM can reverse a ledger line or trade.')
     const recorded = new RecordedLines(context)
@@ -46,3 +51,13 @@ export const ledgerVoid = defineCommand({
     return undefined
   },
 })
+
+/** The line, and what else belongs to its trade. */
+function soughtLines({ target }: z.output<typeof schema>, { ledger, journal }: CampaignTable): SoughtLines {
+  const receipts = journal.tradeEconomy?.receipts ?? []
+  const line = target.kind === 'ledger' ? findById(ledger, target.id) : undefined
+  const receipt = target.kind === 'trade' ? findById(receipts, target.id) : lineTradeReceipt(receipts, line ?? target)
+  const group = receipt ? tradeReversalGroup(receipts, receipt) : []
+  const since = Math.min(...[line, receipt, ...group].flatMap((record) => record?.at ?? []))
+  return { ids: [target.id, ...group.map(({ id }) => id)], since: Number.isFinite(since) ? since : 0 }
+}

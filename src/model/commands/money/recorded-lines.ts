@@ -5,7 +5,8 @@ import { z } from '../../base/schema.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import { type LedgerLine, ledgerLineSchema } from '../../records/ledger/ledger-line.ts'
-import { extractOf } from '../../rules/journal/deferred-report.ts'
+import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
+import { placeOfText } from '../../rules/journal/deferred-report.ts'
 import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
 import { isVoidLine, voidedLineId } from '../../rules/ledger/voided-line.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -16,27 +17,30 @@ interface Search {
   matches: (line: LedgerLine) => boolean
 }
 
-const field = (name: string, value: string) => `"${name}":${JSON.stringify(value)}`
+const inText = (text: string) => JSON.stringify(text).slice(1, -1)
+const field = (name: string, value: string) => `"${name}":"${inText(value)}"`
+const withId = (id: string): Search => ({ marks: [field('id', id)], matches: (line) => line.id === id })
 
-/** What the ledger and the ended sessions say of movements: either may have lines that the other lacks. */
+/**
+ * What the ledger and the ended sessions say of movements. A room that closes begins a new ledger: older lines, and those
+ * that took them back, stand only in its sessions.
+ */
 export class RecordedLines {
   readonly #ledger: readonly LedgerLine[]
   readonly #reports: readonly CampaignReport[]
 
   constructor({ before, options }: Pick<CommandContext, 'before' | 'options'>) {
     this.#ledger = before.ledger
-    const reports = before.journal.reports ?? []
-    // A room's device hasn't all of it, and the room decides. The server has those texts at hand that can tell.
-    const isOpen = (report: CampaignReport) => options.source !== 'server' || extractOf(report) === undefined
-    this.#reports = options.preview ? [] : reports.filter(isOpen)
+    // A room's device has few of them, and the room decides.
+    this.#reports = options.preview ? [] : (before.journal.reports ?? [])
   }
 
   /** The line with this id; where a session has it otherwise, nobody can tell which is right. */
   find(id: string): LedgerLine | undefined {
     const search = withId(id)
-    const line = findById(this.#ledger, id) ?? this.#findArchived(search)
+    const line = findById(this.#ledger, id) ?? this.#reports.flatMap((report) => readable(report, search))[0]
     const text = JSON.stringify(line)
-    for (const report of line ? this.#since(line.at) : []) {
+    for (const report of line ? this.#since(line) : []) {
       // Nearly always the very same text: that takes no reading.
       const others = report.snapshot.includes(text) ? [] : archivedLines(report, search)
       if (others.some((other) => !sameParts(other, line)))
@@ -45,36 +49,27 @@ export class RecordedLines {
     return line
   }
 
-  isVoided({ id, at }: Pick<LedgerLine, 'id' | 'at'>): boolean {
+  isVoided(movement: Pick<LedgerLine, 'id' | 'at'>): boolean {
+    const { id } = movement
     const matches = (line: LedgerLine) => voidedLineId(line) === id
-    const marks = [field('reversalOf', id), JSON.stringify(`(void:${id})`).slice(1, -1)]
+    const marks = [field('reversalOf', id), inText(`(void:${id})`)]
     return (
       this.#ledger.some(matches) ||
-      this.#since(at).some((report) => archivedLines(report, { marks, matches }).length > 0)
+      this.#since(movement).some((report) => archivedLines(report, { marks, matches }).length > 0)
     )
   }
 
   /** The movements that belong to a market receipt. */
-  ofReceipt(receiptId: string): LedgerLine[] {
-    const matches = (line: LedgerLine) => line.trade?.receiptId === receiptId && !isVoidLine(line)
-    const ids = this.#ledger.filter(matches).map(({ id }) => id)
-    if (ids.length === 0) {
-      const search = { marks: [field('receiptId', receiptId)], matches }
-      const lines = this.#reports.flatMap((report) => readable(report, search))
-      ids.push(...new Set(lines.map(({ id }) => id)))
-    }
-    return ids.flatMap((id) => this.find(id) ?? [])
+  ofReceipt(receipt: Pick<TradeReceipt, 'id' | 'at'>): LedgerLine[] {
+    const matches = (line: LedgerLine) => line.trade?.receiptId === receipt.id && !isVoidLine(line)
+    const current = this.#ledger.filter(matches)
+    const search = { marks: [field('receiptId', receipt.id)], matches }
+    const lines = current.length > 0 ? current : this.#since(receipt).flatMap((report) => archivedLines(report, search))
+    return [...new Set(lines.map(({ id }) => id))].flatMap((id) => this.find(id) ?? [])
   }
 
-  #findArchived(search: Search): LedgerLine | undefined {
-    for (const report of this.#reports) {
-      const [line] = readable(report, search)
-      if (line) return line
-    }
-    return undefined
-  }
-
-  #since(at: number): CampaignReport[] {
+  /** Sessions that ended before a movement can't tell of it. */
+  #since({ at }: { at: number }): CampaignReport[] {
     return this.#reports.filter((report) => report.at >= at)
   }
 }
@@ -84,22 +79,26 @@ export function archivedLinesWithId(report: CampaignReport, id: string): readonl
   return readable(report, withId(id))
 }
 
-function withId(id: string): Search {
-  return { marks: [field('id', id)], matches: (line) => line.id === id }
-}
-
 function readable(report: CampaignReport, search: Search): readonly LedgerLine[] {
   const lines = attempt(() => archivedLines(report, search))
   return typeof lines === 'string' ? [] : lines
 }
 
-const linesSchema = z.array(ledgerLineSchema)
-
 /**
- * What an ended session has of such lines. It is megabytes of text, read only where a mark stands in it. One that can't
- * be read must not pass for empty: what was paid back there would be paid back again.
+ * What an ended session has of such lines. One that can't be read must not pass for empty: what was paid back there
+ * would be paid back again.
  */
-function archivedLines({ snapshot, error }: CampaignReport, { marks, matches }: Search): LedgerLine[] {
+function archivedLines(report: CampaignReport, { marks, matches }: Search): LedgerLine[] {
+  if (placeOfText(report) === undefined) return readLines(report, marks, matches)
+  return linesElsewhere.get(report)?.lines?.filter(matches) ?? refuseReversal()
+}
+
+/** The text is megabytes: it is read only where a mark stands in it. */
+function readLines(
+  { snapshot, error }: Pick<CampaignReport, 'snapshot' | 'error'>,
+  marks: readonly string[],
+  matches: (line: LedgerLine) => boolean,
+): LedgerLine[] {
   if (error !== undefined || !snapshot.startsWith('{') || !snapshot.endsWith('}')) refuseReversal()
   if (!marks.some((mark) => snapshot.includes(mark))) return []
   try {
@@ -109,4 +108,37 @@ function archivedLines({ snapshot, error }: CampaignReport, { marks, matches }: 
     // The same refusal as for lines that are none.
   }
   return refuseReversal()
+}
+
+const linesSchema = z.array(ledgerLineSchema)
+
+/** What is known of sessions whose text is kept elsewhere: of these movements, all lines; none where it can't be read. */
+const linesElsewhere = new WeakMap<CampaignReport, { ids: ReadonlySet<string>; lines: LedgerLine[] | undefined }>()
+
+/** The movements that a command asks ended sessions for. */
+export interface SoughtLines {
+  /** Theirs, or those of their market receipts. */
+  ids: readonly string[]
+  since: number
+}
+
+/** The sessions whose text has to be read before such a command. */
+export function unreadSessions({ journal }: CampaignTable, { ids, since }: SoughtLines): CampaignReport[] {
+  const isRead = (report: CampaignReport) => ids.every((id) => linesElsewhere.get(report)?.ids.has(id))
+  return (journal.reports ?? []).filter(
+    (report) => report.at >= since && placeOfText(report) !== undefined && !isRead(report),
+  )
+}
+
+/** Learns from a session's text what it has of these movements. */
+export function learnLines(report: CampaignReport, snapshot: string, { ids }: SoughtLines): void {
+  const isAbout = (line: LedgerLine) =>
+    ids.some((id) => line.id.includes(id) || voidedLineId(line)?.includes(id) || line.trade?.receiptId === id)
+  const known = linesElsewhere.get(report)
+  const found = attempt(() => readLines({ ...report, snapshot }, ids.map(inText), isAbout))
+  const isReadable = typeof found !== 'string'
+  linesElsewhere.set(report, {
+    ids: new Set([...(known?.ids ?? []), ...ids]),
+    lines: isReadable ? [...(known?.lines ?? []), ...found] : undefined,
+  })
 }

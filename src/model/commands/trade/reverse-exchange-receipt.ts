@@ -71,8 +71,8 @@ export function reverseExchangeReceipt(
 
 /** What the trade moved in both purses, neither of it taken back yet. */
 function findLegs(receipt: TradeReceipt, treasuryId: string, recorded: RecordedLines): LedgerLine[] {
-  const { id, purseId, direction, copper } = receipt
-  const lines = recorded.ofReceipt(id)
+  const { purseId, direction, copper } = receipt
+  const lines = recorded.ofReceipt(receipt)
   mustReverse(
     !lines.some((line) => recorded.isVoided(line)),
     'A prior ledger void has no complete matching market correction.',

@@ -14,7 +14,10 @@ import { reverseExchangeReceipt } from './reverse-exchange-receipt.ts'
 type Receipts = readonly TradeReceipt[]
 
 /** The market receipt that a line belongs to. Older lines tell it only by their id. */
-export function lineTradeReceipt(receipts: Receipts, { id, trade }: LedgerLine): TradeReceipt | undefined {
+export function lineTradeReceipt(
+  receipts: Receipts,
+  { id, trade }: Pick<LedgerLine, 'id' | 'trade'>,
+): TradeReceipt | undefined {
   if (trade) return findById(receipts, trade.receiptId)
   return receipts.find((receipt) => {
     if (receipt.origin === 'shop') return receipt.id === id
@@ -44,7 +47,7 @@ export function reverseTrade(
     )
   }
   // A room's device lacks older lines: the room decides.
-  const isShown = ({ id, copper }: TradeReceipt) => copper === 0 || recorded.ofReceipt(id).length > 0
+  const isShown = (member: TradeReceipt) => member.copper === 0 || recorded.ofReceipt(member).length > 0
   if (context.options.preview && !group.every(isShown)) return nothingChanged
 
   if (receipt.origin === 'shop') return reverseShopPurchase(context, receipt, recorded, reason)
@@ -68,7 +71,7 @@ function reverseShopPurchase(
   recorded: RecordedLines,
   reason: string,
 ): void {
-  const linked = recorded.ofReceipt(receipt.id).filter(({ trade }) => trade?.leg === 'owner')
+  const linked = recorded.ofReceipt(receipt).filter(({ trade }) => trade?.leg === 'owner')
   const older = linked.length === 0 ? recorded.find(receipt.id) : undefined
   const [line, ...others] = older && !older.trade ? [older] : linked
   if (!line || others.length > 0) refuseReversal('The original shop ledger receipt is missing or ambiguous.')
