@@ -12,6 +12,7 @@ import { randomPlaceCommands } from './place-commands.ts'
 import { randomServiceCommands } from './service-commands.ts'
 import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
+import { randomTradeCommands } from './trade-commands.ts'
 import { randomTrainingCommands } from './training-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
@@ -29,6 +30,7 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomServiceCommands,
   ...randomSmithCommands,
   ...randomNpcCommands,
+  ...randomTradeCommands,
   ...randomTrainingCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
