@@ -21,7 +21,7 @@ interface CommandTraits {
    */
   anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
-  goesAlone?: string
+  goesAlone?: string | ((command: object) => string | undefined)
   /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
   readsArchives?: (command: object) => boolean
   /** What follows from this command alone, after the steps that close every command. */

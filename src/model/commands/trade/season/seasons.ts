@@ -41,6 +41,7 @@ export const tradeSeasonPlan = defineCommand({
 export const tradeSeasonCancel = defineCommand({
   kind: 'trade-season-cancel',
   schema: tradeCommandFields['trade-season-cancel'],
+  describe: () => 'Cancel the next trade season’s preview',
   run(context, { kind, previewId }) {
     configureTrade(context, kind)
     pendingSeason(context, previewId)
@@ -51,6 +52,7 @@ export const tradeSeasonCancel = defineCommand({
 export const tradeSeasonApprove = defineCommand({
   kind: 'trade-season-approve',
   schema: tradeCommandFields['trade-season-approve'],
+  describe: ({ reason }) => `Settle a trade season · ${reason}`,
   run(context, { previewId, reason, exchanges, realm }) {
     configureTrade(context, reason)
     const quote = pendingSeason(context, previewId)
