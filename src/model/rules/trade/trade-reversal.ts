@@ -18,6 +18,13 @@ export function tradeReversalBlocker(
   return direction === 'sell' ? `This shop sale has no complete goods-return receipt. ${reversalGuidance}` : undefined
 }
 
+/** All that is taken back together with a receipt: what a manager traded in one go belongs together. */
+export function tradeReversalGroup(receipts: readonly TradeReceipt[], receipt: TradeReceipt): readonly TradeReceipt[] {
+  const { operationId } = receipt
+  if (operationId === undefined) return [receipt]
+  return receipts.filter((member) => member.operationId === operationId && member.reversalOf === undefined)
+}
+
 /** The goods of an exchange's receipt, as they were before a sale or after a purchase. */
 export const exchangeReceiptHolding = remembered((receipt: TradeReceipt): Holding => {
   const read = holdingSchema.safeParse(parseSnapshot(receipt.settlement?.holding))

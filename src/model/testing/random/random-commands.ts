@@ -13,6 +13,7 @@ import { randomSeasonCommands } from './season-commands.ts'
 import { randomServiceCommands } from './service-commands.ts'
 import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
+import { randomTradeCommands } from './trade-commands.ts'
 import { randomTrainingCommands } from './training-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
@@ -30,6 +31,7 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomServiceCommands,
   ...randomSmithCommands,
   ...randomNpcCommands,
+  ...randomTradeCommands,
   ...randomTrainingCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
