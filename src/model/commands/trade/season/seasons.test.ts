@@ -198,6 +198,16 @@ test('an approved season is applied, and kept whole with its rolls', () => {
   expect(past && readPastSeason({ ...past, snapshot: past.snapshot.replace('100', '"many"') })).toBeUndefined()
 })
 
+test('an evening’s archive holds no seasons', () => {
+  const planned = plan(approve(plan(market())))
+  const evening = { id: 'evening', kind: 'session', name: 'An evening' }
+  const playing = applyCommand(planned, dm, { ...evening, end: false })
+  const { journal } = applyCommand(playing, dm, { ...evening, id: 'end', end: true })
+  expect(journal.reports?.[0]?.snapshot).toContain('"tradeEconomy"')
+  expect(journal.reports?.[0]?.snapshot).not.toMatch(/pastSeasons|nextSeason/)
+  expect(journal).toMatchObject({ pastSeasons: planned.journal.pastSeasons, nextSeason: planned.journal.nextSeason })
+})
+
 test('prepared days bring the season that was reviewed', () => {
   const days = { id: 'days', kind: 'downtime-plan', name: 'A long rain', days: 9, advanceSeason: true }
   const planned = applyCommand(market(), dm, days, rolling({ 'port:wheat:demand': 100 }))
