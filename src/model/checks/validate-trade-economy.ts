@@ -8,6 +8,8 @@ import { allDistinct } from '../records/fields.ts'
 import type { Holding } from '../records/items/holding.ts'
 import type { StockLine } from '../records/shops/stock-line.ts'
 import type { Commodity } from '../records/trade/commodity.ts'
+import { readNextSeason } from '../records/trade/next-season.ts'
+import { readPastSeasons } from '../records/trade/past-season.ts'
 import { readTradeEconomy, type TradeEconomy } from '../records/trade/trade-economy.ts'
 import type { TradeExchange } from '../records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '../records/trade/trade-receipt.ts'
@@ -28,6 +30,8 @@ export const validateTradeEconomy: CampaignCheck = (table, { before }) => {
   assertDistinct(now.exchanges, earlier.exchanges, idOf, 'exchange')
   assertDistinct(now.exchanges, earlier.exchanges, ({ purseId }) => purseId, 'exchange treasury')
   assertDistinct(now.receipts, earlier.receipts, idOf, 'market receipt')
+  assertDistinct(drawsOf(table), drawsOf(before), ({ epoch, key }) => `${epoch} ${key}`, 'seasonal draw')
+  assertDistinct(pastSeasonsOf(table), pastSeasonsOf(before), idOf, 'seasonal settlement')
   assertDistinct(now.receipts, earlier.receipts, ({ reversalOf }) => reversalOf, 'trade correction source')
   for (const receipt of listChange(earlier.receipts, now.receipts).added) assertSoundReceipt(now, receipt)
   assertDistinct(now.commodities, earlier.commodities, ({ materialKey }) => materialKey, 'commodity material')
@@ -49,6 +53,8 @@ export const validateTradeEconomy: CampaignCheck = (table, { before }) => {
 }
 
 const economyOf = ({ journal }: CampaignTable) => readTradeEconomy(journal.tradeEconomy)
+const drawsOf = ({ journal }: CampaignTable) => readNextSeason(journal.nextSeason).draws
+const pastSeasonsOf = ({ journal }: CampaignTable) => readPastSeasons(journal.pastSeasons)
 
 /** What has no such key doesn't count. */
 function assertDistinct<T>(

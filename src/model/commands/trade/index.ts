@@ -2,6 +2,7 @@ import { tradeCommodity, tradeCommodityImport, tradeSettings } from './catalogue
 import { tradeBuy, tradeSell } from './exchange-orders.ts'
 import { tradeExchange, tradeFunding } from './exchanges.ts'
 import { tradeBind, tradeStockLink } from './links.ts'
+import { seasonCommands } from './season/index.ts'
 
 /** Everything that happens at trade exchanges, and what the DM makes of them. */
 export const tradeCommands = [
@@ -14,4 +15,5 @@ export const tradeCommands = [
   tradeStockLink,
   tradeBuy,
   tradeSell,
+  ...seasonCommands,
 ] as const

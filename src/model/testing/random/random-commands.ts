@@ -9,6 +9,7 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomSeasonCommands } from './season-commands.ts'
 import { randomServiceCommands } from './service-commands.ts'
 import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
@@ -39,4 +40,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomMapCommands,
   ...randomTabletopCommands,
   ...randomTravelCommands,
+  ...randomSeasonCommands,
 ]

@@ -52,7 +52,7 @@ export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }
   const receipt = { id: 'r', at: 5, epoch: 0, exchangeId: 'x', commodityId: 'silk', name: text, unit: 'bale' } as const
   journal.tradeEconomy = {
     ...emptyTradeEconomy(),
-    settings: { ...emptyTradeEconomy().settings, enabled: true, hardshipChance: extra ? 7 : 70 },
+    settings: { ...emptyTradeEconomy().settings, enabled: true, hardshipChance: extra ? 7 : 17 },
     commodities: [wheat, ...['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true }))],
     exchanges: [
       { ...exchange, id: 'x', locationId: 'city', visible: false, offers: [wheatOffer] },
@@ -60,6 +60,9 @@ export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }
     ],
     receipts: [{ ...receipt, purseId: 'ben', direction: 'buy', quantity: 1, copper, origin: 'exchange' }],
   }
+  journal.nextSeason = { draws: [{ epoch: 1, key: 'hardship', roll: extra ? 7 : 70, source: 'local' }] }
+  const past = { id: 'autumn', at: 5, day: copper, epoch: 0, season: 4, source: 'manual', reason: text } as const
+  journal.pastSeasons = extra ? [{ ...past, snapshot: text }] : []
 }
 
 /** Why things cost what they cost, and what the DM knows of factions and towns. The prices are the same. */
