@@ -39,7 +39,7 @@ export function fromColumns<S extends z.ZodObject>(
       must(expected.length === count, `"${name}" is missing.`)
       return expected.map((record) => record[name])
     }
-    const values = Array.isArray(written) ? written : new Array<unknown>(count).fill(written)
+    const values = Array.isArray(written) ? written : Array.from({ length: count }, () => written)
     const isRead = (value: unknown) => (shape[name] as z.ZodType).safeParse(value).success
     must(values.length === count && [...new Set(values)].every(isRead), `"${name}" can’t be read.`)
     return values
