@@ -26,24 +26,27 @@ export function toColumns<T extends Flat<T>>(records: readonly T[], expected: re
   return { count: records.length, fields }
 }
 
-/** The records again, or a refusal: each field is checked as a whole, in a tenth of the time that each record takes. */
+/** The records again, or a refusal. Each value is checked once, however many records have it: that is most of the time. */
 export function fromColumns<S extends z.ZodObject>(
   { shape }: S,
   { count, fields }: Columns,
   expected: readonly z.output<S>[] = [],
 ): z.output<S>[] {
-  const columns = Object.entries<z.ZodType>(shape).map(([name, field]) => {
+  const names = Object.keys(shape)
+  const columns = names.map((name): readonly unknown[] => {
     const { [name]: written } = fields
-    const column = written === undefined ? expected.map((record) => record[name]) : written
-    const isRead = Array.isArray(column)
-      ? column.length === count && z.array(field).safeParse(column).success
-      : field.safeParse(column).success
-    must(isRead, `"${name}" can’t be read.`)
-    return [name, column] as const
+    if (written === undefined) {
+      must(expected.length === count, `"${name}" is missing.`)
+      return expected.map((record) => record[name])
+    }
+    const values = Array.isArray(written) ? written : Array.from({ length: count }, () => written)
+    const isRead = (value: unknown) => (shape[name] as z.ZodType).safeParse(value).success
+    must(values.length === count && [...new Set(values)].every(isRead), `"${name}" can’t be read.`)
+    return values
   })
   return Array.from({ length: count }, (_, row) => {
     const record: Record<string, unknown> = {}
-    for (const [name, column] of columns) record[name] = Array.isArray(column) ? column[row] : column
+    for (const [place, name] of names.entries()) record[name] = columns[place]?.[row]
     return record as z.output<S>
   })
 }

@@ -73,7 +73,7 @@ function marketText(exchanges: readonly TradeExchange[], before: readonly TradeE
   }
 }
 
-export function offersOf(exchanges: readonly TradeExchange[]): ExchangeOffer[] {
+function offersOf(exchanges: readonly TradeExchange[]): ExchangeOffer[] {
   return exchanges.flatMap(({ offers }) => offers)
 }
 
