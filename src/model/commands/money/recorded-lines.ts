@@ -90,7 +90,8 @@ function readable(report: CampaignReport, search: Search): readonly LedgerLine[]
  */
 function archivedLines(report: CampaignReport, { marks, matches }: Search): LedgerLine[] {
   if (placeOfText(report) === undefined) return readLines(report, marks, matches)
-  return linesElsewhere.get(report)?.lines?.filter(matches) ?? refuseReversal()
+  const { lines } = linesElsewhere.get(report) ?? { lines: 'unreadable' }
+  return typeof lines === 'string' ? refuseReversal() : lines.filter(matches)
 }
 
 /** The text is megabytes: it is read only where a mark stands in it. */
@@ -112,8 +113,8 @@ function readLines(
 
 const linesSchema = z.array(ledgerLineSchema)
 
-/** What is known of sessions whose text is kept elsewhere: of these movements, all lines; none where it can't be read. */
-const linesElsewhere = new WeakMap<CampaignReport, { ids: ReadonlySet<string>; lines: LedgerLine[] | undefined }>()
+/** What is known of sessions whose text is kept elsewhere: all lines of these movements. */
+const linesElsewhere = new WeakMap<CampaignReport, { ids: ReadonlySet<string>; lines: LedgerLine[] | 'unreadable' }>()
 
 /** The movements that a command asks ended sessions for. */
 export interface SoughtLines {
@@ -134,11 +135,11 @@ export function unreadSessions({ journal }: CampaignTable, { ids, since }: Sough
 export function learnLines(report: CampaignReport, snapshot: string, { ids }: SoughtLines): void {
   const isAbout = (line: LedgerLine) =>
     ids.some((id) => line.id.includes(id) || voidedLineId(line)?.includes(id) || line.trade?.receiptId === id)
-  const known = linesElsewhere.get(report)
+  const { ids: known = [], lines = [] } = linesElsewhere.get(report) ?? {}
   const found = attempt(() => readLines({ ...report, snapshot }, ids.map(inText), isAbout))
-  const isReadable = typeof found !== 'string'
   linesElsewhere.set(report, {
-    ids: new Set([...(known?.ids ?? []), ...ids]),
-    lines: isReadable ? [...(known?.lines ?? []), ...found] : undefined,
+    ids: new Set([...known, ...ids]),
+    // Whatever else is asked of it, a text that couldn't be read once stays unread.
+    lines: typeof found === 'string' || lines === 'unreadable' ? 'unreadable' : [...lines, ...found],
   })
 }

@@ -5,7 +5,7 @@ import { planCommodityImport } from '../../rules/trade/commodity-import.ts'
 import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
 import { defineCommand } from '../define-command.ts'
-import { configureTrade, mustBeFresh } from './configure-trade.ts'
+import { configureTrade, describeReason, mustBeFresh } from './configure-trade.ts'
 
 /** The DM sets how the campaign trades, if at all. */
 export const tradeSettings = defineCommand({
@@ -13,6 +13,7 @@ export const tradeSettings = defineCommand({
   // Cities from before there was trade have no exchange yet.
   closingStep: ensureCityExchanges,
   schema: tradeCommandFields['trade-settings'],
+  describe: describeReason,
   run(context, { before, settings, reason }) {
     const economy = configureTrade(context, reason)
     mustBeFresh(sameCanonical(economy.settings, before))
@@ -24,6 +25,7 @@ export const tradeSettings = defineCommand({
 export const tradeCommodity = defineCommand({
   kind: 'trade-commodity',
   schema: tradeCommandFields['trade-commodity'],
+  describe: describeReason,
   run(context, { before, commodity, reason }) {
     const economy = configureTrade(context, reason)
     const current = economy.commodities.find(({ id }) => id === commodity.id)
@@ -42,6 +44,7 @@ export const tradeCommodity = defineCommand({
 export const tradeCommodityImport = defineCommand({
   kind: 'trade-commodity-import',
   schema: tradeCommandFields['trade-commodity-import'],
+  describe: describeReason,
   run(context, { before, commodities, reason }) {
     const economy = configureTrade(context, reason)
     mustBeFresh(commodityCatalogueFingerprint(economy) === before)

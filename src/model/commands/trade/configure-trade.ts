@@ -8,7 +8,7 @@ export function configureTrade(context: CommandContext, reason: string): TradeEc
   must(context.actor.role === 'dm', 'Only the DM can configure or settle the campaign economy.')
   context.writeEvent({
     id: derivedId(context.run.command.id, '-event'),
-    summary: `Campaign economy: ${reason}`,
+    summary: describeReason({ reason }),
     dmOnly: true,
   })
   context.draft.journal.tradeEconomy ??= emptyTradeEconomy()
@@ -18,3 +18,5 @@ export function configureTrade(context: CommandContext, reason: string): TradeEc
 /** What the DM saw when deciding must still be so. */
 export const mustBeFresh: (isSame: unknown) => asserts isSame = (isSame) =>
   must(isSame, 'The economy changed. Review fresh values before saving.')
+
+export const describeReason = ({ reason }: { reason: string }) => `Campaign economy: ${reason}`

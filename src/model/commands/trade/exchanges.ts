@@ -8,7 +8,7 @@ import { postExchangeMovement } from '../../rules/trade/exchange-movement.ts'
 import { mergedExchange } from '../../rules/trade/merge-exchange.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { configureTrade, mustBeFresh } from './configure-trade.ts'
+import { configureTrade, describeReason, mustBeFresh } from './configure-trade.ts'
 
 /** The DM opens an exchange or changes one: its place, what it trades in and at which prices. */
 export const tradeExchange = defineCommand({
@@ -16,6 +16,7 @@ export const tradeExchange = defineCommand({
   // A city whose own exchange moves away gets a new one.
   closingStep: ensureCityExchanges,
   schema: tradeCommandFields['trade-exchange'],
+  describe: describeReason,
   run(context, { before, exchange, treasury, reason }) {
     const economy = configureTrade(context, reason)
     const current = findById(context.before.journal.tradeEconomy?.exchanges ?? [], exchange.id)
@@ -48,6 +49,7 @@ export const tradeFunding = defineCommand({
   kind: 'trade-funding',
   ringsCoins: true,
   schema: tradeCommandFields['trade-funding'],
+  describe: describeReason,
   run(context, { exchangeId, beforeCopper, copper, reason }) {
     const { exchanges } = configureTrade(context, reason)
     const purseId = exchanges.find(({ id }) => id === exchangeId)?.purseId ?? ''

@@ -27,7 +27,8 @@ export function parseNameImport(
   format: NameImportFormat = 'auto',
 ): NameImportRow[] {
   must(text.length <= longestNameImport, 'Import up to 128,000 characters at a time.')
-  const names = text.replace(/^\uFEFF/, '').trim()
+  // At the end, tabs are empty fields.
+  const names = text.replace(/^\uFEFF/, '').trimStart()
   must(names, 'Paste names or choose a file first.')
   const row = (name: string): NameImportRow => ({ kind, name, parentId, path: [] })
   const result = rowsSchema.safeParse(

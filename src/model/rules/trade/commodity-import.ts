@@ -31,7 +31,8 @@ export interface CommodityImportPlan {
 /** Reads goods from JSON, or from a table with a column for each of their fields. */
 export function parseCommodityImport(text: string): Commodity[] {
   must(text.length <= longestCommodityImport, 'Import at most 512,000 characters at a time.')
-  const content = text.replace(/^\uFEFF/, '').trim()
+  // At the end, tabs are empty fields.
+  const content = text.replace(/^\uFEFF/, '').trimStart()
   must(content, 'Paste commodities or choose a JSON, CSV or TSV file first.')
   const commodities = /^[[{]/.test(content) ? jsonCommodities(content) : tableCommodities(content)
   assertDistinct(commodities)

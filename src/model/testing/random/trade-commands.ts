@@ -36,7 +36,7 @@ function someOffer({ journal }: CampaignTable, chance: Chance) {
 const somePurchase: CommandMaker = (table, chance) => ({
   kind: 'trade-buy',
   ...someOffer(table, chance),
-  purseId: chance.pick(table.purses)?.id,
+  purseId: chance.pick(table.purses.filter(({ nonParty }) => !nonParty))?.id,
   quantity: 1 + chance.below(5),
   ...(chance.below(3) && { overrideLocation: true }),
 })

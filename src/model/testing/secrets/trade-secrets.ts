@@ -2,6 +2,7 @@ import { emptyTradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { FavorMarketEntry, FavorRequest } from '../../records/factions/favor-market.ts'
 import { shopListItemFromStock } from '../../rules/market/shop-lists.ts'
 import { faction, holding, marketEvent, purse, shop, stockLine } from '../campaign.ts'
+import { wheat, wheatOffer } from '../fair.ts'
 import type { Secret } from './secret.ts'
 
 /** Vendors whom players don't see, though the DM trades with them on the players' behalf. */
@@ -43,7 +44,7 @@ export const unidentifiedItems: Secret = ({ holdings }, { text, copper }) => {
   )
 }
 
-/** Exchanges that aren't open to players, and how the seasons will turn out. */
+/** Exchanges that aren't open to players, though the DM trades there for them, and how the seasons will turn out. */
 export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }) => {
   const commodity = { unit: 'bale', description: text, category: 'cloth', baseCopper: copper, weight: 1 } as const
   purses.push(purse({ id: 'till', name: text, control: 'npc', nonParty: true }))
@@ -52,9 +53,9 @@ export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }
   journal.tradeEconomy = {
     ...emptyTradeEconomy(),
     settings: { ...emptyTradeEconomy().settings, enabled: true, hardshipChance: extra ? 7 : 17 },
-    commodities: ['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true })),
+    commodities: [wheat, ...['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true }))],
     exchanges: [
-      { ...exchange, id: 'x', locationId: 'city', visible: false },
+      { ...exchange, id: 'x', locationId: 'city', visible: false, offers: [wheatOffer] },
       { ...exchange, id: 'y', locationId: 'port', visible: true },
     ],
     receipts: [{ ...receipt, purseId: 'ben', direction: 'buy', quantity: 1, copper, origin: 'exchange' }],
