@@ -9,6 +9,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
+import { seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 
 interface QuotedWorkProps {
@@ -37,6 +38,14 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
         <Disclosure variant="inline" summary="Inn stays · nothing recurring">
           <p className="small">Stays are booked and paid up front, so downtime charges nothing here.</p>
         </Disclosure>
+      )}
+      {quote.tradeSeason && (
+        <p className="small">
+          <strong>
+            {seasonName(quote.tradeSeason.season)} · season {quote.tradeSeason.fromEpoch + 1}
+          </strong>
+          : {quote.tradeSeason.hardship}
+        </p>
       )}
     </div>
   )
