@@ -1,11 +1,14 @@
+import type { Page } from 'playwright-core'
 import { openDevice } from './device-page.ts'
 import { middleOf, ms, report } from './measure.ts'
 
 /** Twenty exchanges of sixty goods, twenty seasons and a thousand trades later. */
-const { openWindow, close } = await openDevice('trade-seasons.ts', 'trading')
-
-const page = await openWindow()
-await page.evaluate(() => window.trading.fill())
+const device = await openDevice('trade-seasons.ts', 'trading')
+/** The same campaign, as if no season had come. */
+const other = await openDevice('trade-seasons.ts', 'trading')
+const [page, without] = [await device.openWindow(), await other.openWindow()]
+for (const opened of [page, without]) await opened.evaluate(() => window.trading.fill())
+await without.evaluate(() => window.trading.forgetSeasons())
 
 const trades: number[] = []
 for (let round = 0; round < 41; round += 1) {
@@ -15,23 +18,23 @@ for (let round = 0; round < 41; round += 1) {
 const trade = middleOf(trades)
 report('a trade, until it is written', ms(trade), trade < 25)
 
-/** A window that knows nothing of the campaign yet, each time. */
-async function opening(): Promise<number> {
-  const times: number[] = []
-  for (let round = 0; round < 21; round += 1) {
-    const fresh = await openWindow()
-    times.push(await fresh.evaluate(() => window.trading.open()))
-    await fresh.close()
-  }
-  return middleOf(times)
+/** Each time in a window that knows nothing of the campaign yet. */
+async function opening(openWindow: () => Promise<Page>): Promise<number> {
+  const fresh = await openWindow()
+  const time = await fresh.evaluate(() => window.trading.open())
+  await fresh.close()
+  return time
 }
 
-const reader = await openWindow()
-report('reading all seasons for the first time', ms(await reader.evaluate(() => window.trading.readSeasons())))
-await reader.close()
-const withSeasons = await opening()
-await page.evaluate(() => window.trading.forgetSeasons())
-const without = await opening()
-report('opening the campaign without its seasons', ms(without))
-report('opening it with them', ms(withSeasons), withSeasons < without * 1.1)
-await close()
+// In turns, so that both have the same moments of the machine.
+const [openings, shorter]: [number[], number[]] = [[], []]
+for (let round = 0; round < 25; round += 1) {
+  openings.push(await opening(device.openWindow))
+  shorter.push(await opening(other.openWindow))
+}
+const [whole, plain] = [middleOf(openings), middleOf(shorter)]
+report('opening the campaign without its seasons', ms(plain))
+report('opening it with them', ms(whole), whole < plain * 1.1)
+report('reading what goods cost in all seasons', ms(await page.evaluate(() => window.trading.readPrices())))
+report('reading all seasons whole', ms(await page.evaluate(() => window.trading.readSeasons())))
+await Promise.all([device.close(), other.close()])

@@ -4,9 +4,9 @@ import type { Commodity } from '#model/records/trade/commodity.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { ExchangeOffer, TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
-import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
+import { readPastSeason, readSeasonPrices } from '#model/rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint, tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
-import { dm, purse } from '#model/testing/campaign.ts'
+import { dm, holding, purse } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
@@ -53,6 +53,16 @@ const exchanges = list(exchangeCount, (index): TradeExchange => ({
   offers,
 }))
 
+const goodsText = (index: number) =>
+  JSON.stringify({
+    ...holding({ id: `receipt-${index}-goods`, purseId: `purse-${index % 40}`, name: `Good ${index % goodCount}` }),
+    quantity: 3,
+    category: 'cloth',
+    commodityId: `good-${index % goodCount}`,
+    notes: '10 lb bundle; acquired at an exchange.',
+    weight: 10,
+  })
+
 /** What was traded in the seasons before. */
 const receipts = list(seasonCount * tradesASeason, (index): TradeReceipt => ({
   id: `receipt-${index}`,
@@ -66,7 +76,8 @@ const receipts = list(seasonCount * tradesASeason, (index): TradeReceipt => ({
   direction: 'buy',
   quantity: 3,
   copper: 300,
-  origin: 'shop',
+  origin: 'exchange',
+  settlement: { version: 1, treasuryPurseId: `till-${index % exchangeCount}`, holding: goodsText(index) },
 }))
 
 /** Years of play with busy exchanges, and every season that came meanwhile. */
@@ -132,6 +143,13 @@ const measured = {
   },
 
   /** What the DM waits for who looks at the prices of all seasons for the first time. */
+  async readPrices(): Promise<number> {
+    const { pastSeasons = [] } = (await readCampaign()).journal
+    const start = performance.now()
+    for (const season of pastSeasons) readSeasonPrices(season)
+    return performance.now() - start
+  },
+
   async readSeasons(): Promise<number> {
     const { pastSeasons = [] } = (await readCampaign()).journal
     const start = performance.now()
