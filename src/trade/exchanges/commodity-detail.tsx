@@ -51,7 +51,7 @@ export function CommodityDetail({ row, market, dm, children }: CommodityDetailPr
           </dd>
         </div>
       </dl>
-      <CommodityPriceChart points={points} commodity={commodity} />
+      <CommodityPriceChart points={points} commodity={commodity} dm={dm} />
       <dl className="quote-indices">
         <Index label="Supply" value={offer.supply} />
         <Index label="Demand" value={offer.demand} />
@@ -69,7 +69,7 @@ export function CommodityDetail({ row, market, dm, children }: CommodityDetailPr
       <div className="quote-notes">
         {description && <p className="small hint">{description}</p>}
         {exchange.notes && <p className="small hint whitespace-pre-line">{exchange.notes}</p>}
-        <RecordedQuotes points={points} unit={unit} dm={dm} />
+        <RecordedQuotes points={points} commodity={commodity} />
       </div>
     </section>
   )

@@ -75,12 +75,23 @@ export function PriceSparkline({ points }: Pick<CommodityQuoteRow, 'points'>) {
   )
 }
 
-/** What a good cost from season to season. */
-export function CommodityPriceChart({ points, commodity }: Pick<CommodityQuoteRow, 'points' | 'commodity'>) {
+interface CommodityPriceChartProps extends Pick<CommodityQuoteRow, 'points' | 'commodity'> {
+  dm: boolean
+}
+
+/** What a good cost from season to season; without any, the reason why. */
+export function CommodityPriceChart({ points, commodity, dm }: CommodityPriceChartProps) {
   const [range, setRange] = useState<'recent' | 'all'>('recent')
   const shown = range === 'recent' ? points.slice(-recentSeasons) : points
   const [first, last] = [shown[0], shown.at(-1)]
-  if (!first || !last) return null
+  if (!first || !last)
+    return (
+      <p className="say hint price-none">
+        {dm
+          ? 'No readable seasonal price history for this good and unit. Approve a market season to begin recording.'
+          : 'Seasonal history is private. Current exchange quotes, stock and indices are shown above.'}
+      </p>
+    )
   const scale = chartScale(shown, 520, 200, 18)
   return (
     <section aria-label="Recorded commodity prices" className="price-history">
@@ -127,24 +138,13 @@ export function CommodityPriceChart({ points, commodity }: Pick<CommodityQuoteRo
   )
 }
 
-/** The same prices as figures; without any, the reason why. */
-export function RecordedQuotes({
-  points,
-  unit,
-  dm,
-}: Pick<CommodityQuoteRow, 'points'> & { unit: string; dm: boolean }) {
-  if (points.length === 0)
-    return (
-      <p className="say hint">
-        {dm
-          ? 'No readable seasonal price history for this good and unit. Approve a market season to begin recording.'
-          : 'Seasonal history is private. Current exchange quotes, stock and indices are shown above.'}
-      </p>
-    )
+/** The same prices as figures. */
+export function RecordedQuotes({ points, commodity }: Pick<CommodityQuoteRow, 'points' | 'commodity'>) {
+  if (points.length === 0) return null
   return (
     <Disclosure variant="inline" summary={`Recorded quote data · ${points.length}`}>
       <table className="price-table">
-        <caption className="small hint">Prices per {unit}</caption>
+        <caption className="small hint">Prices per {commodity.unit}</caption>
         <thead>
           <tr>
             <th scope="col">Season</th>

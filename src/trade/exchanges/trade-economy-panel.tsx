@@ -13,6 +13,7 @@ import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -85,18 +86,20 @@ function SeasonStrip({ economy: { epoch, settings }, dm }: { economy: TradeEcono
   const season = useLedgerValue(({ realm }) => seasonName(normalizeRealm(realm).season))
   const isPending = useLedgerValue(({ journal }) => readNextSeason(journal.nextSeason).pending !== undefined)
   return (
-    <p className="trade-terms">
-      <strong>
-        {season} · season {epoch}
-      </strong>{' '}
-      <span>{settings.mode === 'automatic' ? 'Automatic Mode' : 'Classic Mode'}</span>{' '}
-      <span>{settings.enabled ? 'Trading enabled' : 'Trading disabled'}</span>{' '}
-      {dm && isPending && (
-        <AppLink href="#trade-manual-season" className="link">
-          Review pending season <span className="arrow arrow--down">↓</span>
-        </AppLink>
-      )}
-    </p>
+    <FeatureGround>
+      <p className="trade-terms">
+        <strong>
+          {season} · season {epoch}
+        </strong>{' '}
+        <span>{settings.mode === 'automatic' ? 'Automatic Mode' : 'Classic Mode'}</span>{' '}
+        <span>{settings.enabled ? 'Trading enabled' : 'Trading disabled'}</span>{' '}
+        {dm && isPending && (
+          <AppLink href="#trade-manual-season" className="link">
+            Review pending season <span className="arrow arrow--down">↓</span>
+          </AppLink>
+        )}
+      </p>
+    </FeatureGround>
   )
 }
 

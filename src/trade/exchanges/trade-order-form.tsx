@@ -59,6 +59,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
   const isReached = exchangeReachable(table, exchange, groupsOf(table, seat, purseId))
   const offer = offerOf(exchange, commodity.id)
   const breakdown = offer && exchangeQuoteBreakdown(offer, direction, quantity)
+  const total = breakdown?.total ?? 0
   const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   useDraftGuard(quantity !== 1 || holdingId !== '' || propertyId !== '', 'trade order')
@@ -159,7 +160,8 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
       <div className="quote-foot">
         <div className="quote-sign">
           <p className="quote-total">
-            <span className="caps">Total</span> <GreatWorth copper={breakdown?.total ?? 0} className="great--mid" />
+            <span className="caps">Total</span>{' '}
+            <GreatWorth copper={total} className={total < 10_000 ? 'great--mid' : 'is-long'} />
           </p>
           <Button type="submit" disabled={form.isBusy || isBlocked}>
             {form.isBusy ? 'Saving…' : label}
