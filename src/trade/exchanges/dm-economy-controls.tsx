@@ -6,6 +6,7 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { CommodityCatalogue } from '../workshop/commodity-catalogue.tsx'
 import { CommodityEditor } from '../workshop/commodity-editor.tsx'
 import { EconomyRulesForm } from '../workshop/economy-rules-form.tsx'
 import { ExchangeEditor } from '../workshop/exchange-editor.tsx'
@@ -23,6 +24,7 @@ export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
   return (
     <>
       <h2 className="heading pt-2">DM economy controls</h2>
+      <CommodityCatalogue economy={economy} />
       <FoldSection title="Economy rules · Classic or Automatic">
         <EconomyRulesForm economy={economy} />
       </FoldSection>
