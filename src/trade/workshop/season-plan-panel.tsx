@@ -65,6 +65,9 @@ function PendingSeason({ table, quote }: { table: CampaignTable; quote: SeasonQu
   const isFresh = quote.before === tradeEconomyFingerprint(table)
   return (
     <>
+      {!isFresh && (
+        <p className="banner">The economy changed after this seasonal preview. Prepare it again before approval.</p>
+      )}
       <SeasonReview quote={quote} baseline={isFresh ? seasonBaseline(table) : undefined} />
       <SeasonDecision quote={quote} />
     </>
