@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { type CSSProperties, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type CSSProperties, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
@@ -282,9 +282,16 @@ function QuoteList({ rows, listed, isNamed, ...board }: QuoteListProps) {
       isUnfolded: key !== last.key || !last.isUnfolded,
     }))
   }, [])
+  const { key: chosenKey, isUnfolded } = chosen
+  const list = useRef<HTMLUListElement>(null)
+  // Where its sheet unfolds within the list, the row would else be anywhere.
+  useEffect(() => {
+    const sheet = list.current?.querySelector('.quote-detail:not([hidden])')
+    if (isUnfolded && sheet && getComputedStyle(sheet).position === 'static') sheet.closest('li')?.scrollIntoView()
+  }, [chosenKey, isUnfolded])
   const hidden = rows.filter((row) => chosen.opened.includes(row.key) && !listed.includes(row))
   return (
-    <ul aria-label="Commodity quotes" data-unfolded={chosen.isUnfolded || undefined}>
+    <ul ref={list} aria-label="Commodity quotes" data-unfolded={chosen.isUnfolded || undefined}>
       {[...listed, ...hidden].map((row) => {
         const isSelected = row === selected
         const isListed = !hidden.includes(row)

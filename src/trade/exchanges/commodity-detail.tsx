@@ -26,7 +26,7 @@ export function CommodityDetail({ row, market, dm, children }: CommodityDetailPr
         <TradeGoodIcon name={name} category={category} size={40} />
         <div>
           <p className="small hint">{exchange.name}</p>
-          <h3 className="heading">{name}</h3>
+          <h3 className={name.length > 12 ? 'subheading' : 'heading'}>{name}</h3>
           <p className="small hint">
             {optionLabel(shopCategoryOptions, category)} · per {unit}
           </p>

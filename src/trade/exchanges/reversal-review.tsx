@@ -6,7 +6,10 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import { tradeReversalBlocker, tradeReversalGroup } from '#model/rules/trade/trade-reversal.ts'
-import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -28,9 +31,26 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
   const property = useLedgerValue(({ holdings }) => findById(holdings, original.propertyId ?? '')?.name)
   const exchange = findById(economy?.exchanges ?? [], original.exchangeId)?.name
   const blocker = group.map(tradeReversalBlocker).find(Boolean)
+  const isBlocked = blocker !== undefined || reversal !== undefined || reason.trim() === ''
+  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  useDraftGuard(reason !== '' && !reversal, 'trade reversal')
+  const command = (): DeviceCommand => ({
+    kind: 'ledger-void',
+    target: { kind: 'trade', id: original.id },
+    before: canonicalJson(original),
+    reason,
+  })
   return (
     <ThemedDialog open onOpenChange={onClose} title="Review trade reversal">
-      <div className="grid gap-3">
+      <form
+        aria-label="Reverse trade"
+        className="grid gap-3"
+        onInput={form.hush}
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (!isBlocked) void form.send(command)
+        }}
+      >
         {group.length > 1 && (
           <section aria-label="Manager operation receipts">
             <p>This manager operation includes {group.length} receipts and is reversed as one action.</p>
@@ -73,34 +93,26 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
             A reversal receipt is present for this trade. Check the room sync status for any pending submission.
           </p>
         )}
-        <WorldActionForm
-          label="Reverse trade"
-          draft="trade reversal"
-          dirty={reason !== '' && !reversal}
-          submitDisabled={blocker !== undefined || reversal !== undefined || reason.trim() === ''}
-          submit={() => ({
-            kind: 'ledger-void',
-            target: { kind: 'trade', id: original.id },
-            before: canonicalJson(original),
-            reason,
-          })}
-        >
-          <FormField label="Reason for trade reversal">
-            <TextArea
-              required
-              rows={3}
-              maxLength={2000}
-              value={reason}
-              onChange={({ currentTarget }) => setReason(currentTarget.value)}
-            />
-          </FormField>
-        </WorldActionForm>
-      </div>
-      <DialogFoot>
-        <Button variant="ghost" onClick={onClose}>
-          Close reversal review
-        </Button>
-      </DialogFoot>
+        <FormField label="Reason for trade reversal">
+          <TextArea
+            required
+            rows={3}
+            maxLength={2000}
+            disabled={form.isBusy}
+            value={reason}
+            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          />
+        </FormField>
+        <FormMessages {...form} />
+        <DialogFoot>
+          <Button variant="ghost" onClick={onClose}>
+            Close reversal review
+          </Button>
+          <Button type="submit" disabled={isBlocked || form.isBusy}>
+            {form.isBusy ? 'Saving…' : 'Reverse trade'}
+          </Button>
+        </DialogFoot>
+      </form>
     </ThemedDialog>
   )
 }

@@ -160,7 +160,7 @@ function ExchangeProfile({ exchange, market, dm }: ExchangeProfileProps) {
       {notes && <p className="small whitespace-pre-line">{notes}</p>}
       <MapRecordStrip reference={{ kind: 'exchange', id }} />
       {dm && (
-        <p className="small">
+        <p className="small trade-treasury">
           <Treasury purseId={purseId} />
         </p>
       )}
