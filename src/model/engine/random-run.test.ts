@@ -127,10 +127,14 @@ function expectNewRevisions(before: CampaignTable, after: CampaignTable): void {
 
 const applied = new Set<string>()
 
-test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
+/** Kinds of which none succeeded yet. */
+const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
+
+/** Thousands of commands, or as many as it takes. */
+function play(seed: number, isEnough = () => false): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
-  for (let round = 0; round < 40 * makers.length; round += 1) {
+  for (let round = 0; round < 40 * makers.length && !isEnough(); round += 1) {
     const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     if (text) expectRestorable(text)
@@ -171,8 +175,14 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       if (text) expect(canonicalJson(table)).toBe(text)
     }
   }
-})
+}
 
-test('every kind of command has a maker and succeeded in some of these runs, or they would prove nothing about it', () => {
-  expect([...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))).toEqual([])
+test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) =>
+  play(seed),
+)
+
+test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
+  // The rarest need some luck: every new maker turns the dice for all.
+  for (let seed = 5; seed < 9; seed += 1) play(seed, () => untried().length === 0)
+  expect(untried()).toEqual([])
 })
