@@ -3,12 +3,12 @@ import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { merchantBuysFault } from '#model/rules/market/merchant-buys.ts'
-import { compareNames } from '#platform/compare-names.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -127,9 +127,7 @@ function useLots(shopId: string) {
   const shop = useDeferredValue(useLedgerValue(({ shops }) => findById(shops, shopId)))
   const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
   return useMemo(() => {
-    const lots = holdings
-      .filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
-      .toSorted((a, b) => compareNames(a.name, b.name))
+    const lots = byName(holdings).filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
     const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
     const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1

@@ -1,3 +1,4 @@
+import { byName } from '#ledger/whole-ledger.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -33,7 +34,7 @@ export type InventoryRow =
 /** The goods of some purses, by name. */
 export function heldBy(purses: readonly Purse[], holdings: readonly Holding[]): Holding[] {
   const ids = new Set(purses.map(({ id }) => id))
-  return holdings.filter(({ purseId }) => ids.has(purseId)).toSorted((a, b) => compareNames(a.name, b.name))
+  return byName(holdings).filter(({ purseId }) => ids.has(purseId))
 }
 
 export function categoriesOf(holdings: readonly Holding[], categoryOf: CategoryOf): string[] {

@@ -10,7 +10,7 @@ export interface MapSettingsGroup {
   content: ReactNode
 }
 
-interface SettingsDrawerProps {
+export interface SettingsDrawerProps {
   open: boolean
   groups: readonly MapSettingsGroup[]
   /** Closes it; the focus belongs to the map then. */
@@ -26,13 +26,8 @@ function scrollToGroup(group: string): void {
   requestAnimationFrame(() => document.getElementById(sectionId(group))?.scrollIntoView({ block: 'start' }))
 }
 
-/**
- * All settings of a map, one group below the other. Once opened, it is only hidden: a form that lets the DM choose a place
- * on the map goes on afterwards.
- */
+/** All settings of a map, one group below the other. */
 export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerProps) {
-  const [wasOpen, setWasOpen] = useState(open)
-  if (open && !wasOpen) setWasOpen(true)
   const drawer = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const [query, setQuery] = useState('')
@@ -67,7 +62,6 @@ export function SettingsDrawer({ open, groups, onClose, jump }: SettingsDrawerPr
     if (group) setCurrent(group.id)
   }
 
-  if (!wasOpen) return null
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes it from within
     <section

@@ -1,15 +1,18 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { useLayoutEffect, useRef } from 'react'
+import { lazy, useLayoutEffect, useRef } from 'react'
 import { useStored } from '#platform/store.ts'
 import { PictureDrawing } from '../camera/picture-drawing.tsx'
 import { appendPoint } from './brush-stroke.ts'
 import { Drawn, wayOf } from './drawn-line.tsx'
 import { paintPolygon, paintShapes, paintStroke, strokeAt } from './fog-changes.ts'
-import { BrushSettings, FogSettings, PolygonSettings } from './fog-settings.tsx'
 import { addCorner, noDraft, pointTool, spanTool } from './pointed-tools.ts'
 import { isDmTool, type SceneTool, type ToolDesk, type ToolDraft } from './scene-tool.ts'
+
+const BrushSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).BrushSettings }))
+const FogSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).FogSettings }))
+const PolygonSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).PolygonSettings }))
 
 export const fogBrush: SceneTool = {
   label: 'Fog brush',

@@ -1,4 +1,14 @@
-import { type KeyboardEvent, lazy, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  lazy,
+  Suspense,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -284,7 +294,11 @@ export function useSceneTools(input: SceneToolsInput): SceneTools {
     measurement: useMeasurement(map, toolId, draft),
     notTurn,
 
-    contextControls: Settings && <Settings desk={desk} />,
+    contextControls: Settings && (
+      <Suspense>
+        <Settings desk={desk} />
+      </Suspense>
+    ),
     feedback: <ToolFeedback {...(refusal ? { notice: '', error: refusal } : toldOn === map.id ? form : silence)} />,
     overlay: (
       <ToolOverlay moves={moves} draft={tool.changesMap ? draft : undefined}>

@@ -1,10 +1,9 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { LayersPanel, type ShownKinds } from '../frame/layers-panel.tsx'
 import { EncounterPanels } from '../encounter/encounter-panels.tsx'
-import { SettingsDrawer } from '../frame/settings-drawer.tsx'
 import { setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
@@ -19,12 +18,12 @@ import { TravelPanels } from './travel-parts.tsx'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
-import { viewSettings } from './view-settings.tsx'
 import type { MapViewportProps } from './viewport-props.ts'
 
 const MapInspector = lazy(async () => ({ default: (await import('../inspector/map-inspector.tsx')).MapInspector }))
 const PlaceCard = lazy(async () => ({ default: (await import('../place/place-card.tsx')).PlaceCard }))
 const InitiativePanel = lazy(async () => ({ default: (await import('../turns/initiative-panel.tsx')).InitiativePanel }))
+const ViewSettings = lazy(async () => ({ default: (await import('./view-settings.tsx')).ViewSettings }))
 
 interface SidePanelsProps {
   props: MapViewportProps
@@ -69,26 +68,24 @@ export function SidePanels(all: SidePanelsProps) {
   const armed = setupTools.find(({ tool }) => tool === setup?.tool)
   const close = () => void actions.closePanel()
   const isSettingsOpen = panels.open === 'settings' && !actions.isFormWaiting
+  // Once opened, they are only hidden: a form that lets the DM choose a place on the map goes on afterwards.
+  const [hasSettings, setHasSettings] = useState(isSettingsOpen)
+  if (isSettingsOpen && !hasSettings) setHasSettings(true)
   const isClear = panels.open === undefined
   return (
     <>
-      <Suspense>
-        <SettingsDrawer
-          open={isSettingsOpen}
-          jump={panels.jump}
-          onClose={close}
-          groups={viewSettings({
-            map,
-            settings: props.settings,
-            isDm,
-            tools,
-            currentView: camera.currentView,
-            pings,
-            shown,
-            setShown,
-          })}
-        />
-      </Suspense>
+      {hasSettings && (
+        <Suspense>
+          <ViewSettings
+            open={isSettingsOpen}
+            jump={panels.jump}
+            onClose={close}
+            settings={props.settings}
+            currentView={camera.currentView}
+            {...{ map, isDm, tools, pings, shown, setShown }}
+          />
+        </Suspense>
+      )}
       {setup && armed && isClear && (props.point || armed.opensPanel) && (
         <SidePanel
           title={armed.name ?? armed.label}

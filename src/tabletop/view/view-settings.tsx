@@ -1,7 +1,7 @@
 import { Button } from '#ui/controls/button.tsx'
 import { KindFilter, type ShownKinds } from '../frame/layers-panel.tsx'
 import { MapShortcuts } from '../frame/map-shortcuts.tsx'
-import type { MapSettingsGroup } from '../frame/settings-drawer.tsx'
+import { type MapSettingsGroup, SettingsDrawer, type SettingsDrawerProps } from '../frame/settings-drawer.tsx'
 import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
@@ -17,8 +17,17 @@ interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
   setShown: (shown: ShownKinds) => void
 }
 
-/** The groups of the settings drawer, in their order. */
-export function viewSettings(props: ViewSettingsProps): MapSettingsGroup[] {
+/** The drawer with all settings of the map that is shown. */
+export function ViewSettings({
+  open,
+  jump,
+  onClose,
+  ...rest
+}: ViewSettingsProps & Omit<SettingsDrawerProps, 'groups'>) {
+  return <SettingsDrawer groups={settingsGroups(rest)} {...{ open, jump, onClose }} />
+}
+
+function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
   const { map, settings, isDm, tools, currentView, pings, shown, setShown } = props
   return [
     {

@@ -24,7 +24,6 @@ import type { MapSlots } from '../map-slots.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
 import type { TileMode } from './grid-panel.tsx'
 import { MapNavigation } from './map-navigation.tsx'
-import { ThisMapSettings } from './map-settings.tsx'
 import { type MapsAddress, recordToPin, withJourneyMap } from './maps-address.ts'
 import { usePlacing } from './use-placing.ts'
 import { PlayerDisplayButton } from '../display/player-display-button.tsx'
@@ -43,6 +42,7 @@ const RecordPlacementForm = lazy(async () => ({
 const FollowSetting = lazy(async () => ({ default: (await import('../follow/follow-setting.tsx')).FollowSetting }))
 const SplitRuleForm = lazy(async () => ({ default: (await import('../zones/split-rule-form.tsx')).SplitRuleForm }))
 const SetupPanel = lazy(async () => ({ default: (await import('./setup-panel.tsx')).SetupPanel }))
+const ThisMapSettings = lazy(async () => ({ default: (await import('./map-settings.tsx')).ThisMapSettings }))
 const PartyLine = lazy(async () => ({ default: (await import('./party-places.tsx')).PartyLine }))
 const PlacesLinks = lazy(async () => ({ default: (await import('./party-places.tsx')).PlacesLinks }))
 const PlacesPanel = lazy(async () => ({ default: (await import('./places-panel.tsx')).PlacesPanel }))

@@ -1,4 +1,4 @@
-import { mergeChanges } from '../../base/merge-changes.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 
 /**
@@ -11,12 +11,8 @@ export function mergedExchange(
   theirs: TradeExchange,
   prefer?: 'mine' | 'theirs',
 ): TradeExchange | undefined {
-  let isClear = true
-  const merged = mergeChanges(byCommodity(base), byCommodity(mine), byCommodity(theirs), (own, other) => {
-    if (!prefer) isClear = false
-    return prefer === 'theirs' ? other : own
-  })
-  return isClear ? { ...merged, offers: merged.offers.map(({ id: _, ...offer }) => offer) } : undefined
+  const merged = mergeUnlessClashing(byCommodity(base), byCommodity(mine), byCommodity(theirs), prefer)
+  return merged && { ...merged, offers: merged.offers.map(({ id: _, ...offer }) => offer) }
 }
 
 /** Lists are merged by the ids of their entries. */
