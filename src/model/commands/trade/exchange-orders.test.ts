@@ -170,6 +170,17 @@ describe('a trade', () => {
     expect(applyCommand(given, dm, undoing(given, 's')).holdings).toEqual(own.holdings)
   })
 
+  test('shows on a player’s own copy at once, though that doesn’t tell what a treasury holds', () => {
+    const own = playerView(bought, ana)
+    expect(money(own, 'chest')).toBe(0)
+    for (const order of [selling(bought, 3), buying(bought, 1, { id: 'c' })]) {
+      const shown = applyCommand(own, ana, order, { preview: true })
+      const told = playerView(applyCommand(bought, ana, order), ana)
+      expect(shown.holdings).toEqual(told.holdings)
+      expect([money(shown, 'ana'), stockOf(shown)]).toEqual([money(told, 'ana'), stockOf(told)])
+    }
+  })
+
   test('that the DM makes at a hidden exchange tells players of a merchant', () => {
     const secret = fair({ economy: { exchanges: [{ ...corner, visible: false }] } })
     const traded = applyCommand(secret, dm, buying(secret))
