@@ -1,16 +1,21 @@
+import { lazy, Suspense } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import type { ShopRestockQuote } from '#model/records/finance/downtime-quote.ts'
+import type { SeasonQuote } from '#model/records/trade/trade-season.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
-import { seasonName } from '#model/rules/prices/realm-conditions.ts'
+import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
+import { seasonBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+
+const SeasonReview = lazy(async () => ({ default: (await import('../workshop/season-review.tsx')).SeasonReview }))
 
 interface QuotedWorkProps {
   table: CampaignTable
@@ -40,15 +45,17 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
         </Disclosure>
       )}
       {quote.tradeSeason && (
-        <p className="small">
-          <strong>
-            {seasonName(quote.tradeSeason.season)} · season {quote.tradeSeason.fromEpoch + 1}
-          </strong>
-          : {quote.tradeSeason.hardship}
-        </p>
+        <Suspense>
+          <SeasonReview quote={quote.tradeSeason} baseline={baselineOf(table, quote.tradeSeason)} />
+        </Suspense>
       )}
     </div>
   )
+}
+
+/** The market that a season was planned on; nothing once somebody traded. */
+function baselineOf(table: CampaignTable, { before }: SeasonQuote) {
+  return before === tradeEconomyFingerprint(table) ? seasonBaseline(table) : undefined
 }
 
 const hoursText = (minutes: number) => formatTenths(Math.round(minutes / 6))

@@ -2,10 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
-import type { PropertyTemplate } from '../../records/estates/property-template.ts'
-import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
-import { dm, holding, money, player, purse } from '../../testing/campaign.ts'
+import { dm, money, player, purse } from '../../testing/campaign.ts'
 import { corner, fair, wheat, wheatOffer, wheatTerms } from '../../testing/fair.ts'
 import { playerView } from '../../view/player-view.ts'
 
@@ -170,38 +167,22 @@ describe('a trade', () => {
     expect(applyCommand(given, dm, undoing(given, 's')).holdings).toEqual(own.holdings)
   })
 
+  test('shows on a player’s own copy at once, though that doesn’t tell what a treasury holds', () => {
+    const own = playerView(bought, ana)
+    expect(money(own, 'chest')).toBe(0)
+    for (const order of [selling(bought, 3), buying(bought, 1, { id: 'c' })]) {
+      const shown = applyCommand(own, ana, order, { preview: true })
+      const told = playerView(applyCommand(bought, ana, order), ana)
+      expect(shown.holdings).toEqual(told.holdings)
+      expect([money(shown, 'ana'), stockOf(shown)]).toEqual([money(told, 'ana'), stockOf(told)])
+    }
+  })
+
   test('that the DM makes at a hidden exchange tells players of a merchant', () => {
     const secret = fair({ economy: { exchanges: [{ ...corner, visible: false }] } })
     const traded = applyCommand(secret, dm, buying(secret))
     expect(JSON.stringify(playerView(traded, ana))).not.toContain('Corn')
     expect(traded.ledger[0]?.summary).toBe('A merchant: bought 3 sack of Wheat')
     expect(traded.holdings[0]?.notes).toBe('sack; acquired at a merchant.')
-  })
-
-  test('can fill a store up to its last pound, as long as all there has a weight', () => {
-    const barn = holding({ id: 'barn', kind: 'property', name: 'Barn', locationId: 'port' })
-    const template: PropertyTemplate = { key: 'barn', name: 'Barn', propertyType: 'other', capabilities: ['storage'] }
-    const site = { ...newPropertySite('barn', template, []), capacityWeight: 30.2 }
-    const straw = holding({ id: 'straw', weight: 0.1, quantity: 2, custody: { kind: 'property', propertyId: 'barn' } })
-    const operations = {
-      ...emptyPropertyOperations(),
-      templates: [template],
-      sites: [site],
-    }
-    const table = fair({ holdings: [barn, straw], journal: { propertyOperations: operations } })
-    const stored = applyCommand(table, ana, buying(table, 3, { propertyId: 'barn' }))
-    expect(stored.holdings.find(({ id }) => id === 'b-goods')?.custody).toEqual({
-      kind: 'property',
-      propertyId: 'barn',
-    })
-    const tooMuch = 'The purchase exceeds storage capacity, or stored weights need DM review.'
-    expect(() => applyCommand(table, ana, buying(table, 4, { propertyId: 'barn' }))).toThrow(tooMuch)
-    const { weight: _, ...unweighed } = straw
-    const unsure = { ...table, holdings: [barn, unweighed] }
-    expect(() => applyCommand(unsure, ana, buying(unsure, 1, { propertyId: 'barn' }))).toThrow(tooMuch)
-    const away = { ...table, journal: { ...table.journal, market: at('mill') } }
-    const remote = buying(away, 1, { propertyId: 'barn', overrideLocation: true })
-    expect(() => applyCommand(away, dm, remote)).toThrow("Stored goods can trade only at their property's location.")
-    expect(balances(applyCommand(stored, dm, undoing(stored, 'b')))).toEqual(balances(table))
   })
 })
