@@ -9,7 +9,7 @@ import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { tradeExchangeSchema } from '#model/records/trade/trade-exchange.ts'
 import type { SeasonQuote } from '#model/records/trade/trade-season.ts'
 import { normalizeRealm, seasonNames } from '#model/rules/prices/realm-conditions.ts'
-import { seasonBaseline } from '#model/rules/trade/season/season-baseline.ts'
+import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -62,13 +62,13 @@ function NextSeasonForm({ table }: { table: CampaignTable }) {
 }
 
 function PendingSeason({ table, quote }: { table: CampaignTable; quote: SeasonQuote }) {
-  const isFresh = quote.before === tradeEconomyFingerprint(table)
+  const baseline = quotedBaseline(table, quote)
   return (
     <>
-      {!isFresh && (
+      {!baseline && (
         <p className="banner">The economy changed after this seasonal preview. Prepare it again before approval.</p>
       )}
-      <SeasonReview quote={quote} baseline={isFresh ? seasonBaseline(table) : undefined} />
+      <SeasonReview quote={quote} baseline={baseline} />
       <SeasonDecision quote={quote} />
     </>
   )
