@@ -1,12 +1,10 @@
 import { clsx } from 'clsx'
 import { type CSSProperties, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
-import { readPastSeasons } from '#model/records/trade/past-season.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import { type CommodityQuoteRow, commodityQuoteRows, quoteKey } from '#model/rules/trade/commodity-quote-rows.ts'
@@ -21,6 +19,8 @@ import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { CommodityBoardRow } from './commodity-board-row.tsx'
 import { CommodityDetail } from './commodity-detail.tsx'
 import { findQuotes, type QuoteOrder, quoteText, sortQuotes } from './find-quotes.ts'
+import { useDrawnRows } from './use-drawn-rows.tsx'
+import { useReadSeasons } from './use-read-seasons.ts'
 import './exchanges.css'
 
 interface CommodityBoardProps {
@@ -161,11 +161,8 @@ function goldColumn(rows: readonly CommodityQuoteRow[]): CSSProperties {
 
 /** Worked out anew only when the trade changes, whatever is typed here. */
 function useQuotes({ economy, exchanges, dm }: CommodityBoardProps): CommodityQuoteRow[] {
-  const pastSeasons = useLedgerValue(({ journal }) => readPastSeasons(journal.pastSeasons))
-  return useMemo(
-    () => commodityQuoteRows(economy, exchanges, dm ? pastSeasons : undefined),
-    [economy, exchanges, dm, pastSeasons],
-  )
+  const pastSeasons = useReadSeasons(dm)
+  return useMemo(() => commodityQuoteRows(economy, exchanges, pastSeasons), [economy, exchanges, pastSeasons])
 }
 
 function noQuotes(dm: boolean, overview: boolean): string {
@@ -225,10 +222,13 @@ function QuoteHeads() {
 
 function QuotesByCategory({ rows, isNamed }: { rows: readonly CommodityQuoteRow[]; isNamed: boolean }) {
   const groups = Map.groupBy(rows, ({ commodity }) => commodity.category)
+  const inOrder = shopCategoryOptions.flatMap(({ value }) => groups.get(value) ?? [])
+  const { drawn, room } = useDrawnRows(rows.length)
+  const shown = Map.groupBy(inOrder.slice(0, drawn), ({ commodity }) => commodity.category)
   return (
     <div role="group" aria-label="Global commodity quotes">
       {shopCategoryOptions.map(({ value, label }) => {
-        const group = groups.get(value)
+        const group = shown.get(value)
         return (
           group && (
             <section key={value} aria-label={`${label} quotes`}>
@@ -247,6 +247,7 @@ function QuotesByCategory({ rows, isNamed }: { rows: readonly CommodityQuoteRow[
           )
         )
       })}
+      {room}
     </div>
   )
 }
@@ -289,25 +290,30 @@ function QuoteList({ rows, listed, isNamed, ...board }: QuoteListProps) {
     const sheet = list.current?.querySelector('.quote-detail:not([hidden])')
     if (isUnfolded && sheet && getComputedStyle(sheet).position === 'static') sheet.closest('li')?.scrollIntoView()
   }, [chosenKey, isUnfolded])
-  const hidden = rows.filter((row) => chosen.opened.includes(row.key) && !listed.includes(row))
+  const { drawn, room } = useDrawnRows(listed.length, selected && listed.indexOf(selected) + 1)
+  const shown = listed.slice(0, drawn)
+  const hidden = rows.filter((row) => chosen.opened.includes(row.key) && !shown.includes(row))
   return (
-    <ul ref={list} aria-label="Commodity quotes" data-unfolded={chosen.isUnfolded || undefined}>
-      {[...listed, ...hidden].map((row) => {
-        const isSelected = row === selected
-        const isListed = !hidden.includes(row)
-        return (
-          <li key={row.key} hidden={!isListed && !isSelected}>
-            {isListed && <CommodityBoardRow row={row} isNamed={isNamed} isSelected={isSelected} onSelect={select} />}
-            {chosen.opened.includes(row.key) && (
-              <section aria-label="Selected commodity" className="quote-detail" hidden={!isSelected}>
-                <CommodityDetail row={row} market={market} dm={dm}>
-                  {renderTrade?.(row)}
-                </CommodityDetail>
-              </section>
-            )}
-          </li>
-        )
-      })}
-    </ul>
+    <>
+      <ul ref={list} aria-label="Commodity quotes" data-unfolded={chosen.isUnfolded || undefined}>
+        {[...shown, ...hidden].map((row) => {
+          const isSelected = row === selected
+          const isListed = !hidden.includes(row)
+          return (
+            <li key={row.key} hidden={!isListed && !isSelected}>
+              {isListed && <CommodityBoardRow row={row} isNamed={isNamed} isSelected={isSelected} onSelect={select} />}
+              {chosen.opened.includes(row.key) && (
+                <section aria-label="Selected commodity" className="quote-detail" hidden={!isSelected}>
+                  <CommodityDetail row={row} market={market} dm={dm}>
+                    {renderTrade?.(row)}
+                  </CommodityDetail>
+                </section>
+              )}
+            </li>
+          )
+        })}
+      </ul>
+      {room}
+    </>
   )
 }

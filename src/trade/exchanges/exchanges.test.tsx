@@ -85,11 +85,23 @@ test.each([
   await screen.findByText('This exchange is unavailable here.')
 })
 
+const bought: TradeReceipt = {
+  id: 'first',
+  at: 1,
+  epoch: 0,
+  exchangeId: 'corner',
+  commodityId: 'wheat',
+  name: 'Wheat',
+  unit: 'sack',
+  purseId: 'ana',
+  direction: 'buy',
+  quantity: 1,
+  copper: 1,
+  origin: 'shop',
+}
+
 test('receipts are told newest first, fifty to a page', async () => {
-  const receipts = Array.from({ length: 120 }, (_, index): TradeReceipt => ({
-    ...{ id: `${index + 1}`, at: index, epoch: 0, exchangeId: 'corner', commodityId: 'wheat', name: 'Wheat' },
-    ...{ unit: 'sack', purseId: 'ana', direction: 'buy', quantity: index + 1, copper: 1, origin: 'shop' },
-  }))
+  const receipts = Array.from({ length: 120 }, (_, index) => ({ ...bought, id: `${index}`, quantity: index + 1 }))
   await open(fair({ economy: { receipts } }))
   await userEvent.click(await screen.findByRole('button', { name: 'Trade receipts · 120' }))
   const told = () => screen.getAllByText(/^Bought/).map((heading) => Number.parseInt(heading.textContent.slice(7), 10))

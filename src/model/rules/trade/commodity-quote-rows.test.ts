@@ -13,7 +13,12 @@ const asking = (askCopper: number): TradeExchange => ({ ...corner, offers: [{ ..
 function season(epoch: number, [before, after]: readonly [number, number], goods: Partial<Commodity> = {}): PastSeason {
   const quote = { id: `s${epoch}`, fromEpoch: epoch, season: 1, mode: 'classic' as const, realm, hardship: '' }
   return writePastSeason({
-    ...{ id: `s${epoch}`, at: epoch, day: epoch, reason: '', source: 'manual', realm },
+    id: quote.id,
+    at: epoch,
+    day: epoch,
+    reason: '',
+    source: 'manual',
+    realm,
     baseline: { epoch, commodities: [{ ...wheat, ...goods }], exchanges: [asking(before)], realm },
     quote: { ...quote, exchanges: [asking(after + 5)], draws: [], feedback: [] },
     appliedExchanges: [asking(after)],

@@ -35,7 +35,7 @@ export function commodityQuoteRows(
     exchange.offers.flatMap((offer) => {
       const commodity = known.get(offer.commodityId)
       if (!commodity) return []
-      const prices = recorded.get(priceKey(exchange.id, commodity))
+      const prices = recorded.get(exchange.id)?.get(goodsKey(commodity))
       const before = prices?.asksBefore.get(epoch - 1)
       return {
         key: quoteKey(exchange.id, commodity.id),
@@ -56,45 +56,44 @@ export function quoteKey(exchangeId: string, commodityId: string): string {
 const noPoints: readonly PricePoint[] = Object.freeze([])
 
 /** A price for another unit is another price. */
-const priceKey = (exchangeId: string, { id, unit }: Pick<Commodity, 'id' | 'unit'>) =>
-  JSON.stringify([exchangeId, id, unit])
+const goodsKey = ({ id, unit }: Pick<Commodity, 'id' | 'unit'>) => `${id} ${unit}`
 
 interface RecordedPrices {
-  points: readonly PricePoint[]
+  points: PricePoint[]
   /** By season, what was asked when the next one was planned. */
-  asksBefore: ReadonlyMap<number, number>
+  asksBefore: Map<number, number>
 }
 
-/** Trades leave past seasons as they are, so the prices are gathered once. */
-const recordedPrices = remembered((pastSeasons: readonly PastSeason[]): ReadonlyMap<string, RecordedPrices> => {
-  const recorded = new Map<string, { points: Map<number, PricePoint>; asksBefore: Map<number, number> }>()
+/** By exchange and goods. Trades leave past seasons as they are, so the prices are gathered once. */
+const recordedPrices = remembered((pastSeasons: readonly PastSeason[]) => {
+  const recorded = new Map<string, Map<string, RecordedPrices>>()
   for (const season of pastSeasons) {
     const { commodities = [], before = [], after = [] } = readSeasonPrices(season) ?? {}
-    const known = new Map(commodities.map((commodity) => [commodity.id, commodity]))
-    const pricesOf = (exchangeId: string, commodityId: string) => {
-      const commodity = known.get(commodityId)
-      if (!commodity) return undefined
-      const key = priceKey(exchangeId, commodity)
-      const prices = recorded.get(key) ?? { points: new Map(), asksBefore: new Map() }
-      recorded.set(key, prices)
-      return prices
-    }
-    for (const { id, offers } of before)
-      for (const { commodityId, askCopper, bidCopper } of offers) {
-        const prices = pricesOf(id, commodityId)
-        prices?.asksBefore.set(season.epoch, askCopper)
-        if (!prices?.points.has(season.epoch))
-          prices?.points.set(season.epoch, { epoch: season.epoch, askCopper, bidCopper })
+    const keys = new Map(commodities.map((commodity) => [commodity.id, goodsKey(commodity)]))
+    const gather = (
+      exchanges: typeof before,
+      tell: (prices: RecordedPrices, offer: (typeof before)[number]['offers'][number]) => void,
+    ) => {
+      for (const { id, offers } of exchanges) {
+        const goods = recorded.get(id) ?? new Map<string, RecordedPrices>()
+        recorded.set(id, goods)
+        for (const offer of offers) {
+          const key = keys.get(offer.commodityId)
+          if (key === undefined) continue
+          const prices = goods.get(key) ?? { points: [], asksBefore: new Map() }
+          goods.set(key, prices)
+          tell(prices, offer)
+        }
       }
-    const epoch = season.epoch + 1
-    for (const { id, offers } of after)
-      for (const { commodityId, askCopper, bidCopper } of offers)
-        pricesOf(id, commodityId)?.points.set(epoch, { epoch, askCopper, bidCopper })
+    }
+    gather(before, ({ points, asksBefore }, { askCopper, bidCopper }) => {
+      asksBefore.set(season.epoch, askCopper)
+      // What the DM approved for a season counts, whatever was changed by hand before the next one.
+      if (points.at(-1)?.epoch !== season.epoch) points.push({ epoch: season.epoch, askCopper, bidCopper })
+    })
+    gather(after, ({ points }, { askCopper, bidCopper }) => {
+      points.push({ epoch: season.epoch + 1, askCopper, bidCopper })
+    })
   }
-  return new Map(
-    Array.from(recorded, ([key, { points, asksBefore }]) => [
-      key,
-      { points: [...points.values()].toSorted((a, b) => a.epoch - b.epoch), asksBefore },
-    ]),
-  )
+  return recorded
 })
