@@ -29,7 +29,7 @@ interface Row {
 
 /** So many goods are drawn whatever is in sight: the browser then finds, prints and reads out all of them. */
 const mostDrawn = 150
-const rowsAtOnce = 30
+const rowsAtOnce = 15
 
 /** What each exchange asks, pays and has in stock, before a season and after it. */
 export function SeasonQuotes({ quote, baseline, applied, isOverridden }: SeasonQuotesProps) {
