@@ -107,7 +107,7 @@ export function PriceChange({ percent }: { percent: number | null }) {
   )
 }
 
-function changeText(percent: number): string {
+export function changeText(percent: number): string {
   const sign = percent > 0 ? '+' : percent < 0 ? '\u2212' : ''
   return `${sign}${Math.abs(percent).toFixed(2)}%`
 }
