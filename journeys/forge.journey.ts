@@ -61,8 +61,9 @@ test.each([
   await dialog.getByRole('button', { name: 'Start session' }).click()
   await dialog.getByLabel('Downtime days').fill('4')
   await dialog.getByRole('button', { name: 'Preview downtime calculations' }).click()
-  await dialog.getByText('Review downtime calculations').click()
-  await dialog.getByText('Dawn: 4/4 days; ready; completed campaign day 4.').waitFor()
+  await dialog.getByRole('link', { name: 'Review downtime calculations' }).click()
+  await dm.getByText('Dawn: 4/4 days; ready; completed campaign day 4.').waitFor()
+  await dm.getByRole('button', { name: /Session controls/ }).click()
   await dialog.getByLabel('I approve the downtime plan.').check()
   await dialog.getByRole('button', { name: 'Approve downtime & start session' }).click()
 
