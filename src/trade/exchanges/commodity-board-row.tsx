@@ -55,13 +55,13 @@ export const CommodityBoardRow = memo(function CommodityBoardRow(props: Commodit
   )
   if (onSelect)
     return (
-      <button type="button" className="quote" aria-pressed={isSelected} onClick={() => onSelect(key)}>
+      <button type="button" className="quote-row" aria-pressed={isSelected} onClick={() => onSelect(key)}>
         {content}
       </button>
     )
   const [exchangeId, commodityId] = [exchange.id, commodity.id].map(encodeURIComponent)
   return (
-    <AppLink href={`/features/economy?exchange=${exchangeId}&commodity=${commodityId}`} className="quote">
+    <AppLink href={`/features/economy?exchange=${exchangeId}&commodity=${commodityId}`} className="quote-row">
       {content}
     </AppLink>
   )

@@ -153,7 +153,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <p role="status" className="small">
             {exchange.locationId === null
               ? 'The global exchange is closed here. Visit a city to trade.'
-              : 'Visit this exchange’s location to trade.'}
+              : "Visit this exchange's location to trade."}
           </p>
         )}
       </fieldset>
