@@ -28,6 +28,8 @@ test.each([
   await dm.getByRole('button', { name: 'Configure blacksmith services' }).click()
   await dm.getByRole('button', { name: 'Save blacksmith services' }).click()
   await dm.getByText('Identify inventory materials for contributions').click()
+  await dm.getByRole('combobox', { name: 'Contribution inventory lot' }).click()
+  await dm.getByRole('option', { name: /^Star iron/ }).click()
   await dm.getByRole('button', { name: 'Identify smith contribution material' }).click()
   await dm.getByText('Recorded.').last().waitFor()
   expect(await findBarriers(dm)).toEqual([])
