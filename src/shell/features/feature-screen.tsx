@@ -80,7 +80,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
       <div key={screenKey} className="content grid gap-6">
         {id && isOpenTo(id, dm) ? (
           <HeaderContext value={header}>
-            <FeatureContent Content={contents[id]} dm={dm} />
+            <FeatureContent Content={contents[id]} dm={dm} entry={featureRegistry[id]} />
           </HeaderContext>
         ) : (
           <p>This screen is available to the campaign DM.</p>
@@ -100,10 +100,15 @@ function isOpenTo(id: FeatureId, dm: boolean): boolean {
   return dm || !entry.dm
 }
 
-function FeatureContent({ Content, dm }: FeatureProps & { Content: ComponentType<FeatureProps> | undefined }) {
+interface FeatureContentProps extends FeatureProps {
+  Content: ComponentType<FeatureProps> | undefined
+  entry: FeatureEntry
+}
+
+function FeatureContent({ Content, dm, entry: { loading = 'Loading…' } }: FeatureContentProps) {
   if (!Content) return <p>This screen isn’t there yet.</p>
   return (
-    <Suspense fallback={<p role="status">Loading…</p>}>
+    <Suspense fallback={<p role="status">{loading}</p>}>
       <Content dm={dm} />
     </Suspense>
   )

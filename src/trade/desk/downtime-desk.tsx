@@ -171,6 +171,17 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
       </div>
       <div className="days-foot">
         <ErrorLine>{error}</ErrorLine>
+        {error && (
+          // On a phone, the form is far away.
+          <Button
+            variant="outline"
+            className="days-anew"
+            disabled={isBusy}
+            onClick={() => void send(() => planDays(receipt, receipt))}
+          >
+            Recalculate these days
+          </Button>
+        )}
         <Button disabled={isBusy} onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: false })}>
           Approve downtime now
         </Button>

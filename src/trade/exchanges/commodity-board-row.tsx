@@ -55,13 +55,13 @@ export const CommodityBoardRow = memo(function CommodityBoardRow(props: Commodit
   )
   if (onSelect)
     return (
-      <button type="button" className="quote" aria-pressed={isSelected} onClick={() => onSelect(key)}>
+      <button type="button" className="quote-row" aria-pressed={isSelected} onClick={() => onSelect(key)}>
         {content}
       </button>
     )
   const [exchangeId, commodityId] = [exchange.id, commodity.id].map(encodeURIComponent)
   return (
-    <AppLink href={`/features/economy?exchange=${exchangeId}&commodity=${commodityId}`} className="quote">
+    <AppLink href={`/features/economy?exchange=${exchangeId}&commodity=${commodityId}`} className="quote-row">
       {content}
     </AppLink>
   )
@@ -107,7 +107,7 @@ export function PriceChange({ percent }: { percent: number | null }) {
   )
 }
 
-function changeText(percent: number): string {
+export function changeText(percent: number): string {
   const sign = percent > 0 ? '+' : percent < 0 ? '\u2212' : ''
   return `${sign}${Math.abs(percent).toFixed(2)}%`
 }

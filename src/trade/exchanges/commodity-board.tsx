@@ -1,29 +1,27 @@
 import { clsx } from 'clsx'
-import { type CSSProperties, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useId, useMemo, useState } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
-import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
-import { type CommodityQuoteRow, commodityQuoteRows, quoteKey } from '#model/rules/trade/commodity-quote-rows.ts'
+import { type CommodityQuoteRow, commodityQuoteRows } from '#model/rules/trade/commodity-quote-rows.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TradeGoodIcon } from '#ui/icons/trade-good-icon.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { CommodityBoardRow } from './commodity-board-row.tsx'
-import { CommodityDetail } from './commodity-detail.tsx'
+import { CategoryChips } from './category-chips.tsx'
 import { findQuotes, type QuoteOrder, quoteText, sortQuotes } from './find-quotes.ts'
-import { useDrawnRows } from './use-drawn-rows.tsx'
+import { QuoteList } from './quote-list.tsx'
+import { QuotesByCategory } from './quotes-by-category.tsx'
 import { useReadSeasons } from './use-read-seasons.ts'
-import './exchanges.css'
+import './quotes.css'
 
-interface CommodityBoardProps {
+export interface CommodityBoardProps {
   economy: TradeEconomy
   exchanges: readonly TradeExchange[]
   market: MarketState
@@ -41,7 +39,8 @@ const firstShown = 8
 
 /** Every good at every exchange, with its price, its stock and how both came about. */
 export function CommodityBoard(props: CommodityBoardProps) {
-  const { economy, exchanges, market, dm, overview = false, initialExchange = '', renderTrade } = props
+  const { economy, exchanges, market, dm, overview = false, initialExchange = '' } = props
+  const titleId = useId()
   const rows = useQuotes(props)
   const textOf = useMemo(() => {
     const texts = new Map(rows.map((row) => [row, quoteText(row, market)]))
@@ -64,11 +63,11 @@ export function CommodityBoard(props: CommodityBoardProps) {
   const isNamed = exchanges.length > 1 && !exchangeId
   const openCount = exchanges.filter(({ open }) => open).length
   return (
-    <section className="quote-board" aria-labelledby="board-title">
+    <section className="quote-board" aria-labelledby={titleId}>
       <div className={clsx('quote-board-body', !overview && rows.length > 0 && 'has-detail')}>
         <div className="quote-board-head">
           <p className="caps hint">Campaign commodity exchange</p>
-          <h2 className="heading" id="board-title">
+          <h2 className="heading" id={titleId}>
             {overview ? 'Global market' : 'Market board'}
           </h2>
           <p className="small hint" role="status">
@@ -128,7 +127,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
             {overview ? (
               <QuotesByCategory rows={listed} isNamed={isNamed} />
             ) : (
-              <QuoteList {...props} rows={rows} listed={listed} isNamed={isNamed} renderTrade={renderTrade} />
+              <QuoteList {...props} rows={rows} listed={listed} isNamed={isNamed} />
             )}
           </div>
         )}
@@ -172,36 +171,6 @@ function noQuotes(dm: boolean, overview: boolean): string {
     : 'Create a commodity and an exchange in the DM controls below to begin.'
 }
 
-interface CategoryChipsProps {
-  rows: readonly CommodityQuoteRow[]
-  category: MarketCategory | undefined
-  onChange: (category: MarketCategory | undefined) => void
-}
-
-function CategoryChips({ rows, category: chosen, onChange }: CategoryChipsProps) {
-  const present = useMemo(() => new Set(rows.map(({ commodity }) => commodity.category)), [rows])
-  if (present.size === 0) return null
-  const chips = [
-    { value: undefined, label: 'All goods' },
-    ...shopCategoryOptions.filter(({ value }) => present.has(value)),
-  ]
-  return (
-    <div role="group" aria-label="Commodity categories" className="quote-kinds">
-      {chips.map(({ value, label }) => (
-        <button
-          key={label}
-          type="button"
-          aria-pressed={value === chosen}
-          onClick={() => onChange(value === chosen ? undefined : value)}
-        >
-          <TradeGoodIcon plain size={22} {...(value && { category: value })} />
-          {label}
-        </button>
-      ))}
-    </div>
-  )
-}
-
 function QuoteHeads() {
   return (
     <div className="quote-heads" aria-hidden>
@@ -217,103 +186,5 @@ function QuoteHeads() {
       <span>Stock / wanted</span>
       <span>Season change</span>
     </div>
-  )
-}
-
-function QuotesByCategory({ rows, isNamed }: { rows: readonly CommodityQuoteRow[]; isNamed: boolean }) {
-  const groups = Map.groupBy(rows, ({ commodity }) => commodity.category)
-  const inOrder = shopCategoryOptions.flatMap(({ value }) => groups.get(value) ?? [])
-  const { drawn, room } = useDrawnRows(rows.length)
-  const shown = Map.groupBy(inOrder.slice(0, drawn), ({ commodity }) => commodity.category)
-  return (
-    <div role="group" aria-label="Global commodity quotes">
-      {shopCategoryOptions.map(({ value, label }) => {
-        const group = shown.get(value)
-        return (
-          group && (
-            <section key={value} aria-label={`${label} quotes`}>
-              <h3 className="caps quote-group">
-                <TradeGoodIcon plain size={20} category={value} />
-                {label}
-              </h3>
-              <ul>
-                {group.map((row) => (
-                  <li key={row.key}>
-                    <CommodityBoardRow row={row} isNamed={isNamed} />
-                  </li>
-                ))}
-              </ul>
-            </section>
-          )
-        )
-      })}
-      {room}
-    </div>
-  )
-}
-
-interface QuoteListProps extends CommodityBoardProps {
-  rows: readonly CommodityQuoteRow[]
-  listed: readonly CommodityQuoteRow[]
-  isNamed: boolean
-}
-
-/**
- * The rows, each with its details once somebody looked at them. They stay when another row is chosen or a filter hides
- * the row, and with them a half-filled order.
- */
-function QuoteList({ rows, listed, isNamed, ...board }: QuoteListProps) {
-  const { initialExchange, initialCommodity, market, dm, renderTrade } = board
-  const [chosen, setChosen] = useState<{ key?: string; opened: readonly string[]; isUnfolded: boolean }>({
-    opened: [],
-    isUnfolded: initialCommodity !== undefined,
-  })
-  const selected =
-    rows.find(({ key }) => key === chosen.key) ??
-    rows.find(({ key }) => key === quoteKey(initialExchange ?? '', initialCommodity ?? '')) ??
-    rows.find(({ exchange }) => exchange.id === initialExchange) ??
-    listed[0] ??
-    rows[0]
-  if (selected && selected.key !== chosen.key)
-    setChosen({ ...chosen, key: selected.key, opened: [...chosen.opened, selected.key] })
-  const select = useCallback((key: string) => {
-    setChosen((last) => ({
-      key,
-      opened: [...new Set([...last.opened, key])],
-      isUnfolded: key !== last.key || !last.isUnfolded,
-    }))
-  }, [])
-  const { key: chosenKey, isUnfolded } = chosen
-  const list = useRef<HTMLUListElement>(null)
-  // Where its sheet unfolds within the list, the row would else be anywhere.
-  useEffect(() => {
-    const sheet = list.current?.querySelector('.quote-detail:not([hidden])')
-    if (isUnfolded && sheet && getComputedStyle(sheet).position === 'static') sheet.closest('li')?.scrollIntoView()
-  }, [chosenKey, isUnfolded])
-  const { drawn, room } = useDrawnRows(listed.length, selected && listed.indexOf(selected) + 1)
-  const shown = listed.slice(0, drawn)
-  const hidden = rows.filter((row) => chosen.opened.includes(row.key) && !shown.includes(row))
-  return (
-    <>
-      <ul ref={list} aria-label="Commodity quotes" data-unfolded={chosen.isUnfolded || undefined}>
-        {[...shown, ...hidden].map((row) => {
-          const isSelected = row === selected
-          const isListed = !hidden.includes(row)
-          return (
-            <li key={row.key} hidden={!isListed && !isSelected}>
-              {isListed && <CommodityBoardRow row={row} isNamed={isNamed} isSelected={isSelected} onSelect={select} />}
-              {chosen.opened.includes(row.key) && (
-                <section aria-label="Selected commodity" className="quote-detail" hidden={!isSelected}>
-                  <CommodityDetail row={row} market={market} dm={dm}>
-                    {renderTrade?.(row)}
-                  </CommodityDetail>
-                </section>
-              )}
-            </li>
-          )
-        })}
-      </ul>
-      {room}
-    </>
   )
 }

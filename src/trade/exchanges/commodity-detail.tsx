@@ -7,6 +7,7 @@ import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.
 import { TradeGoodIcon } from '#ui/icons/trade-good-icon.tsx'
 import { CommodityStockBars, Measure, PriceChange } from './commodity-board-row.tsx'
 import { CommodityPriceChart, RecordedQuotes } from './commodity-price-chart.tsx'
+import './quote-sheet.css'
 
 interface CommodityDetailProps {
   row: CommodityQuoteRow

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CommodityQuoteRow, PricePoint } from '#model/rules/trade/commodity-quote-rows.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import './price-chart.css'
 
 interface ChartScale {
   lower: number

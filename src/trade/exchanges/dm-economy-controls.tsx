@@ -23,7 +23,7 @@ export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
   const exchange = findById(economy.exchanges, exchangeId)
   return (
     <>
-      <h2 className="heading pt-2">DM economy controls</h2>
+      <h2 className="heading">DM economy controls</h2>
       <CommodityCatalogue economy={economy} />
       <FoldSection title="Economy rules · Classic or Automatic">
         <EconomyRulesForm economy={economy} />

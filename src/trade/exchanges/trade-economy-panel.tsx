@@ -21,6 +21,7 @@ import { CommodityBoard } from './commodity-board.tsx'
 import { TradeOrderForm } from './trade-order-form.tsx'
 import { TradeReceipts } from './trade-receipts.tsx'
 import { useTradeView } from './use-trade-view.ts'
+import './trade-panel.css'
 
 const DmEconomyControls = lazy(async () => ({
   default: (await import('./dm-economy-controls.tsx')).DmEconomyControls,

@@ -153,7 +153,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <p role="status" className="small">
             {exchange.locationId === null
               ? 'The global exchange is closed here. Visit a city to trade.'
-              : 'Visit this exchange’s location to trade.'}
+              : "Visit this exchange's location to trade."}
           </p>
         )}
       </fieldset>
@@ -166,8 +166,8 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <Button type="submit" disabled={form.isBusy || isBlocked}>
             {form.isBusy ? 'Saving…' : label}
           </Button>
+          <FormMessages {...form} />
         </div>
-        <FormMessages {...form} />
         <div className="say hint">
           Stock, storage, ownership and funds are checked together when committed.{' '}
           <PriceWhy breakdown={breakdown} dm={isDm} />
