@@ -9,7 +9,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { DaysInAll } from '#shell/session/days-in-all.tsx'
-import { hasTradeSeasons, planDays } from '#shell/session/plan-days.ts'
+import { hasTradeSeasons, planAgain, planDays } from '#shell/session/plan-days.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -177,7 +177,7 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
             variant="outline"
             className="days-anew"
             disabled={isBusy}
-            onClick={() => void send(() => planDays(receipt, receipt))}
+            onClick={() => void send(() => planAgain(receipt))}
           >
             Recalculate these days
           </Button>
