@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vite'
 import { apiInDev } from './tools/api-in-dev.ts'
+import { commodityFiles } from './tools/commodity-files.ts'
 import { emblems } from './tools/emblem-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
 
@@ -20,6 +21,7 @@ export default defineConfig({
     tailwind(),
     icons({ compiler: 'jsx', jsx: 'react' }),
     emblems(),
+    commodityFiles(),
     ocrFiles(),
     apiInDev(),
   ],

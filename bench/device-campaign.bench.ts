@@ -1,34 +1,8 @@
-import { resolve } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
-import { build } from 'vite'
+import { openDevice } from './device-page.ts'
 import { middleOf, ms, report } from './measure.ts'
 
 /** How long a command on years of play takes until the browser's database has it. */
-const built = await build({
-  configFile: false,
-  logLevel: 'error',
-  define: { 'process.env.NODE_ENV': '"production"' },
-  build: {
-    write: false,
-    lib: { entry: resolve(import.meta.dirname, 'pages/device-campaign.ts'), formats: ['es'] },
-    rolldownOptions: { external: ['fake-indexeddb'] },
-  },
-})
-const [output] = [built].flat()
-if (!output || !('output' in output)) throw new Error('The page was not built.')
-
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-const device = await browser.newContext()
-await device.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
-const { code } = output.output[0]
-
-async function openWindow(): Promise<Page> {
-  const opened = await device.newPage()
-  await opened.goto('http://localhost/')
-  await opened.addScriptTag({ type: 'module', content: code })
-  await opened.waitForFunction(() => 'measured' in window)
-  return opened
-}
+const { openWindow, close } = await openDevice('device-campaign.ts', 'measured')
 
 const page = await openWindow()
 const other = await openWindow()
@@ -64,4 +38,4 @@ const [first = Number.NaN, ...later] = readings
 report('reading the whole campaign', ms(first), first < 1000)
 const caughtUp = middleOf(later)
 report('seeing what another window bought', ms(caughtUp), caughtUp < 50)
-await browser.close()
+await close()

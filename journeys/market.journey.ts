@@ -54,7 +54,9 @@ test.each([
   // To read and unfold, and nothing to change.
   await press(page.getByRole('button', { name: /^Holdings and property/ }))
   await page.getByText('Nothing is listed.').waitFor()
+  await page.getByRole('button', { name: /^Trade exchange/ }).waitFor()
   expect(await page.getByRole('main').getByRole('button').allTextContents()).toEqual([
+    expect.stringMatching(/^Trade exchange/),
     expect.stringMatching(/^Price-change history/),
     expect.stringMatching(/^Holdings and property/),
   ])

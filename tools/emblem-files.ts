@@ -1,13 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import type { Plugin } from 'vite'
 import { categoryIcons } from '../src/ui/icons/category-icons.ts'
 import { creatureIconRules } from '../src/ui/icons/creature-icon-rules.ts'
 import { itemIconRules } from '../src/ui/icons/item-icon-rules.ts'
 import { navigationIcons } from '../src/ui/icons/navigation-icons.ts'
 import { personEmblems } from '../src/ui/icons/person-emblems.ts'
-
-const folder = 'icons/game-icons/'
+import { allGoodsIcon, tradeCategoryIcons, tradeGoodRules } from '../src/ui/icons/trade-good-rules.ts'
+import { textFiles } from './text-files.ts'
 
 const credits = `The emblems in this folder, and those drawn within pages, come from https://game-icons.net. Lorc, Delapouite and the
 collection's other authors drew them, under the licence CC BY 3.0 (https://creativecommons.org/licenses/by/3.0/).
@@ -25,7 +24,11 @@ export function emblemFiles(): Map<string, string> {
   const names = new Set([
     ...[...Object.values(navigationIcons), ...personEmblems].map((name) => `${name}.svg`),
     ...[...categoryIcons.values()].flatMap((group) => [...group.values()]),
-    ...[...itemIconRules.values(), ...creatureIconRules.values()].map(({ icon }) => icon),
+    ...[itemIconRules, creatureIconRules, tradeGoodRules]
+      .flatMap((rules) => [...rules.values()])
+      .map(({ icon }) => icon),
+    allGoodsIcon,
+    ...Object.values(tradeCategoryIcons).map(([icon]) => icon),
     ...['magic-swirl', 'hydra', 'aura'].map((name) => `${name}.svg`),
   ])
   const files = new Map([['ATTRIBUTION.txt', credits]])
@@ -37,21 +40,4 @@ export function emblemFiles(): Map<string, string> {
   return files
 }
 
-/** Serves the emblems in development, and puts them among the built files. */
-export function emblems(): Plugin {
-  return {
-    name: 'emblem-files',
-    configureServer(server) {
-      const files = emblemFiles()
-      server.middlewares.use(`/${folder}`, (request, response, next) => {
-        const file = files.get(request.url?.split('?')[0]?.replace(/^\//, '') ?? '')
-        if (file === undefined) return next()
-        response.setHeader('Content-Type', request.url?.includes('.svg') ? 'image/svg+xml' : 'text/plain')
-        response.end(file)
-      })
-    },
-    generateBundle() {
-      for (const [name, source] of emblemFiles()) this.emitFile({ type: 'asset', fileName: folder + name, source })
-    },
-  }
-}
+export const emblems = () => textFiles('icons/game-icons/', emblemFiles)

@@ -12,7 +12,7 @@ export interface Section extends ViewSection {
 type Content = Pick<Section, 'h' | 'b' | 'value'>
 
 /** Records that are large for their number, such as characters with their portraits. */
-const cutAfterEach = new Set(['purses', 'reports'])
+const cutAfterEach = new Set(['purses', 'reports', 'pastSeasons'])
 
 /** Takes a view apart. What is the same as in an earlier view is neither written out nor hashed again. */
 export function cutView({ journal, ...members }: CampaignTable): Section[] {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { quest } from '#model/testing/campaign.ts'
+import { money, quest } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { deleteAccount } from '../accounts/administration.ts'
 import { connectDatabase } from '../database/connect.ts'
@@ -76,6 +77,22 @@ describe.each(testDatabases)('leaving the table on %s', (database) => {
       ['late', true],
     ])
     await db.destroy()
+  })
+
+  test('a payment of an evening that is over comes back once, whatever the ledger still knows', async () => {
+    const dm = await host(server, randomCampaign())
+    await send(server, dm, [{ kind: 'post', id: 'toll', purseId: 'ana', copper: -5, summary: 'Toll' }])
+    const line = (await readWhole(server, dm)).ledger.find(({ id }) => id === 'toll')
+    const target = { kind: 'ledger', id: 'toll' }
+    const undo = { kind: 'ledger-void', target, before: canonicalJson(line), reason: 'A slip' }
+    const spent = async () => 1234 - money(await readWhole(server, dm), 'ana')
+    await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+    expect(await spent()).toBe(5)
+    await send(server, dm, [undo])
+    expect(await spent()).toBe(0)
+    await server.call('closeCloudRoom', { ...dm, keepOnline: true })
+    await send(server, dm, [undo])
+    expect(await spent()).toBe(0)
   })
 
   test('a closed room is closed for all, and opens again for its DM alone', async () => {

@@ -1,5 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { learnLines, type SoughtLines, unreadSessions } from '#model/commands/money/recorded-lines.ts'
+import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { findQuestReceipt } from '#model/rules/quests/quest-receipt.ts'
 import { archivedTally, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
@@ -26,6 +28,25 @@ export async function readArchives({ db, rooms }: RoomService, caller: Caller): 
 
 export function unreadArchives({ table }: Room): CampaignReport[] {
   return table.journal.reports?.filter((report) => archivedTally(report) === 'online') ?? []
+}
+
+/** Learns what the ended sessions say of movements that are to be taken back. */
+export async function readLines({ db, rooms }: RoomService, caller: Caller, commands: readonly SentCommand[]) {
+  const room = await rooms.read(caller.code, caller.revision)
+  if (seatIn(room, caller).role !== 'dm') return
+  for (const sought of soughtLines(room, commands))
+    for (const report of unreadSessions(room.table, sought)) {
+      learnLines(report, await readSnapshot(db, room.code, report), sought)
+      await setImmediate()
+    }
+}
+
+export function hasUnreadLines(room: Room, commands: readonly SentCommand[]): boolean {
+  return soughtLines(room, commands).some((sought) => unreadSessions(room.table, sought).length > 0)
+}
+
+function soughtLines({ table }: Room, commands: readonly SentCommand[]): SoughtLines[] {
+  return commands.flatMap(({ command }) => commandDefinition(command)?.findsLines?.(command, table) ?? [])
 }
 
 /** By its id, the text of an ended session. */

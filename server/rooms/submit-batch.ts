@@ -10,7 +10,14 @@ import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
 import { draftOf, withDraft, withoutCommands, withoutUnknown } from './drafts.ts'
 import { readTurnState } from './map-combat.ts'
-import { findLinkedSessions, readArchives, unreadArchives, withSessions } from './read-archives.ts'
+import {
+  findLinkedSessions,
+  hasUnreadLines,
+  readArchives,
+  readLines,
+  unreadArchives,
+  withSessions,
+} from './read-archives.ts'
 import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand, writeReceipts } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
@@ -38,12 +45,14 @@ export async function applyBatch(
   let done = commands
   const readsArchives = commands.some(({ command }) => commandDefinition(command)?.readsArchives?.(command))
   if (readsArchives) await readArchives(service, caller)
+  await readLines(service, caller, commands)
   const sessions = await findLinkedSessions(service, caller, commands)
 
   const room = await service.rooms.change(caller.code, async (before, transaction) => {
     const seat = seatIn(before, caller)
     // Another process may have ended a session since.
     if (readsArchives && seat.role === 'dm' && unreadArchives(before).length > 0) refuseBusy()
+    if (seat.role === 'dm' && hasUnreadLines(before, commands)) refuseBusy()
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before

@@ -1,6 +1,7 @@
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest, QuestBody } from '#model/records/quests/quest.ts'
-import { mergedQuestBody, questDraftFromQuest, tidyQuestBody } from '#model/rules/quests/quest-draft.ts'
+import { questDraftFromQuest, tidyQuestBody } from '#model/rules/quests/quest-draft.ts'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 
 function blankQuest(giverNpcId: string | undefined): QuestBody {
@@ -13,7 +14,7 @@ export function useQuestDraft(table: CampaignTable, quest: Quest | undefined, gi
   const { draft, setDraft, isDirty, isClashing, decide, settle } = useMergedDraft({
     stored: quest && questDraftFromQuest(table, quest),
     blank: () => blankQuest(giverNpcId),
-    merge: mergedQuestBody,
+    merge: mergeUnlessClashing,
   })
   return {
     draft,

@@ -39,6 +39,21 @@ export function mergeChanges<T extends object>(base: T, mine: T, theirs: T, deci
   return mergeFields({ ...base }, { ...mine }, { ...theirs }) as T
 }
 
+/** The same, but nothing where both changed the same field, unless it is told which counts. */
+export function mergeUnlessClashing<T extends object>(
+  base: T,
+  mine: T,
+  theirs: T,
+  prefer?: 'mine' | 'theirs',
+): T | undefined {
+  let isClear = true
+  const merged = mergeChanges(base, mine, theirs, (own, other) => {
+    if (!prefer) isClear = false
+    return prefer === 'theirs' ? other : own
+  })
+  return isClear ? merged : undefined
+}
+
 function isEntryList(value: unknown): value is readonly Entry[] {
   return Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry['id'] === 'string')
 }

@@ -6,6 +6,7 @@ import { checkBackupRecords } from './check-backup-records.ts'
 import { validateBlacksmith } from './validate-blacksmith.ts'
 import { validateDowntimeActivities } from './validate-downtime-activities.ts'
 import { validateServices } from './validate-services.ts'
+import { validateTradeEconomy } from './validate-trade-economy.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
 
@@ -30,6 +31,7 @@ const checks: readonly CampaignCheck[] = [
   validateBlacksmith,
   validateServices,
   validateDowntimeActivities,
+  validateTradeEconomy,
 ]
 
 const assertListing = remembered((listing: object) => void parseOrRefuse(listingSchema, listing))

@@ -1,8 +1,10 @@
 import { id } from '../records/fields.ts'
 import { z } from '../base/schema.ts'
 import type { Actor } from '../records/actor.ts'
+import type { CampaignTable } from '../records/campaign-table.ts'
 import type { CommandContext } from './command-context.ts'
 import type { ClosingStep } from './command-run.ts'
+import type { SoughtLines } from './money/recorded-lines.ts'
 
 /** What a handler returns when the campaign already is as the command wants it: the table comes back as it was. */
 export const nothingChanged = Symbol('nothing changed')
@@ -21,9 +23,11 @@ interface CommandTraits {
    */
   anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
-  goesAlone?: string
+  goesAlone?: string | ((command: object) => string | undefined)
   /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
   readsArchives?: (command: object) => boolean
+  /** The movements that it looks for in ended sessions: a server reads those before, as well. */
+  findsLines?: (command: object, table: CampaignTable) => SoughtLines
   /** What follows from this command alone, after the steps that close every command. */
   closingStep?: ClosingStep
 }

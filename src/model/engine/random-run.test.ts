@@ -7,6 +7,7 @@ import { Refusal } from '../base/refusal.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { readTradeEconomy } from '../records/trade/trade-economy.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
 import { characterEyes } from '../rules/maps/sight.ts'
@@ -46,7 +47,7 @@ function apply(
 }
 
 /** What both sides agreed to: here players get things of others. */
-const trades = ['trade-decision', 'npc-barter-offer', 'npc-barter-decide']
+const trades = ['trade-decision', 'npc-barter-offer', 'npc-barter-decide', 'trade-buy', 'trade-sell']
 /** Commands that move money and goods only between purses. */
 const inside = new Set([
   ...trades,
@@ -60,8 +61,11 @@ const inside = new Set([
   'loot-return',
 ])
 
-/** How many pieces everybody has, and how many of them a command sells. */
-const allGoods = ({ holdings }: CampaignTable) => holdings.reduce((sum, { quantity }) => sum + quantity, 0)
+/** How many pieces there are with people and at exchanges, and how many of them a command sells to shops. */
+const allGoods = ({ holdings, journal }: CampaignTable) =>
+  holdings.reduce((sum, { quantity }) => sum + quantity, 0) + exchangeStock(journal.tradeEconomy)
+const exchangeStock = ({ exchanges } = readTradeEconomy(undefined)) =>
+  exchanges.flatMap(({ offers }) => offers).reduce((sum, { stock }) => sum + stock, 0)
 const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; lots?: { quantity: number }[] }) =>
   kind === 'sell' ? (quantity ?? 0) : kind === 'sale-split' ? lots.reduce((sum, lot) => sum + lot.quantity, 0) : 0
 
@@ -79,6 +83,22 @@ const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =
       coinsToCopper(coins),
       holdings.reduce((sum, holding) => sum + (holding.purseId === id ? holding.quantity : 0), 0),
     ])
+
+/** A trade that is taken back leaves everybody with what they had. */
+function expectReversible(before: CampaignTable, after: CampaignTable): void {
+  const { receipts, exchanges } = readTradeEconomy(after.journal.tradeEconomy)
+  const receipt = receipts.at(-1)
+  const target = { kind: 'trade', id: receipt?.id }
+  const correction = { id: 'back', kind: 'ledger-void', target, before: canonicalJson(receipt), reason: 'A slip' }
+  const back = applyCommand(after, dm, correction, { source: 'local' })
+  const belongings = ({ purses, holdings, journal }: CampaignTable) => [
+    purses.map(({ id, coins }) => [id, coinsToCopper(coins)]),
+    holdings,
+    readTradeEconomy(journal.tradeEconomy).exchanges,
+  ]
+  expect(exchanges).not.toEqual(readTradeEconomy(before.journal.tradeEconomy).exchanges)
+  expect(belongings(back)).toEqual(belongings(before))
+}
 
 /** Whatever people made of their campaign, a backup of it can be restored. */
 function expectRestorable(text: string): void {
@@ -107,10 +127,14 @@ function expectNewRevisions(before: CampaignTable, after: CampaignTable): void {
 
 const applied = new Set<string>()
 
-test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) => {
+/** Kinds of which none succeeded yet. */
+const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
+
+/** Thousands of commands, or as many as it takes. */
+function play(seed: number, isEnough = () => false): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
-  for (let round = 0; round < 40 * makers.length; round += 1) {
+  for (let round = 0; round < 40 * makers.length && !isEnough(); round += 1) {
     const maker = makers[round % makers.length]
     const text = round % 50 === 0 ? canonicalJson(table) : ''
     if (text) expectRestorable(text)
@@ -138,6 +162,7 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
         const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
         expect(lost && !trades.includes(kind)).toBe(false)
       }
+      if (kind === 'trade-buy' || kind === 'trade-sell') expectReversible(table, after)
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
       expectNewRevisions(table, after)
@@ -150,8 +175,14 @@ test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to
       if (text) expect(canonicalJson(table)).toBe(text)
     }
   }
-})
+}
 
-test('every kind of command has a maker and succeeded in some of these runs, or they would prove nothing about it', () => {
-  expect([...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))).toEqual([])
+test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) =>
+  play(seed),
+)
+
+test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
+  // The rarest need some luck: every new maker turns the dice for all.
+  for (let seed = 5; seed < 9; seed += 1) play(seed, () => untried().length === 0)
+  expect(untried()).toEqual([])
 })

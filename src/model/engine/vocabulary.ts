@@ -18,6 +18,7 @@ import { serviceCommands } from '../commands/services/index.ts'
 import { shopCommands } from '../commands/shops/index.ts'
 import { smithingCommands } from '../commands/smithing/index.ts'
 import { tabletopCommands } from '../commands/tabletop/index.ts'
+import { tradeCommands } from '../commands/trade/index.ts'
 import { trainingCommands } from '../commands/training/index.ts'
 import { travelCommands } from '../commands/travel/index.ts'
 import { treasureCommands } from '../commands/treasure/index.ts'
@@ -42,6 +43,7 @@ const definitions = [
   ...treasureCommands,
   ...mapCommands,
   ...tabletopCommands,
+  ...tradeCommands,
   ...trainingCommands,
   ...travelCommands,
   ...patchCommands,

@@ -59,6 +59,8 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   referenceAccess: ({ table }) => table.journal.referenceAccess,
   resourceLibrary: dmOnly,
   tradeEconomy: shownTradeEconomy,
+  nextSeason: dmOnly,
+  pastSeasons: dmOnly,
   world: shownWorld,
   propertyOperations: shownOperations,
   fleet: shownFleet,

@@ -11,6 +11,7 @@ import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import { quoteServiceOrder } from '../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../rules/services/rumours.ts'
 import { diffToPatch } from '../rules/patch/diff-to-patch.ts'
+import { tradeEconomyFingerprint } from '../rules/trade/trade-fingerprints.ts'
 import { lootReturnFingerprint } from '../rules/treasure/loot-return.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
@@ -83,6 +84,7 @@ function ofOtherDm(command: object, table: CampaignTable): object {
   const theirs = JSON.parse(JSON.stringify(command).replaceAll(truth.text, otherTruth.text)) as Reviewed
   const { kind, purseId = '', to, holdingId, orderId, providerId = '', offerKey = '', rumourId = '', request } = theirs
   if (kind === 'loot-return') return { ...theirs, expect: lootReturnFingerprint(table, purseId, to?.fundId ?? '') }
+  if (kind === 'trade-season-plan') return { ...theirs, before: tradeEconomyFingerprint(table) }
   if (kind === 'npc-remove-item')
     return { ...theirs, before: canonicalJson(table.holdings.find(({ id }) => id === holdingId) ?? null) }
   const order = table.journal.services?.orders.find(({ id }) => id === orderId)

@@ -54,12 +54,13 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
   return act(context, async (check) => {
     const seat = expectRoomSeat()
     const definition = commandDefinition(input)
-    const { goesAlone } = definition ?? {}
     const isAnyTurn = isForAnyTurn(definition, seat)
     assertPlaying(seat)
     if (!isAnyTurn) assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions before adding more.')
     const command = withId(input)
+    const { goesAlone: alone } = definition ?? {}
+    const goesAlone = typeof alone === 'function' ? alone(command) : alone
     const same = seat.pending.find(({ id }) => id === command.id)
     if (same) {
       must(

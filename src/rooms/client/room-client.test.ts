@@ -1,9 +1,12 @@
 import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readJournal } from '#model/records/journal/journal.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
+import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
@@ -462,4 +465,26 @@ test('hours that the DM reviewed among waiting actions pass when the room gets t
   await dm.run(({ endTurn }) => endTurn())
   expect(state(dm)).toMatchObject({ pending: 0, error: '' })
   expect((await tableOf(dm)).journal.finance).toMatchObject({ day: 0, minuteOfDay: 480 })
+})
+
+test('a room rolls for the season itself, and what came of it goes home with the DM', async () => {
+  const { tradeEconomy } = seasonsOfOldFile.journal
+  const till = purse({ id: tradeEconomy.exchanges[0]?.purseId ?? '', control: 'npc', nonParty: true })
+  const exchanges = tradeEconomy.exchanges.map((exchange) => ({ ...exchange, locationId: null }))
+  const journal = readJournal({ tradeEconomy: { ...tradeEconomy, exchanges, pendingSeason: undefined, draws: [] } })
+  const { purses, ...table } = party()
+  const dm = await openRoom('turns', campaign({ ...table, purses: [...purses, till], journal }))
+  const send = (command: object) =>
+    dm.run(({ queueRoomCommand }) => queueRoomCommand(command as Parameters<typeof queueRoomCommand>[0]))
+  const days = { kind: 'downtime-plan', name: 'Days', days: 3, advanceSeason: true }
+  await buy(dm, 'torch', 'ben')
+  await expect(send(days)).rejects.toThrow('Submit or resolve pending actions before preparing authoritative')
+  await dm.run(({ endTurn }) => endTurn())
+  expect(await send({ ...days, id: 'days' })).toEqual({ status: 'committed' })
+  expect((await tableOf(dm)).journal.nextSeason?.draws[0]).toMatchObject({ epoch: 2, source: 'server' })
+  await send({ kind: 'downtime-apply', downtimeId: 'days', endSession: false })
+  await dm.run(({ endTurn }) => endTurn())
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  const { pastSeasons = [] } = (await tableOf(dm)).journal
+  expect(pastSeasons.map((season) => readPastSeason(season)?.quote.draws[0]?.source)).toEqual(['local', 'server'])
 })

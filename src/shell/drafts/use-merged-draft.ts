@@ -1,7 +1,7 @@
 import { type SetStateAction, useState } from 'react'
 import { sameParts } from '#model/base/same-parts.ts'
 
-interface MergedDraftOptions<T> {
+export interface MergedDraftOptions<T> {
   /** The record as it is by now; none while there is none. */
   stored: T | undefined
   /** What the form begins with where nothing is stored. */

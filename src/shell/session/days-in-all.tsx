@@ -4,6 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { WorthPair } from '#ui/money/worth-pair.tsx'
@@ -28,6 +29,7 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
         <p className="figure font-semibold">
           Day {fromDay} <span className="arrow">→</span> {fromDay + days}
         </p>
+        {quote.tradeSeason && <p className="small">New market season: {seasonName(quote.tradeSeason.season)}</p>}
       </header>
       {isQuiet(quote) && (
         <p className="small hint py-2">No active financial agreements; approval advances only in-game time.</p>
@@ -84,6 +86,6 @@ function sumsOf(quote: DowntimeQuote): { label: string; copper: number; isShort?
   ].filter(({ copper }) => copper > 0)
 }
 
-function isQuiet({ lines, market = [], blacksmith, services, journey }: DowntimeQuote): boolean {
-  return lines.length === 0 && market.length === 0 && !blacksmith && !services && !journey
+function isQuiet({ lines, market = [], blacksmith, services, journey, tradeSeason }: DowntimeQuote): boolean {
+  return lines.length === 0 && market.length === 0 && !blacksmith && !services && !journey && !tradeSeason
 }

@@ -17,7 +17,7 @@ import { useCommandForm } from '../use-command-form.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { DaysInAll } from './days-in-all.tsx'
 import { DowntimeQuestion } from './downtime-question.tsx'
-import { planDays } from './plan-days.ts'
+import { hasTradeSeasons, planAgain, planDays } from './plan-days.ts'
 import { sessionInfo } from './session-info.ts'
 import { useSessionName } from './session-name.ts'
 import { decideSplit, splitsAtSessionEnd, SplitRequests } from './split-requests.tsx'
@@ -104,7 +104,10 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     if (days === 0) void begin(() => command({ kind: 'downtime-preference', days }))
     else
       void run(
-        () => command({ kind: 'downtime-plan', name: cutText(`Before ${name.trim()}`, 100), days }),
+        () => {
+          const plan = { name: cutText(`Before ${name.trim()}`, 100), days, advanceSeason: hasTradeSeasons(table) }
+          return command(planDays(plan, undefined))
+        },
         () => setAsking(false),
       )
   }
@@ -139,11 +142,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
             </AppLink>
             {!isReviewed && (
               <div className="flex flex-wrap gap-2 pt-2">
-                <Button
-                  variant="outline"
-                  disabled={isBusy}
-                  onClick={() => void run(() => command(planDays(pending, pending)))}
-                >
+                <Button variant="outline" disabled={isBusy} onClick={() => void run(() => command(planAgain(pending)))}>
                   Recalculate downtime
                 </Button>
                 <Button

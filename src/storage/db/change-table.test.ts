@@ -4,6 +4,9 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { emptyTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
+import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, stockLine } from '#model/testing/campaign.ts'
@@ -172,6 +175,58 @@ describe('the pictures of maps', () => {
     const other = await otherWindow()
     expect(await other.readCampaign()).toEqual(table)
     await other.close()
+  })
+})
+
+describe('the exchanges and receipts of trade', () => {
+  const receipt = (at: number): TradeReceipt => ({
+    id: `r${at}`,
+    at,
+    epoch: 0,
+    exchangeId: 'port',
+    commodityId: 'salt',
+    name: 'Salt',
+    unit: 'sack',
+    purseId: 'ana',
+    direction: 'buy',
+    quantity: 1,
+    copper: 5,
+    origin: 'shop',
+  })
+  const exchange = (id: string, notes = ''): TradeExchange => ({
+    id,
+    name: id,
+    locationId: null,
+    purseId: `${id}-till`,
+    open: true,
+    visible: true,
+    notes,
+    offers: [],
+  })
+  const withTrade = (table: CampaignTable, trade: Partial<TradeEconomy>): CampaignTable => {
+    const { tradeEconomy = emptyTradeEconomy() } = table.journal
+    return deepFreeze({ ...table, journal: { ...table.journal, tradeEconomy: { ...tradeEconomy, ...trade } } })
+  }
+  const receipts = Array.from({ length: 120 }, (_, id) => receipt(id))
+  const exchanges = ['port', 'mill', 'keep'].map((id) => exchange(id))
+
+  test('are written only where something was traded', async () => {
+    await changeCampaign((table) => withTrade(table, { exchanges, receipts }))
+    const puts = vi.spyOn(IDBObjectStore.prototype, 'put')
+    const traded = { exchanges: exchanges.with(1, exchange('mill', 'Busy')), receipts: [...receipts, receipt(120)] }
+    const after = await changeCampaign((table) => withTrade(table, traded))
+    const slices = puts.mock.calls.flatMap(([record]) => (record as { slice?: unknown[] }).slice ?? [])
+    puts.mockRestore()
+    expect(slices).toEqual([exchange('mill', 'Busy'), ...traded.receipts.slice(100)])
+
+    const other = await otherWindow()
+    expect(await other.readCampaign()).toEqual(after)
+    const less = await other.changeCampaign((table) =>
+      withTrade(table, { exchanges: exchanges.slice(2), receipts: [] }),
+    )
+    expect(await readCampaign()).toEqual(less)
+    await other.close()
+    expect((await metaRecords()).filter((record) => 'slice' in record)).toHaveLength(1)
   })
 })
 

@@ -2,6 +2,7 @@ import type { Journal } from '#model/records/journal/journal.ts'
 import { idbRequest } from './idb.ts'
 import { type StoredReport, withoutSnapshots, withSnapshots } from './report-snapshots.ts'
 import { withoutPictures, withPictures } from './section-pictures.ts'
+import { withoutSlices, withSlices } from './section-slices.ts'
 
 /**
  * Each section of the journal has a record of its own: in a single one, a line in the history would write all maps
@@ -36,7 +37,9 @@ export async function readStoredJournal(
     sections.filter(isRead).map(async (name) => {
       const { value: section } = await readRecord<{ value: unknown }>(meta, recordId(name))
       const read =
-        name === 'reports' ? withSnapshots(meta, section, earlier?.reports) : withPictures(meta, name, section)
+        name === 'reports'
+          ? withSnapshots(meta, section, earlier?.reports)
+          : withPictures(meta, name, await withSlices(meta, name, section))
       return [name, await read] as const
     }),
   )
@@ -60,11 +63,13 @@ export async function writeJournal(
       ? withoutSnapshots(meta, await readStoredReports(meta), before.reports, after.reports)
       : undefined
   for (const name of written) {
-    const value = name === 'reports' ? reports : await withoutPictures(meta, name, after[name])
+    const value =
+      name === 'reports' ? reports : await withoutSlices(meta, name, await withoutPictures(meta, name, after[name]))
     meta.put({ id: recordId(name), value })
   }
   for (const name of removed) {
     await withoutPictures(meta, name, undefined)
+    await withoutSlices(meta, name, undefined)
     meta.delete(recordId(name))
   }
   if (value || removed.length > 0 || names.length > sections.length) meta.put({ id: 'journal', sections: names })

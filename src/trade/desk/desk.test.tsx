@@ -10,6 +10,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { defaultShipConfig } from '#model/records/fleet/default-ship-config.ts'
 import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
+import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
@@ -74,6 +75,22 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await press('Approve downtime now')
   await screen.findByRole('button', { name: 'Preview downtime' })
   expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([600, 13])
+})
+
+test('days bring a new market season, unless the DM would rather have none', async () => {
+  const settings = { ...emptyTradeEconomy().settings, enabled: true }
+  await open(campaign({ purses, journal: { tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
+  await press('Preview downtime')
+  await screen.findByText('New market season: Summer')
+  const season = screen.getByRole('switch', { name: 'Settle one new market season with this downtime' })
+  await userEvent.click(season)
+  await press('Recalculate downtime')
+  await waitFor(() => expect(screen.queryByText('New market season: Summer')).toBeNull())
+  await userEvent.click(season)
+  await press('Recalculate downtime')
+  await screen.findByText('New market season: Summer')
+  await press('Approve downtime now')
+  await waitFor(async () => expect((await readCampaign()).journal).toMatchObject({ tradeEconomy: { epoch: 1 } }))
 })
 
 test('where days can’t pass, the reason stands beside what was asked for', async () => {

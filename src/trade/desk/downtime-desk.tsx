@@ -9,7 +9,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { DaysInAll } from '#shell/session/days-in-all.tsx'
-import { planDays } from '#shell/session/plan-days.ts'
+import { hasTradeSeasons, planAgain, planDays } from '#shell/session/plan-days.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -56,16 +56,22 @@ interface DaysFormProps {
   isBusy: boolean
 }
 
-const draftOf = ({ name, days }: Pick<DowntimeReceipt, 'name' | 'days'>) => ({ name, days: `${days}` })
+const draftOf = ({ name, days, quote }: DowntimeReceipt) => ({
+  name,
+  days: `${days}`,
+  advanceSeason: quote.tradeSeason !== undefined,
+})
 
 function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
   const { error, notice, send, hush } = form
+  const hasSeasons = hasTradeSeasons(table)
   const [kept, setKept] = useState(() => {
-    const draft = draftOf(pending ?? { name: 'Between sessions', days: 7 })
+    const draft = pending ? draftOf(pending) : { name: 'Between sessions', days: '7', advanceSeason: hasSeasons }
     return { id: pending?.id, saved: draft, draft }
   })
   let { saved, draft } = kept
-  const isDirty = draft.name.trim() !== saved.name || draft.days !== saved.days
+  const isDirty =
+    draft.name.trim() !== saved.name || draft.days !== saved.days || draft.advanceSeason !== saved.advanceSeason
   if (pending && pending.id !== kept.id) {
     // Prepared here or elsewhere: what is typed stays, and what isn't follows.
     saved = draftOf(pending)
@@ -84,7 +90,9 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
       className="days-form"
       onSubmit={(event) => {
         event.preventDefault()
-        if (days !== undefined && !isBusy) void send(() => planDays({ name: draft.name.trim(), days }, pending))
+        if (days === undefined || isBusy) return
+        const advanceSeason = hasSeasons && draft.advanceSeason
+        void send(() => planDays({ name: draft.name.trim(), days, advanceSeason }, pending))
       }}
     >
       <FormField label="Downtime description">
@@ -111,6 +119,14 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
       </Button>
       <div className="days-form-rest">
         <FormMessages error={error} notice={notice} />
+        {hasSeasons && (
+          <SwitchRow
+            label="Settle one new market season with this downtime"
+            checked={draft.advanceSeason}
+            disabled={isBusy}
+            onChange={(advanceSeason) => change({ advanceSeason })}
+          />
+        )}
         <SwitchRow
           label="Remind me to set downtime before sessions"
           checked={isReminded}
@@ -161,7 +177,7 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
             variant="outline"
             className="days-anew"
             disabled={isBusy}
-            onClick={() => void send(() => planDays(receipt, receipt))}
+            onClick={() => void send(() => planAgain(receipt))}
           >
             Recalculate these days
           </Button>

@@ -1,3 +1,4 @@
+import { lazy, Suspense } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatTenths } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
@@ -9,7 +10,10 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
+import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+
+const SeasonReview = lazy(async () => ({ default: (await import('../workshop/season-review.tsx')).SeasonReview }))
 
 interface QuotedWorkProps {
   table: CampaignTable
@@ -37,6 +41,11 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
         <Disclosure variant="inline" summary="Inn stays · nothing recurring">
           <p className="small">Stays are booked and paid up front, so downtime charges nothing here.</p>
         </Disclosure>
+      )}
+      {quote.tradeSeason && (
+        <Suspense>
+          <SeasonReview quote={quote.tradeSeason} baseline={quotedBaseline(table, quote.tradeSeason)} />
+        </Suspense>
       )}
     </div>
   )

@@ -18,7 +18,7 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   const stored = findById(parseFinance(before.journal.finance).downtime, downtimeId)
   if (stored?.status !== 'pending') refuse('Downtime is missing or has already been decided.')
   const journeyIds = quotedJourneys(stored.quote).map(({ journeyId }) => journeyId)
-  const quote = quoteDowntimeFinances(before, stored.days, journeyIds)
+  const quote = quoteDowntimeFinances(before, stored.days, { journeyIds, seasonId: stored.quote.tradeSeason?.id })
   for (const { shopId, purse } of stored.quote.market ?? []) {
     const shop = findById(before.shops, shopId)
     must(

@@ -1,14 +1,18 @@
 import { canonicalHash } from '../../base/canonical-hash.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id, periodDays } from '../../records/fields.ts'
 import { agreementName } from '../../records/finance/finance-fields.ts'
 import type { DowntimeReceipt } from '../../records/finance/downtime-receipt.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
 import { planDowntime } from '../../rules/finance/plan-downtime.ts'
+import { prepareSeasonDraws } from '../../rules/trade/season/season-draws.ts'
+import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
+import { seasonGoesAlone } from '../trade/season/seasons.ts'
 import { approveDowntime } from './approve-downtime.ts'
 import { endSession as endOpenSession, openSession } from './end-session.ts'
 
@@ -37,16 +41,21 @@ export const downtimePlan = defineCommand({
   schema: z.strictObject({
     name: agreementName,
     days: periodDays,
+    /** Whether a new trade season comes with them. */
+    advanceSeason: z.boolean().optional(),
     journeyId: id.optional(),
     /** Other groups' journeys on the same days. */
     journeyIds: z.array(id).max(5).optional(),
     /** Tells the quote that the DM agreed to before it was made. */
     expectedQuoteHash: z.string().max(100).optional(),
   }),
-  run(context, { id: downtimeId, name, days, journeyId, journeyIds = [], expectedQuoteHash }) {
+  goesAlone: (command) => ('advanceSeason' in command && command.advanceSeason ? seasonGoesAlone : undefined),
+  run(context, { id: downtimeId, name, days, advanceSeason, journeyId, journeyIds = [], expectedQuoteHash }) {
     context.assertDm()
     must(journeyId !== undefined || journeyIds.length === 0, 'Choose the journey to review first.')
-    const { journeys, quote } = planDowntime(context.before, days, [...(journeyId ? [journeyId] : []), ...journeyIds])
+    const prepared = advanceSeason ? withSeasonDraws(context) : context.before
+    const allJourneys = [...(journeyId ? [journeyId] : []), ...journeyIds]
+    const { journeys, quote } = planDowntime(prepared, days, allJourneys, advanceSeason ? downtimeId : undefined)
     must(
       expectedQuoteHash === undefined || expectedQuoteHash === canonicalHash(quote),
       "Something changed since this request was drawn up (balances, the route's map or a pending preview). Open the full review.",
@@ -68,6 +77,15 @@ export const downtimePlan = defineCommand({
     context.writeEvent({ summary: `Prepared ${days} in-game downtime days for DM review` })
   },
 })
+
+/** The campaign with the rolls of its next season, which are kept whatever becomes of these days. */
+function withSeasonDraws({ before, draft, options }: CommandContext): CampaignTable {
+  must(!before.journal.nextSeason?.pending, 'Cancel the manual seasonal preview before preparing seasonal downtime.')
+  const prepared = prepareSeasonDraws(before, options)
+  const { nextSeason } = prepared.journal
+  if (nextSeason !== before.journal.nextSeason) draft.journal.nextSeason = nextSeason
+  return prepared
+}
 
 export const downtimeCancel = defineCommand({
   kind: 'downtime-cancel',

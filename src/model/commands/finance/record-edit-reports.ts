@@ -33,9 +33,12 @@ function closeEditing(context: CommandContext, reportId: string): EditReport[] {
   })
 }
 
-/** Reports never nest, and what players wrote to each other is told without its words. */
+/**
+ * Reports never nest, and past seasons are no part of an evening. What players wrote to each other is told without its
+ * words.
+ */
 function snapshotOf(table: TableDraft) {
-  const { reports: _, ...journal } = table.journal
+  const { reports: _, pastSeasons: _past, nextSeason: _next, ...journal } = table.journal
   const privately = table.notes
     .filter((note) => note.to === 'player')
     .map(({ id, at, purseId }) => ({

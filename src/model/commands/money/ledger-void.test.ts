@@ -3,6 +3,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { copperToCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { encounterItemLine } from '../../rules/treasure/encounter-award-lines.ts'
@@ -150,5 +151,39 @@ describe('a slip', () => {
   test('is the DM’s to correct, as they reviewed it', () => {
     expect(() => applyCommand(bought, player('ana'), voiding(bought, 'b'))).toThrow('Only the DM can reverse')
     expect(() => applyCommand(bought, dm, { ...voiding(bought, 'b'), before: '{}' })).toThrow('This receipt changed.')
+  })
+})
+
+describe('a payment of an evening that is over', () => {
+  const empty = campaign()
+  const paid = applyCommand(empty, dm, { id: 'p', kind: 'post', purseId: 'ana', copper: -500, summary: 'Innkeeper' })
+  const [line] = paid.ledger
+  const now = line?.at ?? 0
+  const voided = applyCommand(paid, dm, voiding(paid, 'p'))
+  const session = (at: number, snapshot: string, id = 's') => ({ id, name: 'Evening', at, snapshot })
+  /** A room that closes keeps its ledger with its sessions, and begins a new one. */
+  const after = (...reports: CampaignReport[]) => campaign({ purses: paid.purses, journal: { reports } })
+  const told = session(now, JSON.stringify(paid))
+  const undo = (table: CampaignTable) => money(applyCommand(table, dm, voiding(paid, 'p', 'w')), 'ana')
+
+  test('comes back once, wherever it is written that it did', () => {
+    expect(undo(after(told))).toBe(10_000)
+    expect(undo(after(told, session(now + 9, JSON.stringify(voided), 't')))).toBe(9500)
+  })
+
+  test.each<[string, CampaignReport]>([
+    ['cut off', session(now + 9, JSON.stringify(voided).slice(0, -9), 't')],
+    ['lost', { ...session(now + 9, '', 't'), error: 'Not on this device.' }],
+    ['still online', { ...session(now + 9, '', 't'), deferred: true }],
+  ])('isn’t given back while a later evening is %s: it may have been already', (_, unreadable) => {
+    expect(() => undo(after(told, unreadable))).toThrow('This trade cannot be reversed safely from the ledger. Record')
+    expect(() => undo({ ...paid, journal: after(unreadable).journal })).toThrow('This trade cannot be reversed safely')
+    expect(undo(after(told, { ...unreadable, at: now - 1 }))).toBe(10_000)
+  })
+
+  test('isn’t given back where an evening tells it otherwise', () => {
+    const other = { ...paid, ledger: [{ ...line, copper: -900 }] }
+    const table = { ...paid, journal: after(session(now, JSON.stringify(other))).journal }
+    expect(() => undo(table)).toThrow('The current ledger and an archive disagree about this receipt.')
   })
 })

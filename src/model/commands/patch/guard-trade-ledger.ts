@@ -1,13 +1,14 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { must } from '../../base/refusal.ts'
-import { remembered } from '../../base/remembered.ts'
-import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snapshot.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { fieldsOf, textOf } from '../../records/lists/stored-list.ts'
 import { extractOf } from '../../rules/journal/deferred-report.ts'
 import { voidedLineId } from '../../rules/ledger/voided-line.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
 import type { CommandContext } from '../command-context.ts'
+import { archivedLinesWithId } from '../money/recorded-lines.ts'
+import { lineTradeReceipt } from '../trade/reverse-trade.ts'
 
 type Guarded = Pick<CommandContext, 'before' | 'actor' | 'options'>
 
@@ -19,11 +20,15 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
   const reports = before.journal.tradeEconomy ? (before.journal.reports ?? []) : []
   const isReadable = ({ seatIds }: CampaignReport) =>
     options.source === 'local' || !seatIds || seatIds.includes(actor.id)
+  const receipts = before.journal.tradeEconomy?.receipts ?? []
+  const isLeg = (line: LedgerLine) => line.trade !== undefined || lineTradeReceipt(receipts, line) !== undefined
   const isOfTrade = (id: string) => {
     const line = lines.get(id)
-    return line
-      ? line.trade !== undefined
-      : reports.some((report) => isReadable(report) && archivedLegs(report).has(id))
+    if (line) return isLeg(line)
+    return reports.some((report) => {
+      const legs = extractOf(report)?.tradeLineIds
+      return isReadable(report) && (legs ? legs.includes(id) : archivedLinesWithId(report, id).some(isLeg))
+    })
   }
 
   for (const { id, after } of written) {
@@ -40,14 +45,3 @@ export function guardTradeLedgerPatch({ before, actor, options }: Guarded, chang
     )
   }
 }
-
-/** The lines of an ended session that belong to trades. A report that can't be read tells of none. */
-const archivedLegs = remembered((report: CampaignReport): ReadonlySet<string> => {
-  const extract = extractOf(report)
-  if (extract) return new Set(extract.tradeLineIds)
-  try {
-    return new Set(parseArchivedSnapshot(report.snapshot).ledger.flatMap((line) => (line.trade ? [line.id] : [])))
-  } catch {
-    return new Set()
-  }
-})

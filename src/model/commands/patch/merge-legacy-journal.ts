@@ -23,6 +23,8 @@ const newerSections = [
   'factionAdjustments',
   'settlements',
   'shopLists',
+  'nextSeason',
+  'pastSeasons',
 ] as const satisfies readonly (keyof Journal)[]
 
 /** Sections that only their own commands change. */

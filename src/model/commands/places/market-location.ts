@@ -33,8 +33,6 @@ export const marketLocation = defineCommand({
     if (current?.kind === 'city') followCity(context, current, after)
 
     const { journal } = context.draft
-    const hasExchange = journal.tradeEconomy?.exchanges.some((exchange) => exchange.locationId === locationId)
-    must(after || !hasExchange, 'The exchange location is missing.')
     journal.market ??= emptyMarket()
     journal.market.locations = [...locations.filter((location) => location !== current), ...(after ? [after] : [])]
     if ((!after || !isSettlementKind(after)) && clearSettlementProfile(journal, locationId))

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { Journey } from '../../records/party/journey.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
@@ -68,6 +69,17 @@ describe('a place', () => {
     const shrunk = applyCommand(funded, dm, save(harbour, town, 'd'))
     for (const [table, place] of [[funded, harbour] as const, [shrunk, town] as const])
       expect(() => applyCommand(table, dm, save(place, null, 'e'))).toThrow('The exchange location is missing.')
+  })
+
+  test('takes its exchange along though seasons name every exchange there is', () => {
+    const exchanges = city.journal.tradeEconomy?.exchanges ?? []
+    const turn = { id: 's', before: '', fromEpoch: 0, season: 2, mode: 'classic', hardship: '' } as const
+    const tradeSeason = { ...turn, realm: city.realm, exchanges, feedback: [], draws: [] }
+    const quote = { loans: [], rules: [], lines: [], balances: [], tradeSeason }
+    const days = { id: 'd', days: 9, fromDay: 0, name: 'Winter', status: 'applied', at: 1, quote } as const
+    const finance = { ...emptyFinance(), downtime: [days] }
+    const settled = { ...city, journal: { ...city.journal, finance, nextSeason: { draws: [], pending: tradeSeason } } }
+    expect(applyCommand(settled, dm, save(harbour, null, 'd')).journal.tradeEconomy?.exchanges).toEqual([])
   })
 
   test.each<[string, Partial<Omit<CampaignTable, 'journal'>>, Partial<Journal>]>([

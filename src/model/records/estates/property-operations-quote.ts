@@ -14,7 +14,8 @@ export const propertyOperationsQuoteSchema = openRecord({
   characterWorkDays: z.array(z.object({ purseId: id, days: z.number().min(0).max(3650) })).optional(),
   fleet: fleetSchema.optional(),
   world: worldStateSchema.optional(),
-  tradeEconomy: tradeEconomySchema.optional(),
+  /** Older versions kept the seasons in it. */
+  tradeEconomy: tradeEconomySchema.strip().optional(),
   /** Tells the campaign state that it was worked out on. */
   before: z.string(),
   state: propertyOperationsSchema,

@@ -17,6 +17,8 @@ import { readBlacksmith } from '../smithing/blacksmith-state.ts'
 import { markupModeSchema } from '../shops/markup-mode.ts'
 import { readShopLists } from '../shops/shop-lists.ts'
 import { readMarketAdjustments, readMarketEvents } from '../trade/market-event.ts'
+import { readNextSeason } from '../trade/next-season.ts'
+import { readPastSeasons, withSeasonsApart } from '../trade/past-season.ts'
 import { readTradeEconomy } from '../trade/trade-economy.ts'
 import { fairnessExtensionSchema } from '../treasure/fairness-extension.ts'
 import { readLootClaims } from '../treasure/loot-claims.ts'
@@ -48,6 +50,8 @@ const sections = {
   referenceAccess: recordReader(referencePolicySchema),
   resourceLibrary: readResourceLibrary,
   tradeEconomy: readTradeEconomy,
+  nextSeason: readNextSeason,
+  pastSeasons: readPastSeasons,
   world: readWorld,
   propertyOperations: readPropertyOperations,
   fleet: readFleet,
@@ -85,8 +89,9 @@ export type Journal = { [K in keyof Sections]?: ReturnType<Sections[K]> } & {
  * nothing. A section that doesn't read refuses the whole journal.
  */
 export function readJournal(value: unknown): Journal {
-  const stored = value ?? {}
-  must(isRecord(stored), 'The campaign’s journal can’t be read.')
+  const given = value ?? {}
+  must(isRecord(given), 'The campaign’s journal can’t be read.')
+  const stored = withSeasonsApart(given)
   const journal: Record<string, unknown> = {}
   for (const [name, read] of Object.entries(sections)) {
     if (stored[name] !== undefined) journal[name] = read(stored[name])

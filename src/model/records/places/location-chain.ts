@@ -27,6 +27,11 @@ export function locationChain(market: MarketState, locationId: LocationId): Mark
   return chain
 }
 
+/** Whether a location is a place or lies somewhere inside it. */
+export function isLocationWithin(market: MarketState, locationId: LocationId, placeId: string): boolean {
+  return locationChain(market, locationId).some(({ id }) => id === placeId)
+}
+
 /** "Sword Coast / Waterdeep / Docks". */
 export function locationPathLabel(market: MarketState, locationId: LocationId): string {
   const chain = locationChain(market, locationId)

@@ -6,8 +6,8 @@ import { commoditySchema } from './commodity.ts'
 import { tradeEconomySettingsSchema } from './trade-economy-settings.ts'
 import { tradeExchangeSchema } from './trade-exchange.ts'
 import { tradeReceiptSchema } from './trade-receipt.ts'
-import { seasonDrawSchema, seasonQuoteSchema, tradeHistoryEntrySchema } from './trade-season.ts'
 
+/** What trades change. Seasons stand in sections of their own, or every trade would write all that ever came. */
 export const tradeEconomySchema = z.strictObject({
   settings: tradeEconomySettingsSchema.prefault({}),
   /** The number of the current trade season. */
@@ -15,10 +15,6 @@ export const tradeEconomySchema = z.strictObject({
   commodities: z.array(commoditySchema).max(500).default([]),
   exchanges: z.array(tradeExchangeSchema).default([]),
   receipts: z.array(tradeReceiptSchema).default([]),
-  draws: z.array(seasonDrawSchema).default([]),
-  /** Waits for the DM. */
-  pendingSeason: seasonQuoteSchema.optional(),
-  history: z.array(tradeHistoryEntrySchema).default([]),
 })
 
 export type TradeEconomy = z.infer<typeof tradeEconomySchema>

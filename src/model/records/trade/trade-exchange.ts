@@ -8,7 +8,7 @@ export const tradeUnits = z.int().min(0).max(1_000_000_000)
 const pressure = z.int().min(1).max(1000)
 
 /** One commodity at one exchange. A lock keeps seasons from changing what it names. */
-const exchangeOfferSchema = z
+export const exchangeOfferSchema = z
   .strictObject({
     commodityId: key,
     stock: tradeUnits,

@@ -1,5 +1,5 @@
 import { z } from '../../base/schema.ts'
-import { day, id, key, time } from '../fields.ts'
+import { id, key } from '../fields.ts'
 import { realmConditionsSchema } from '../realm.ts'
 import { tradeModes } from './trade-economy-settings.ts'
 import { tradeExchangeSchema, tradeUnits } from './trade-exchange.ts'
@@ -14,10 +14,18 @@ export const seasonDrawSchema = z.strictObject({
 
 export type SeasonDraw = z.infer<typeof seasonDrawSchema>
 
+/** What was traded of one good at one exchange since the last season came. */
+export const seasonFeedbackSchema = z.strictObject({
+  exchangeId: id,
+  commodityId: key,
+  bought: tradeUnits,
+  sold: tradeUnits,
+})
+
 /** What the next season would bring, for the DM to approve. */
 export const seasonQuoteSchema = z.strictObject({
   id,
-  /** Tells the campaign state that it was planned on. */
+  /** The `tradeEconomyFingerprint` of the campaign that it was planned on. */
   before: z.string(),
   fromEpoch: z.int().min(0),
   season: z.int().min(0).max(4),
@@ -26,21 +34,7 @@ export const seasonQuoteSchema = z.strictObject({
   exchanges: z.array(tradeExchangeSchema),
   draws: z.array(seasonDrawSchema),
   hardship: z.string().max(1000),
-  feedback: z.array(z.strictObject({ exchangeId: id, commodityId: key, bought: tradeUnits, sold: tradeUnits })),
+  feedback: z.array(seasonFeedbackSchema),
 })
 
 export type SeasonQuote = z.infer<typeof seasonQuoteSchema>
-
-/** A season that came: as it was proposed, and as the DM let it happen. */
-export const tradeHistoryEntrySchema = z.strictObject({
-  id,
-  at: time,
-  day,
-  quote: seasonQuoteSchema,
-  appliedExchanges: z.array(tradeExchangeSchema),
-  realm: realmConditionsSchema,
-  reason: z.string().max(2000),
-  source: z.enum(['downtime', 'manual']),
-})
-
-export type TradeHistoryEntry = z.infer<typeof tradeHistoryEntrySchema>

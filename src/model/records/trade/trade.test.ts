@@ -77,8 +77,6 @@ describe('the trade economy', () => {
       commodities: [],
       exchanges: [],
       receipts: [],
-      draws: [],
-      history: [],
     })
   })
 

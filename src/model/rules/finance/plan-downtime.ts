@@ -13,10 +13,15 @@ interface DowntimePlan {
   quote: DowntimeQuote
 }
 
-/** Works out some days, on which these journeys go on. */
-export function planDowntime(table: CampaignTable, days: number, journeyIds: readonly string[] = []): DowntimePlan {
+/** Works out some days, on which these journeys go on and perhaps a new trade season comes. */
+export function planDowntime(
+  table: CampaignTable,
+  days: number,
+  journeyIds: readonly string[] = [],
+  seasonId?: string,
+): DowntimePlan {
   must(allDistinct(journeyIds), 'Choose each journey once.')
   const reviewed = withReviewedJourneys(table, journeyIds)
-  const quote = quoteDowntimeFinances(reviewed, days, journeyIds)
+  const quote = quoteDowntimeFinances(reviewed, days, { journeyIds, seasonId })
   return { ...(reviewed !== table && { journeys: [...journeysOf(reviewed)] }), quote }
 }

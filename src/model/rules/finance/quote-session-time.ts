@@ -31,7 +31,7 @@ export function quoteSessionTime(table: CampaignTable, hours: number): SessionTi
 }
 
 function quoteDays(table: CampaignTable, days: number): DowntimeQuote {
-  if (days > 0) return quoteDowntimeFinances(table, days, [], true)
+  if (days > 0) return quoteDowntimeFinances(table, days, { isEvening: true })
   assertDaysCanPass(table, days)
   const { loans, rules } = parseFinance(table.journal.finance)
   return { loans, rules, lines: [], balances: [] }

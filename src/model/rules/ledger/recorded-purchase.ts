@@ -6,13 +6,15 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 
-const otherwise = 'Record a compensating payment or transfer and correct the exact holding and stock instead.'
+/** What the DM can do about a trade that can't be taken back. */
+export const reversalGuidance =
+  'Record a compensating payment or transfer and correct the exact holding and stock instead.'
 
 export function refuseReversal(reason = 'This trade cannot be reversed safely from the ledger.'): never {
-  return refuse(`${reason} ${otherwise}`)
+  return refuse(`${reason} ${reversalGuidance}`)
 }
 
-const mustMatch: (condition: unknown, reason: string) => asserts condition = (condition, reason) => {
+export const mustReverse: (condition: unknown, reason: string) => asserts condition = (condition, reason) => {
   if (!condition) refuseReversal(reason)
 }
 
@@ -34,15 +36,15 @@ export function isPurchase({ purchase, transactionType = 'purchase', summary }: 
 export function recordedPurchase(table: CampaignTable, line: LedgerLine): RecordedPurchase {
   const [, told, item = ''] = olderPurchase.exec(line.summary) ?? []
   const quantity = line.purchase?.quantity ?? Number(told ?? 0)
-  mustMatch(
+  mustReverse(
     Number.isInteger(quantity) && quantity >= 1 && line.shopId && line.copper <= 0,
     'This purchase receipt is incomplete.',
   )
-  mustMatch(told === undefined || Number(told) === quantity, 'This purchase receipt has conflicting quantities.')
+  mustReverse(told === undefined || Number(told) === quantity, 'This purchase receipt has conflicting quantities.')
   const found = line.purchase ? byReceipt(table, line, line.purchase) : byName(table, line, item, quantity)
   const { stock, holding } = found
-  mustMatch(!holding?.custody && !holding?.reservedFor, 'The purchased items have changed or left carried inventory.')
-  mustMatch(stock && stock.shopId === line.shopId, 'The original shop stock is missing or changed.')
+  mustReverse(!holding?.custody && !holding?.reservedFor, 'The purchased items have changed or left carried inventory.')
+  mustReverse(stock && stock.shopId === line.shopId, 'The original shop stock is missing or changed.')
   must(
     stock.quantity === null || Number.isSafeInteger(stock.quantity + quantity),
     'The returned stock quantity would be too large.',
@@ -59,11 +61,11 @@ function byReceipt(table: CampaignTable, line: LedgerLine, receipt: NonNullable<
   const stock = table.stock.find(({ id }) => id === receipt.stockId)
   const { holding: bought } = receipt
   if (!bought) {
-    mustMatch(stock && isServiceHolding(stock), 'This purchase is missing its item receipt.')
+    mustReverse(stock && isServiceHolding(stock), 'This purchase is missing its item receipt.')
     return { stock, holding: undefined }
   }
   const holding = table.holdings.find(({ id }) => id === bought.id)
-  mustMatch(
+  mustReverse(
     holding?.kind === 'item' &&
       holding.purseId === line.purseId &&
       holding.quantity === receipt.quantity &&
@@ -81,18 +83,18 @@ function byName(table: CampaignTable, line: LedgerLine, item: string, quantity: 
   const stocked = table.stock.filter((candidate) => candidate.shopId === line.shopId && isIt(candidate))
   const [holding] = held
   const [stock] = stocked
-  mustMatch(
+  mustReverse(
     held.length === 1 && stocked.length === 1 && holding && stock,
     'This older purchase has ambiguous item or stock records.',
   )
   const shop = table.shops.find(({ id }) => id === line.shopId)
-  mustMatch(
+  mustReverse(
     shop &&
       holding.unitCopper === stock.copper &&
       holding.notes === stock.notes &&
       (!holding.category || holding.category === stockCategory(stock, shop)),
     'This older purchase no longer matches the remaining item and stock records.',
   )
-  mustMatch(holding.quantity >= quantity, 'The purchased items are no longer in this account.')
+  mustReverse(holding.quantity >= quantity, 'The purchased items are no longer in this account.')
   return { stock, holding }
 }

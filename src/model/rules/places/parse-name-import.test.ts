@@ -23,7 +23,7 @@ describe('a list of names', () => {
   test.each<[string, string, NameImportFormat?]>([
     ['CSV', 'Shop,"TOWN",Region\r\n"The ""Full"" Sack, Ltd",Reef,Coast\r,,\n,Reef,"Coast"  \n'],
     ['CSV with semicolons', 'shop;town;region\n"The ""Full"" Sack, Ltd";Reef;Coast\n;Reef;Coast'],
-    ['TSV', 'shop\ttown\tregion\n"The ""Full"" Sack, Ltd"\tReef\tCoast\n\tReef\tCoast'],
+    ['TSV', 'region\ttown\tshop\nCoast\tReef\t"The ""Full"" Sack, Ltd"\nCoast\tReef\t'],
     [
       'JSON',
       '[{"region":"Coast","town":"Reef","city":null,"shop":"The \\"Full\\" Sack, Ltd"},{"region":"Coast","town":"Reef"}]',

@@ -2,7 +2,7 @@ import { isRecord } from '../../base/is-record.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type NameImportRow, nameImportRowSchema } from '../../records/places/name-import-row.ts'
-import { type Delimiter, splitDelimitedText } from './split-delimited-text.ts'
+import { delimiterOf, splitDelimitedText } from './split-delimited-text.ts'
 
 /** From the outermost place inwards. */
 export const nameImportColumns = ['region', 'city', 'town', 'area', 'shop'] as const
@@ -13,8 +13,6 @@ export type NameImportFormat = 'auto' | (typeof nameImportFormats)[number]
 
 /** The most characters that are read at a time. */
 export const longestNameImport = 128_000
-
-const delimiters: readonly Delimiter[] = ['\t', ',', ';']
 
 const rowsSchema = z.array(nameImportRowSchema).min(1).max(500)
 
@@ -29,7 +27,8 @@ export function parseNameImport(
   format: NameImportFormat = 'auto',
 ): NameImportRow[] {
   must(text.length <= longestNameImport, 'Import up to 128,000 characters at a time.')
-  const names = text.replace(/^\uFEFF/, '').trim()
+  // At the end, tabs are empty fields.
+  const names = text.replace(/^\uFEFF/, '').trimStart()
   must(names, 'Paste names or choose a file first.')
   const row = (name: string): NameImportRow => ({ kind, name, parentId, path: [] })
   const result = rowsSchema.safeParse(
@@ -77,8 +76,7 @@ function jsonArray(text: string): unknown[] {
 function tableRows(text: string, format: NameImportFormat): NameImportRow[] | undefined {
   must(!text.startsWith('{'), 'Use a JSON array of names or location rows.')
   const [firstLine = ''] = text.split(/[\r\n]/, 1)
-  // Where the comma belongs to numbers, spreadsheets put a semicolon between the fields.
-  const delimiter = delimiters.find((sign) => firstLine.includes(sign)) ?? ','
+  const delimiter = delimiterOf(firstLine)
   const headers = firstLine.split(delimiter).map((header) =>
     header
       .trim()

@@ -1,6 +1,13 @@
 import { must } from '../../base/refusal.ts'
 
-export type Delimiter = ',' | ';' | '\t'
+type Delimiter = ',' | ';' | '\t'
+
+const delimiters: readonly Delimiter[] = ['\t', ',', ';']
+
+/** What separates a table's fields. Where the comma belongs to numbers, spreadsheets put a semicolon between them. */
+export function delimiterOf(firstLine: string): Delimiter {
+  return delimiters.find((sign) => firstLine.includes(sign)) ?? ','
+}
 
 interface TableRow {
   /** As spreadsheets count, blank rows too: the first one is 1. */

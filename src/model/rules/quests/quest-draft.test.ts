@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { QuestBody } from '../../records/quests/quest.ts'
@@ -6,7 +7,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, quest } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaignQuests } from './quest-lists.ts'
-import { mergedQuestBody, questDraftFromQuest } from './quest-draft.ts'
+import { questDraftFromQuest } from './quest-draft.ts'
 
 const objective = (id: string, text = id) => ({ id, text, state: 'open' as const })
 
@@ -27,9 +28,9 @@ test('who decides a clash gets the one or the other, and the rest of both', () =
   const base = stored(campaign({ journal: { quests: { quests: [quest({ objectives: [objective('a')] })] } } }))
   const mine = { ...base, title: 'Mine', dmNotes: 'Trap', objectives: [] }
   const theirs = { ...base, title: 'Theirs', summary: 'Go', objectives: [{ id: 'a', text: 'Changed' }] }
-  expect(mergedQuestBody(base, mine, theirs)).toBeUndefined()
-  expect(mergedQuestBody(base, mine, theirs, 'mine')).toEqual({ ...mine, summary: 'Go' })
-  expect(mergedQuestBody(base, mine, theirs, 'theirs')).toEqual({ ...theirs, dmNotes: 'Trap' })
+  expect(mergeUnlessClashing(base, mine, theirs)).toBeUndefined()
+  expect(mergeUnlessClashing(base, mine, theirs, 'mine')).toEqual({ ...mine, summary: 'Go' })
+  expect(mergeUnlessClashing(base, mine, theirs, 'theirs')).toEqual({ ...theirs, dmNotes: 'Trap' })
 })
 
 /** Every text that somebody typed into a quest. */
@@ -51,7 +52,7 @@ test.each([1, 2, 3])('of two windows that edit one quest, neither loses the othe
     const window = windows[chance.below(2)]
     if (!window) continue
     const now = stored(table)
-    const merged = mergedQuestBody(window.base, window.draft, now)
+    const merged = mergeUnlessClashing(window.base, window.draft, now)
     const seen = new Set([window.base, merged ?? now].flatMap(textsOf))
     if (merged) Object.assign(window, { base: now, draft: merged })
     const { draft } = window

@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import { mergeChanges } from '../../base/merge-changes.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Quest, QuestBody, QuestMarker } from '../../records/quests/quest.ts'
@@ -43,22 +42,4 @@ export function questDraftFromQuest({ journal }: Pick<CampaignTable, 'journal'>,
 export function tidyQuestBody(body: QuestBody): QuestBody {
   const objectives = body.objectives.map((objective) => ({ ...objective, text: objective.text.trim() }))
   return { ...body, title: body.title.trim(), objectives }
-}
-
-/**
- * What was edited here, written into what the quest became meanwhile (a three-way merge). Where both changed the same
- * field it gives nothing, unless it is told whose words count.
- */
-export function mergedQuestBody(
-  base: QuestBody,
-  mine: QuestBody,
-  theirs: QuestBody,
-  prefer?: 'mine' | 'theirs',
-): QuestBody | undefined {
-  let isClear = true
-  const merged = mergeChanges(base, mine, theirs, (own, other) => {
-    if (!prefer) isClear = false
-    return prefer === 'theirs' ? other : own
-  })
-  return isClear ? merged : undefined
 }

@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
-import { locationChain } from '../../records/places/location-chain.ts'
+import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readWorld } from '../../records/world/world-state.ts'
@@ -37,7 +37,7 @@ export function npcPresentAt(table: CampaignTable, npcId: string, locationId: Lo
 }
 
 function liesIn({ journal }: CampaignTable, place: LocationId, outer: string): boolean {
-  return locationChain(readMarket(journal.market), place).some(({ id }) => id === outer)
+  return isLocationWithin(readMarket(journal.market), place, outer)
 }
 
 /** Somebody whom a service can be ordered for. */

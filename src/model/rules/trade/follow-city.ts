@@ -28,14 +28,22 @@ export function removeUntouchedCityExchanges(draft: TableDraft, before: Campaign
   }
 }
 
+/**
+ * The campaign as it would be without an exchange. What was worked out for the whole market names every exchange: that
+ * isn't to have had to do with one.
+ */
 function withoutExchange(table: CampaignTable, id: string, purseId: string): CampaignTable {
-  const { tradeEconomy } = table.journal
+  const { tradeEconomy, finance, nextSeason: _, ...journal } = table.journal
   if (!tradeEconomy) return table
   const exchanges = tradeEconomy.exchanges.filter((exchange) => exchange.id !== id)
   return {
     ...table,
     purses: table.purses.filter((purse) => purse.id !== purseId),
-    journal: { ...table.journal, tradeEconomy: { ...tradeEconomy, exchanges } },
+    journal: {
+      ...journal,
+      tradeEconomy: { ...tradeEconomy, exchanges },
+      ...(finance && { finance: { ...finance, downtime: [] } }),
+    },
   }
 }
 

@@ -54,7 +54,14 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
       .filter(({ status }) => status === 'proposed' || status === 'planned' || status === 'active')
       .map(({ id }) => id)
     const travel = chance.below(3) ? { journeyId, journeyIds } : {}
-    return { kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(journeyId ? 5 : 40), ...travel }
+    const advanceSeason = chance.below(2) === 0
+    return {
+      kind: 'downtime-plan',
+      name: 'Some days',
+      days: 1 + chance.below(journeyId ? 5 : 40),
+      advanceSeason,
+      ...travel,
+    }
   },
   ({ journal }, chance) => {
     const downtimeId = journal.finance?.downtime.findLast((receipt) => receipt.status === 'pending')?.id ?? 'none'

@@ -124,7 +124,8 @@ export const randomGroupCommands: readonly CommandMaker[] = [
   someVote,
   someLeave,
   someVote,
-  (table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) }),
+  someLeave,
+  forPlayers((table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) })),
   someLeave,
   someAnswer,
 ]

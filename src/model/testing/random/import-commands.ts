@@ -1,7 +1,10 @@
 import { readMarket } from '../../records/places/market-state.ts'
+import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
+import { tradeModes } from '../../records/trade/trade-economy-settings.ts'
 import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
+import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** Imports are planned against the whole campaign, secrets included: they fit only the campaign they were made in. */
@@ -28,6 +31,18 @@ export const randomImports: readonly CommandMaker[] = [
     const npcs = [{ name: `Stranger ${chance.below(99)}`, description: '', locationId, copper: 0, inventory: [goods] }]
     const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs }
     return { kind: 'npc-import', before: npcImportFingerprint(table), document }
+  },
+  ({ journal }, chance) => {
+    const { settings } = readTradeEconomy(journal.tradeEconomy)
+    const enabled = !settings.enabled || chance.below(9) > 0
+    const mode = chance.pick(tradeModes)
+    return { kind: 'trade-settings', before: settings, settings: { ...settings, enabled, mode }, reason: 'Trade' }
+  },
+  ({ journal }, chance) => {
+    const id = `import-${chance.below(9)}`
+    const goods = { id, name: id, unit: 'sack', category: 'provisions', baseCopper: 20, weight: 10, active: true }
+    const before = commodityCatalogueFingerprint(readTradeEconomy(journal.tradeEconomy))
+    return { kind: 'trade-commodity-import', before, commodities: [goods], reason: 'Harvest' }
   },
 ]
 

@@ -9,9 +9,11 @@ import { randomMarketCommands } from './market-commands.ts'
 import { randomMoneyCommands } from './money-commands.ts'
 import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
+import { randomSeasonCommands } from './season-commands.ts'
 import { randomServiceCommands } from './service-commands.ts'
 import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
+import { randomTradeCommands } from './trade-commands.ts'
 import { randomTrainingCommands } from './training-commands.ts'
 import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
@@ -29,6 +31,7 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomServiceCommands,
   ...randomSmithCommands,
   ...randomNpcCommands,
+  ...randomTradeCommands,
   ...randomTrainingCommands,
   ...randomGroupCommands,
   ...randomFactionCommands,
@@ -37,4 +40,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomMapCommands,
   ...randomTabletopCommands,
   ...randomTravelCommands,
+  ...randomSeasonCommands,
 ]

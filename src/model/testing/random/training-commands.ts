@@ -65,7 +65,9 @@ export const randomTrainingCommands: readonly CommandMaker[] = [
     return { kind: 'downtime-training-cancel', requestId: request?.id, before: request }
   },
   (table, chance) => {
-    const counter = chance.pick(trainingCounters(activities(table)).filter(({ requestIds }) => requestIds.length > 0))
+    // Now and then it leaves the lessons to the next one, which starts all of a kind anew.
+    const counters = chance.below(2) ? trainingCounters(activities(table)) : []
+    const counter = chance.pick(counters.filter(({ requestIds }) => requestIds.length > 0))
     const { trainerId, npcId, category, topic } = { ...counter?.record }
     const before = counter?.requestIds
     return { kind: 'downtime-training-reset', trainerId, npcId, category, topic, before, note: 'A feat' }

@@ -2,6 +2,7 @@ import { emptyTradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { FavorMarketEntry, FavorRequest } from '../../records/factions/favor-market.ts'
 import { shopListItemFromStock } from '../../rules/market/shop-lists.ts'
 import { faction, holding, marketEvent, purse, shop, stockLine } from '../campaign.ts'
+import { wheat, wheatOffer } from '../fair.ts'
 import type { Secret } from './secret.ts'
 
 /** Vendors whom players don't see, though the DM trades with them on the players' behalf. */
@@ -43,7 +44,7 @@ export const unidentifiedItems: Secret = ({ holdings }, { text, copper }) => {
   )
 }
 
-/** Exchanges that aren't open to players, and how the seasons will turn out. */
+/** Exchanges that aren't open to players, though the DM trades there for them, and how the seasons will turn out. */
 export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }) => {
   const commodity = { unit: 'bale', description: text, category: 'cloth', baseCopper: copper, weight: 1 } as const
   purses.push(purse({ id: 'till', name: text, control: 'npc', nonParty: true }))
@@ -51,14 +52,17 @@ export const hiddenTrade: Secret = ({ purses, journal }, { text, copper, extra }
   const receipt = { id: 'r', at: 5, epoch: 0, exchangeId: 'x', commodityId: 'silk', name: text, unit: 'bale' } as const
   journal.tradeEconomy = {
     ...emptyTradeEconomy(),
-    settings: { ...emptyTradeEconomy().settings, enabled: true, hardshipChance: extra ? 7 : 70 },
-    commodities: ['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true })),
+    settings: { ...emptyTradeEconomy().settings, enabled: true, hardshipChance: extra ? 7 : 17 },
+    commodities: [wheat, ...['silk', 'jade'].map((id) => ({ ...commodity, id, name: text, active: true }))],
     exchanges: [
-      { ...exchange, id: 'x', locationId: 'city', visible: false },
+      { ...exchange, id: 'x', locationId: 'city', visible: false, offers: [wheatOffer] },
       { ...exchange, id: 'y', locationId: 'port', visible: true },
     ],
     receipts: [{ ...receipt, purseId: 'ben', direction: 'buy', quantity: 1, copper, origin: 'exchange' }],
   }
+  journal.nextSeason = { draws: [{ epoch: 1, key: 'hardship', roll: extra ? 7 : 70, source: 'local' }] }
+  const past = { id: 'autumn', at: 5, day: copper, epoch: 0, season: 4, source: 'manual', reason: text } as const
+  journal.pastSeasons = extra ? [{ ...past, snapshot: text }] : []
 }
 
 /** Why things cost what they cost, and what the DM knows of factions and towns. The prices are the same. */

@@ -48,6 +48,6 @@ export const shownTradeEconomy = viewPart(
     if (!stored) return undefined
     const { enabled, mode } = stored.settings
     const settings = tradeEconomySettingsSchema.parse({ enabled, mode })
-    return { settings, epoch: stored.epoch, commodities, exchanges, receipts, draws: [], history: [] }
+    return { settings, epoch: stored.epoch, commodities, exchanges, receipts }
   },
 )

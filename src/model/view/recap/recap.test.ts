@@ -104,13 +104,16 @@ test('the dealings of one character are summed by shop, and left out of the draf
 
 test('an evening is told from its beginning, whatever the ids of its lines', () => {
   const bought = { purseId: 'ana', shopId: null, copper: -5, transactionType: 'purchase' as const }
+  const trade = { receiptId: 'c', leg: 'owner' as const }
   const ledger = [
     { ...bought, id: 'a', at: 300, summary: 'Bought bread from the mill' },
     { ...bought, id: 'b', at: 200, summary: 'Bought ale from the inn' },
+    { ...bought, id: 'c', at: 400, summary: 'Fair: bought 3 bale of hay', trade },
   ]
   expect(linesFor({ ...before, ledger }, { kind: 'dm' })).toEqual([
     'the inn: bought 1 time for 5 cp.',
     'the mill: bought 1 time for 5 cp.',
+    'Fair: bought 1 time for 5 cp.',
   ])
 })
 

@@ -47,9 +47,14 @@ function tradeOf(line: LedgerLine): 'purchase' | 'sale' | undefined {
   return copper < 0 ? 'purchase' : 'sale'
 }
 
-function merchantOf({ shopId, listingPurchase, summary }: LedgerLine, shops: ReadonlyMap<string, string>): string {
+function merchantOf(
+  { shopId, listingPurchase, trade, summary }: LedgerLine,
+  shops: ReadonlyMap<string, string>,
+): string {
   const shop = shops.get(shopId ?? '')
   if (shop) return shop
   if (listingPurchase || summary.endsWith(' from the market')) return 'the property market'
+  const exchange = trade && /^(.+?): (?:bought|sold) \d/.exec(summary)?.[1]
+  if (exchange) return exchange
   return /^.* (?:from|to) (.+)$/s.exec(summary)?.[1] ?? 'a shop'
 }

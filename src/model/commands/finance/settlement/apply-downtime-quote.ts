@@ -4,6 +4,7 @@ import { finishCommissions } from './forges.ts'
 import { recordHours } from './hours.ts'
 import { travelOn } from './journeys.ts'
 import { finishServices } from './services.ts'
+import { settleSeason } from './season.ts'
 import type { SettledDays, SettlementStep } from './settlement-step.ts'
 import { restockShops } from './shops.ts'
 
@@ -15,6 +16,7 @@ const steps: readonly SettlementStep[] = [
   finishServices,
   recordHours,
   travelOn,
+  settleSeason,
 ]
 
 /** Lets days happen that were worked out just now. */

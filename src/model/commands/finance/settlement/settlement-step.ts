@@ -6,8 +6,8 @@ import type { CommandContext } from '../../command-context.ts'
 /** Days that were worked out just now, and happen. */
 export interface SettledDays {
   readonly quote: DowntimeQuote
-  /** Names what is written of them. */
-  readonly receipt: Pick<DowntimeReceipt, 'id' | 'name'>
+  /** Names what is written of them. Hours of an evening bring no day of their own. */
+  readonly receipt: Pick<DowntimeReceipt, 'id' | 'name'> & { readonly days?: number }
   /** The finances under change. */
   readonly finance: FinanceState
 }

@@ -12,6 +12,8 @@ export interface QuotedDays {
   readonly isEvening: boolean
   /** The main journey first. */
   readonly journeyIds: readonly string[]
+  /** What the proposal for the next trade season is named, if these days bring one. */
+  readonly seasonId?: string | undefined
   /** What the steps before left in every purse: each step pays from it and into it. */
   readonly balances: Balances
 }

@@ -1,0 +1,83 @@
+import { must } from '../../base/refusal.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { StockLine } from '../../records/shops/stock-line.ts'
+import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
+import { isPurchase, mustReverse, recordedPurchase, refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import { hasMerchantPurse, shopKeeperName } from '../../rules/market/merchant-purse.ts'
+import { restoredStockQuantity } from '../../rules/market/shop-lists.ts'
+import type { CommandContext } from '../command-context.ts'
+import { returnCoins, writeVoidLine } from './void-line.ts'
+
+/** The market receipt of a shop's purchase, and the id of the one that takes it back. */
+export interface LinkedPurchase {
+  receipt: TradeReceipt
+  reversalId: string
+}
+
+/** Gives back what a movement cost and takes what it brought, and books that it did. */
+export function reverseLine(context: CommandContext, line: LedgerLine, linked?: LinkedPurchase): void {
+  assertReversible(line)
+  if (isPurchase(line)) returnPurchase(context, line, linked?.receipt)
+  returnCoins(context, line.purseId, -line.copper)
+  writeVoidLine(context, line, '-ledger', linked?.reversalId)
+}
+
+const neverReversed = new Set<LedgerLine['transactionType']>(['transfer', 'loan', 'sale'])
+/** How the oldest lines, which don't tell their type, say the same. In a newer one the words may be anybody's note. */
+const olderMovements = /^(?:Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
+
+/** A sheet's adjustment tells only here that goods changed as well, and doesn't say which. */
+const sheetGoods = /^(?:DM character-sheet|DM-authorized player) adjustment: (?:funds )?inventory$/
+
+/**
+ * Money that somebody else got too can't simply come back, nor can what settled a debt; and of goods without a receipt
+ * nothing would.
+ */
+function assertReversible(line: LedgerLine): void {
+  const { transactionType, summary } = line
+  const isOlderMovement = !transactionType && olderMovements.test(summary)
+  // Finances book payments as well: nothing but their text tells them.
+  const isFinance = summary.startsWith('Finance:')
+  if (neverReversed.has(transactionType) || line.listingPurchase || isOlderMovement || isFinance) refuseReversal()
+  if (transactionType === 'purchase' && !isPurchase(line))
+    refuseReversal('This purchase has no complete inventory receipt.')
+  const isSheetGoods = transactionType === 'adjustment' && sheetGoods.test(summary)
+  if (isSheetGoods || (line.copper === 0 && !isPurchase(line))) refuseReversal()
+}
+
+function returnPurchase(context: CommandContext, line: LedgerLine, receipt: TradeReceipt | undefined): void {
+  const { quantity, stock, holding } = recordedPurchase(context.before, line)
+  mustReverse(
+    !receipt || isReceiptOf(receipt, line, quantity, stock),
+    'This shop receipt no longer matches the original linked purchase.',
+  )
+  const isFreeService = !holding && stock.quantity === null && line.copper === 0
+  if (isFreeService) refuseReversal()
+  const shop = context.find('shops', stock.shopId)
+  if (shop && hasMerchantPurse(shop)) {
+    must(
+      shop.merchantPurse >= -line.copper,
+      `${shopKeeperName(shop)} has already spent this payment from the shop's purse.`,
+    )
+    shop.merchantPurse += line.copper
+  }
+  const held = holding && context.find('holdings', holding.id)
+  if (held && held.quantity > quantity) held.quantity -= quantity
+  else if (held) context.remove('holdings', held.id)
+  const stocked = context.find('stock', stock.id)
+  if (stocked && stock.quantity !== null)
+    stocked.quantity = restoredStockQuantity(context.before, { ...stock, quantity: stock.quantity }, quantity)
+}
+
+function isReceiptOf(receipt: TradeReceipt, line: LedgerLine, quantity: number, stock: StockLine): boolean {
+  return (
+    receipt.origin === 'shop' &&
+    receipt.direction === 'buy' &&
+    receipt.propertyId === undefined &&
+    receipt.purseId === line.purseId &&
+    receipt.quantity === quantity &&
+    receipt.copper === -line.copper &&
+    receipt.commodityId === stock.commodityId &&
+    receipt.exchangeId === stock.tradeExchangeId
+  )
+}

@@ -1,0 +1,53 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { coinsAfter } from '../../base/money/pay-coins.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
+import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import type { CommandContext } from '../command-context.ts'
+
+const isTaken = 'This correction identity already exists.'
+
+/** Writes the line that takes another one back; with a receipt, the one that takes the trade back. */
+export function writeVoidLine(context: CommandContext, line: LedgerLine, suffix: string, receiptId?: string): void {
+  if (context.find('ledger', derivedId(context.run.command.id, suffix))) refuseReversal(isTaken)
+  context.writeLedgerLine(
+    {
+      purseId: line.purseId,
+      shopId: line.shopId,
+      summary: `Voided ${line.summary} (void:${line.id})`,
+      copper: -line.copper,
+      transactionType: 'void',
+      reversalOf: line.id,
+      ...(line.hiddenShop && { hiddenShop: true }),
+      ...(receiptId !== undefined && { trade: { receiptId, leg: line.trade?.leg ?? 'owner' } }),
+    },
+    suffix,
+  )
+}
+
+/** Counts a trade the other way round in the season that it is taken back in. */
+export function writeTradeReversal(
+  { draft, now }: CommandContext,
+  { settlement: _, ...receipt }: TradeReceipt,
+  id: string,
+  reason: string,
+): void {
+  const economy = draft.journal.tradeEconomy
+  if (economy?.receipts.some((known) => known.id === id)) refuseReversal(isTaken)
+  economy?.receipts.push({
+    ...receipt,
+    id,
+    at: now,
+    epoch: economy.epoch,
+    direction: receipt.direction === 'buy' ? 'sell' : 'buy',
+    reversalOf: receipt.id,
+    reversalReason: reason,
+  })
+}
+
+/** Gives a purse back what a movement cost it, or takes what it brought. */
+export function returnCoins(context: CommandContext, purseId: string, copper: number, most?: number): void {
+  const purse = context.find('purses', purseId) ?? refuseReversal('This account no longer exists.')
+  const short = 'That account cannot cover reversing this line, or its balance would exceed the supported limit.'
+  purse.coins = coinsAfter(purse.coins, copper, short, most ?? Number.MAX_SAFE_INTEGER)
+}

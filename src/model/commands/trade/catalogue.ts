@@ -1,0 +1,53 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { must } from '../../base/refusal.ts'
+import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
+import { planCommodityImport } from '../../rules/trade/commodity-import.ts'
+import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
+import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
+import { defineCommand } from '../define-command.ts'
+import { configureTrade, describeReason, mustBeFresh } from './configure-trade.ts'
+
+/** The DM sets how the campaign trades, if at all. */
+export const tradeSettings = defineCommand({
+  kind: 'trade-settings',
+  // Cities from before there was trade have no exchange yet.
+  closingStep: ensureCityExchanges,
+  schema: tradeCommandFields['trade-settings'],
+  describe: describeReason,
+  run(context, { before, settings, reason }) {
+    const economy = configureTrade(context, reason)
+    mustBeFresh(sameCanonical(economy.settings, before))
+    economy.settings = settings
+  },
+})
+
+/** The DM defines goods to trade in, or changes them. */
+export const tradeCommodity = defineCommand({
+  kind: 'trade-commodity',
+  schema: tradeCommandFields['trade-commodity'],
+  describe: describeReason,
+  run(context, { before, commodity, reason }) {
+    const economy = configureTrade(context, reason)
+    const current = economy.commodities.find(({ id }) => id === commodity.id)
+    mustBeFresh(sameCanonical(current, before))
+    const isSameGood = current?.unit === commodity.unit && current.materialKey === commodity.materialKey
+    const isIt = ({ commodityId }: { commodityId?: string }) => commodityId === commodity.id
+    must(
+      !current || isSameGood || !(economy.receipts.some(isIt) || context.before.holdings.some(isIt)),
+      "A traded commodity's unit and material identity are permanent. Create a new commodity for a different unit.",
+    )
+    economy.commodities = [...economy.commodities.filter(({ id }) => id !== commodity.id), commodity]
+  },
+})
+
+/** The DM adds many goods at once. Those that are there stay as they are. */
+export const tradeCommodityImport = defineCommand({
+  kind: 'trade-commodity-import',
+  schema: tradeCommandFields['trade-commodity-import'],
+  describe: describeReason,
+  run(context, { before, commodities, reason }) {
+    const economy = configureTrade(context, reason)
+    mustBeFresh(commodityCatalogueFingerprint(economy) === before)
+    economy.commodities.push(...planCommodityImport(economy, commodities).additions)
+  },
+})

@@ -1,0 +1,22 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { must } from '../../base/refusal.ts'
+import { emptyTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
+import type { CommandContext } from '../command-context.ts'
+
+/** The trade economy for the DM to change, with a line in the history that says why. */
+export function configureTrade(context: CommandContext, reason: string): TradeEconomy {
+  must(context.actor.role === 'dm', 'Only the DM can configure or settle the campaign economy.')
+  context.writeEvent({
+    id: derivedId(context.run.command.id, '-event'),
+    summary: describeReason({ reason }),
+    dmOnly: true,
+  })
+  context.draft.journal.tradeEconomy ??= emptyTradeEconomy()
+  return context.draft.journal.tradeEconomy
+}
+
+/** What the DM saw when deciding must still be so. */
+export const mustBeFresh: (isSame: unknown) => asserts isSame = (isSame) =>
+  must(isSame, 'The economy changed. Review fresh values before saving.')
+
+export const describeReason = ({ reason }: { reason: string }) => `Campaign economy: ${reason}`

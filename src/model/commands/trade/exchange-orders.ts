@@ -1,0 +1,41 @@
+import { findById } from '../../base/index-of-id.ts'
+import { refuse } from '../../base/refusal.ts'
+import { countOf } from '../../base/text.ts'
+import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
+import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
+import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+
+const playerLinkRefusal =
+  "Exchanges trade on the DM's device or in a shared room. Ask the DM to trade for your character."
+
+/** Somebody buys a commodity at an exchange. */
+export const tradeBuy = defineCommand({
+  kind: 'trade-buy',
+  ringsCoins: true,
+  playerLinkRefusal,
+  schema: tradeCommandFields['trade-buy'],
+  describe: ({ quantity, commodityId, purseId }) =>
+    `Buy ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · character ${purseId}`,
+  run: trade,
+})
+
+/** Somebody sells a commodity at an exchange. */
+export const tradeSell = defineCommand({
+  kind: 'trade-sell',
+  ringsCoins: true,
+  playerLinkRefusal,
+  schema: tradeCommandFields['trade-sell'],
+  describe: ({ quantity, commodityId, holdingId }) =>
+    `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,
+  run: (context, order) => {
+    const holding = findById(context.before.holdings, order.holdingId) ?? refuse('The goods owner is missing.')
+    trade(context, { ...order, purseId: holding.purseId })
+  },
+})
+
+function trade({ before, draft, actor, now: at, options }: CommandContext, order: ExchangeOrder): void {
+  const isProjected = options.preview === true && actor.role === 'player'
+  applyExchangeTrade(before, draft, order, { actor, at, isProjected })
+}

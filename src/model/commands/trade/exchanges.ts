@@ -1,0 +1,65 @@
+import { findById } from '../../base/index-of-id.ts'
+import { coinsToCopper, emptyCoins } from '../../base/money/coins.ts'
+import { must } from '../../base/refusal.ts'
+import { cutText } from '../../base/text.ts'
+import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
+import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
+import { postExchangeMovement } from '../../rules/trade/exchange-movement.ts'
+import { mergedExchange } from '../../rules/trade/merge-exchange.ts'
+import type { CommandContext } from '../command-context.ts'
+import { defineCommand } from '../define-command.ts'
+import { configureTrade, describeReason, mustBeFresh } from './configure-trade.ts'
+
+/** The DM opens an exchange or changes one: its place, what it trades in and at which prices. */
+export const tradeExchange = defineCommand({
+  kind: 'trade-exchange',
+  // A city whose own exchange moves away gets a new one.
+  closingStep: ensureCityExchanges,
+  schema: tradeCommandFields['trade-exchange'],
+  describe: describeReason,
+  run(context, { before, exchange, treasury, reason }) {
+    const economy = configureTrade(context, reason)
+    const current = findById(context.before.journal.tradeEconomy?.exchanges ?? [], exchange.id)
+    must(!current || current.purseId === exchange.purseId, "Retain the exchange's original treasury.")
+    mustBeFresh((current === undefined) === (before === null))
+    // Somebody may have traded there since: what the DM left alone stays as trade made it.
+    const saved = current && before ? mergedExchange(before, exchange, current) : exchange
+    mustBeFresh(saved)
+    if (treasury) {
+      must(
+        !current && !context.find('purses', exchange.purseId),
+        'Create an exchange treasury only once with a new account ID.',
+      )
+      context.draft.purses.push({
+        id: exchange.purseId,
+        name: treasury.name,
+        kind: 'character',
+        control: 'npc',
+        nonParty: true,
+        coins: emptyCoins(),
+      })
+      fund(context, exchange.purseId, treasury.copper, `DM exchange opening funds: ${reason}`)
+    }
+    economy.exchanges = [...economy.exchanges.filter(({ id }) => id !== exchange.id), saved]
+  },
+})
+
+/** The DM sets what an exchange can pay with. */
+export const tradeFunding = defineCommand({
+  kind: 'trade-funding',
+  ringsCoins: true,
+  schema: tradeCommandFields['trade-funding'],
+  describe: describeReason,
+  run(context, { exchangeId, beforeCopper, copper, reason }) {
+    const { exchanges } = configureTrade(context, reason)
+    const purseId = exchanges.find(({ id }) => id === exchangeId)?.purseId ?? ''
+    const treasury = findById(context.before.purses, purseId)
+    mustBeFresh(treasury && coinsToCopper(treasury.coins) === beforeCopper)
+    fund(context, purseId, copper - beforeCopper, `DM exchange funding: ${reason}`)
+  },
+})
+
+function fund({ draft, run, now: at }: CommandContext, purseId: string, copper: number, summary: string): void {
+  const movement = { purseId, copper, summary: cutText(summary, 500), at, transactionType: 'adjustment' } as const
+  postExchangeMovement(draft, run.command.id, '-funding', movement)
+}

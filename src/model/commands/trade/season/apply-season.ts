@@ -1,0 +1,47 @@
+import { sameCanonical } from '../../../base/canonical-json.ts'
+import { must, refuse } from '../../../base/refusal.ts'
+import type { RealmConditions } from '../../../records/realm.ts'
+import { readNextSeason } from '../../../records/trade/next-season.ts'
+import type { PastSeason } from '../../../records/trade/past-season.ts'
+import type { TradeExchange } from '../../../records/trade/trade-exchange.ts'
+import type { SeasonQuote } from '../../../records/trade/trade-season.ts'
+import { normalizeRealm } from '../../../rules/prices/realm-conditions.ts'
+import { seasonBaseline } from '../../../rules/trade/season/season-baseline.ts'
+import { writePastSeason } from '../../../rules/trade/season/write-past-season.ts'
+import { tradeEconomyFingerprint } from '../../../rules/trade/trade-fingerprints.ts'
+import type { CommandContext } from '../../command-context.ts'
+
+interface Approval extends Pick<PastSeason, 'day' | 'source' | 'reason'> {
+  /** What the DM wants instead of the proposal. */
+  exchanges?: TradeExchange[] | undefined
+  realm?: RealmConditions | undefined
+}
+
+const changedSince = 'The economy changed after this seasonal preview. Prepare it again before approval.'
+
+/** Lets a season come as it was proposed, or as the DM changed it. */
+export function applyTradeSeason(context: CommandContext, quote: SeasonQuote, approval: Approval): void {
+  const { before, draft, now: at } = context
+  const { day, source, reason, exchanges = quote.exchanges } = approval
+  const economy = draft.journal.tradeEconomy ?? refuse(changedSince)
+  must(quote.fromEpoch === economy.epoch && quote.before === tradeEconomyFingerprint(before), changedSince)
+  must(
+    sameCanonical(exchanges.map(identityOf), quote.exchanges.map(identityOf)),
+    'A seasonal override may edit quotes and availability; edit exchange identities separately.',
+  )
+  const realm = normalizeRealm(approval.realm ?? quote.realm)
+  economy.exchanges = exchanges
+  economy.epoch += 1
+  draft.realm = realm
+
+  const draws = readNextSeason(before.journal.nextSeason).draws.filter(({ epoch }) => epoch > economy.epoch)
+  if (draws.length > 0) draft.journal.nextSeason = { draws }
+  else delete draft.journal.nextSeason
+  const baseline = seasonBaseline(before)
+  const record = { id: quote.id, at, day, source, reason, baseline, quote, appliedExchanges: exchanges, realm }
+  draft.journal.pastSeasons = [...(before.journal.pastSeasons ?? []), writePastSeason(record)]
+}
+
+function identityOf({ id, purseId, locationId, offers }: TradeExchange) {
+  return [id, purseId, locationId, offers.map(({ commodityId }) => commodityId)]
+}

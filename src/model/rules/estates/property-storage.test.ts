@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
+import { emptyFleet } from '../../records/fleet/fleet-state.ts'
+import { holding } from '../../testing/campaign.ts'
+import { fair } from '../../testing/fair.ts'
+import { isAtProperty } from './property-storage.ts'
+
+const barn = holding({ id: 'barn', kind: 'property', locationId: 'port' })
+const gull = { ...barn, id: 'gull' }
+
+/** Ana is aboard the Gull; the party is at the docks. */
+const sailing = (mode: 'docked' | 'sailing') => {
+  const vessel = { ...defaultShipConfig(), propertyId: 'gull', mode, facilityId: null, installed: [] }
+  const fleet = {
+    ...emptyFleet(),
+    vessels: [{ ...vessel, arrearsCopper: 0, expenseRemainder: 0, dmNotes: '' }],
+    aboard: [{ purseId: 'ana', propertyId: 'gull', returnInParty: true }],
+  }
+  return fair({ holdings: [barn, gull], journal: { fleet } })
+}
+
+test.each([
+  ['a barn in the city, from its docks', fair(), barn, undefined, true],
+  ['a barn at the mill, from the docks', fair(), { ...barn, locationId: 'mill' }, undefined, false],
+  ['a barn nowhere', fair(), { id: 'barn' }, 'fund', false],
+  ['a ship in port', sailing('docked'), gull, 'fund', true],
+  ['a ship at sea', sailing('sailing'), gull, 'fund', false],
+  ['a ship at sea, by whoever is aboard', sailing('sailing'), gull, 'ana', true],
+])('%s is reached or not', (_, table, property, purseId, isThere) => {
+  expect(isAtProperty(table, property, purseId)).toBe(isThere)
+})

@@ -1,0 +1,50 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
+import type { PropertySite } from '../../records/estates/property-site.ts'
+import type { PropertyCapability, PropertyTemplate } from '../../records/estates/property-template.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
+
+/** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
+export function isAtProperty(
+  table: CampaignTable,
+  property: Pick<Holding, 'id' | 'locationId'>,
+  purseId?: string,
+): boolean {
+  return isAtShip(table, property, purseId) ?? isAtPlaceOf(table, property, purseId)
+}
+
+/** What a property is run as: its own template, then those that finished projects added. */
+export function siteTemplates(
+  { templates }: Pick<PropertyOperationsState, 'templates'>,
+  { templateKey, completedTemplates }: PropertySite,
+): PropertyTemplate[] {
+  return [templateKey, ...completedTemplates].flatMap((key) => templates.find((template) => template.key === key) ?? [])
+}
+
+export function siteCapabilities(
+  operations: Pick<PropertyOperationsState, 'templates'>,
+  site: PropertySite,
+): ReadonlySet<PropertyCapability> {
+  return new Set(siteTemplates(operations, site).flatMap(({ capabilities }) => capabilities))
+}
+
+export interface StorageLoad {
+  weight: number
+  /** Something there has no weight yet. */
+  unknown: boolean
+}
+
+/** What the goods weigh that lie in a property; those on their way don't count. */
+export function storageLoad({ holdings }: Pick<CampaignTable, 'holdings'>, propertyId: string): StorageLoad {
+  const stored = holdings.filter(({ custody }) => custody?.kind === 'property' && custody.propertyId === propertyId)
+  return {
+    weight: toThousandth(stored.reduce((sum, { weight = 0, quantity }) => sum + weight * quantity, 0)),
+    unknown: stored.some(({ weight }) => weight === undefined),
+  }
+}
+
+/** Weights are added up as people write them: three times 0.1 is 0.3. */
+export function toThousandth(weight: number): number {
+  return Math.round(weight * 1000) / 1000
+}

@@ -1,0 +1,156 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { cutText } from '../../base/text.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { currentCity, isLocationWithin } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import type { TradeEconomy } from '../../records/trade/trade-economy.ts'
+import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
+import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
+import { assertNotAboardAway } from '../party/aboard-away.ts'
+import { groupIdsForPurse } from '../party/group-members.ts'
+import { buyGoods, type Deal, type ExchangeOrder, sellGoods, type Trader } from './exchange-goods.ts'
+import { isTreasuryPurse, postExchangeMovement, treasurySentence } from './exchange-movement.ts'
+import { checkTradeCopper, maxTradeQuantity, offerOf } from './exchange-offer.ts'
+import { exchangeReachable } from './exchange-reach.ts'
+import { tradeQuoteFingerprint } from './trade-fingerprints.ts'
+
+/** Buys or sells at an exchange: goods, stock, money and receipt, or nothing of it. Gives back what it came to. */
+export function applyExchangeTrade(
+  table: CampaignTable,
+  draft: TableDraft,
+  order: ExchangeOrder,
+  trader: Trader,
+): number {
+  const economy = draft.journal.tradeEconomy
+  must(!economy?.receipts.some(({ id }) => id === order.id), 'This exchange transaction already has a market receipt.')
+  const { exchange, commodity, offer } = findOffer(economy, order, trader)
+  must(
+    economy && order.before === tradeQuoteFingerprint(economy, exchange, commodity),
+    'The seasonal quote changed. Review the current bid and ask before trading.',
+  )
+  assertPresent(table, exchange, order, trader)
+  const purses = findPurses(draft, exchange, order, trader)
+  const { quantity } = order
+  must(
+    Number.isInteger(quantity) && quantity >= 1 && quantity <= maxTradeQuantity,
+    'Choose a valid whole-unit quantity.',
+  )
+  const copper = checkTradeCopper((order.holdingId ? offer.bidCopper : offer.askCopper) * quantity)
+  const isKnown = exchange.visible && exchangeReachable(table, exchange, groupIdsForPurse(table, order.purseId))
+  const deal: Deal = { table, draft, order, trader, exchange, commodity, offer, ...purses, copper, isKnown }
+
+  const goods = order.holdingId ? sellGoods(deal, order.holdingId) : buyGoods(deal)
+  moveMoney(deal)
+  economy.receipts.push(writeReceipt(deal, economy.epoch, goods))
+  return copper
+}
+
+function findOffer(
+  economy: TradeEconomy | undefined,
+  { exchangeId, commodityId }: ExchangeOrder,
+  { actor }: Trader,
+): Pick<Deal, 'exchange' | 'commodity' | 'offer'> {
+  const exchange = economy?.exchanges.find(({ id }) => id === exchangeId)
+  const commodity = economy?.commodities.find(({ id }) => id === commodityId)
+  const offer = exchange && offerOf(exchange, commodityId)
+  const isOpen = economy?.settings.enabled && exchange?.open && (exchange.visible || actor.role === 'dm')
+  if (!isOpen || !commodity?.active || !offer) refuse('That commodity exchange is unavailable.')
+  return { exchange, commodity, offer }
+}
+
+function assertPresent(
+  table: CampaignTable,
+  exchange: TradeExchange,
+  { purseId, overrideLocation }: ExchangeOrder,
+  { actor, manager }: Trader,
+): void {
+  must(!overrideLocation || actor.role === 'dm', 'Only the DM can override physical presence.')
+  const isThere = () => {
+    if (!manager) return exchangeReachable(table, exchange, groupIdsForPurse(table, purseId, seatPurses(actor)))
+    const market = readMarket(table.journal.market)
+    return exchange.locationId === null
+      ? currentCity({ ...market, currentLocationId: manager.locationId }) !== undefined
+      : isLocationWithin(market, manager.locationId, exchange.locationId)
+  }
+  must(
+    overrideLocation || isThere(),
+    exchange.locationId === null
+      ? 'Visit a city to access the global commodity exchange.'
+      : "Visit the exchange's location to trade.",
+  )
+  if (actor.role === 'player' && !manager) assertNotAboardAway(table, purseId)
+}
+
+const seatPurses = ({ role, purseIds }: Trader['actor']) => (role === 'player' ? purseIds : undefined)
+
+function findPurses(
+  draft: TableDraft,
+  exchange: TradeExchange,
+  { purseId }: ExchangeOrder,
+  { actor }: Trader,
+): Pick<Deal, 'purse' | 'treasury'> {
+  const purse = draft.purses.find(({ id }) => id === purseId)
+  const isTheirs = actor.role === 'dm' || actor.purseIds.includes(purseId)
+  if (!purse || purse.nonParty || !isTheirs) refuse('Trade only from an assigned party or character account.')
+  const treasury = draft.purses.find(({ id }) => id === exchange.purseId)
+  if (!isTreasuryPurse(treasury)) refuse(treasurySentence)
+  return { purse, treasury }
+}
+
+/** The buyer pays the treasury, or it pays the seller. */
+function moveMoney({ draft, order, trader, exchange, commodity, copper, isKnown }: Deal): void {
+  const { id: receiptId, purseId, quantity, holdingId } = order
+  const received = holdingId ? copper : -copper
+  const deed = `${holdingId ? 'sold' : 'bought'} ${quantity} ${commodity.unit} of ${commodity.name}`
+  postExchangeMovement(draft, receiptId, '-owner', {
+    purseId,
+    copper: received,
+    summary: cutText(`${isKnown ? exchange.name : 'A merchant'}: ${deed}`, 450),
+    at: trader.at,
+    transactionType: holdingId ? 'sale' : 'purchase',
+    trade: { receiptId, leg: 'owner' },
+  })
+  if (trader.isProjected) return
+  postExchangeMovement(draft, receiptId, '-treasury', {
+    purseId: exchange.purseId,
+    copper: -received,
+    summary: cutText(`${exchange.name}: ${deed}`, 450),
+    at: trader.at,
+    transactionType: 'transfer',
+    trade: { receiptId, leg: 'treasury' },
+  })
+}
+
+function writeReceipt(
+  { draft, order, trader, exchange, commodity, copper }: Deal,
+  epoch: number,
+  goods: Holding,
+): TradeReceipt {
+  const { id, purseId, quantity, holdingId, operationId } = order
+  const propertyId = goods.custody?.propertyId
+  const storageOwnerId = draft.holdings.find((holding) => holding.id === propertyId)?.purseId
+  return {
+    id,
+    at: trader.at,
+    epoch,
+    exchangeId: exchange.id,
+    commodityId: commodity.id,
+    name: commodity.name,
+    unit: commodity.unit,
+    purseId,
+    direction: holdingId ? 'sell' : 'buy',
+    quantity,
+    copper,
+    origin: trader.manager ? 'manager' : 'exchange',
+    ...(propertyId && { propertyId }),
+    ...(operationId && { operationId }),
+    settlement: {
+      version: 1,
+      treasuryPurseId: exchange.purseId,
+      holding: canonicalJson(goods),
+      ...(storageOwnerId && { storageOwnerId }),
+    },
+  }
+}

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { type Commodity, commoditySchema } from '#model/records/trade/commodity.ts'
+import { marketCategories } from '#model/records/trade/market-category.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { LongTextField, NumberField, ReasonField, TextField } from './economy-fields.tsx'
+import { useEconomyDraft } from './use-economy-draft.ts'
+import './workshop.css'
+
+const newCommodity = (): Commodity => ({
+  id: '',
+  name: '',
+  unit: 'bundle',
+  category: 'general',
+  baseCopper: 100,
+  weight: 1,
+  active: true,
+  description: '',
+})
+
+interface CommodityEditorProps {
+  /** None for a new one. */
+  current?: Commodity | undefined
+  onSaved: (id: string) => void
+}
+
+/** What a good is, wherever it is traded. */
+export function CommodityEditor({ current, onSaved }: CommodityEditorProps) {
+  const materials = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).materials) ?? []
+  const { draft, base, isDirty, change, mustBeFresh, settle } = useEconomyDraft({
+    stored: current,
+    blank: newCommodity,
+  })
+  const [reason, setReason] = useState('DM commodity definition')
+  const { materialKey = '' } = draft
+  return (
+    <WorldActionForm
+      label="Save commodity"
+      dirty={isDirty}
+      draft="commodity"
+      submit={() => {
+        mustBeFresh()
+        const commodity = parseOrRefuse(commoditySchema, draft)
+        return { kind: 'trade-commodity', before: current ? base : null, commodity, reason }
+      }}
+      onDone={() => {
+        settle(draft)
+        onSaved(draft.id)
+      }}
+    >
+      <div className="workshop-fields">
+        <TextField
+          label="Commodity key"
+          maxLength={80}
+          pattern="[a-z0-9][a-z0-9._\-]{0,79}"
+          disabled={current !== undefined}
+          value={draft.id}
+          onChange={(id) => change({ id })}
+        />
+        <TextField label="Commodity name" maxLength={160} value={draft.name} onChange={(name) => change({ name })} />
+        <TextField label="Unit of trade" maxLength={160} value={draft.unit} onChange={(unit) => change({ unit })} />
+        <FormField label="Commodity category">
+          <Select
+            value={draft.category}
+            onChange={({ currentTarget }) =>
+              change({ category: marketCategories.find((category) => category === currentTarget.value) ?? 'general' })
+            }
+          >
+            {marketCategories.map((category) => (
+              <option key={category}>{category}</option>
+            ))}
+          </Select>
+        </FormField>
+        <CoinNumberField
+          label="Base price per unit (cp)"
+          min={1}
+          value={draft.baseCopper}
+          set={(baseCopper) => change({ baseCopper })}
+        />
+        <NumberField
+          label="Weight per unit"
+          max={9999}
+          step={0.01}
+          value={draft.weight}
+          onChange={(weight) => change({ weight })}
+        />
+        <FormField label="Property material">
+          <Select
+            value={materialKey}
+            onChange={({ currentTarget }) => {
+              const material = materials.find(({ key }) => key === currentTarget.value)
+              change({ materialKey: material?.key, ...(material && { unit: material.unit }) })
+            }}
+          >
+            <option value="">No construction material link</option>
+            {materials.map(({ key, name, unit }) => (
+              <option key={key} value={key}>
+                {name} · {unit}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+      </div>
+      <p className="small hint">
+        Keys and units identify goods, regardless of their names. Traded units stay fixed. Reviewed material links let
+        produced goods and purchased supplies use existing property recipes.
+      </p>
+      <LongTextField
+        label="Commodity description"
+        value={draft.description}
+        onChange={(description) => change({ description })}
+      />
+      <CheckboxRow label="Commodity active" checked={draft.active} onChange={(active) => change({ active })} />
+      <ReasonField label="Reason for commodity change" value={reason} onChange={setReason} />
+    </WorldActionForm>
+  )
+}

@@ -1,0 +1,108 @@
+import { useState } from 'react'
+import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { hardshipTypes, type TradeEconomySettings } from '#model/records/trade/trade-economy-settings.ts'
+import { tradeEconomySettingsSchema } from '#model/records/trade/trade-economy-settings.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { NumberField, ReasonField } from './economy-fields.tsx'
+import { useEconomyDraft } from './use-economy-draft.ts'
+import './workshop.css'
+
+const percents = [
+  ['volatility', 'Seasonal volatility (%)', 100],
+  ['hardshipChance', 'Hardship chance (%)', 100],
+  ['feedback', 'Transaction influence (%)', 100],
+  ['bidRateBps', 'Buyback share (basis points)', 10_000],
+] as const
+
+const multipliers = [
+  ['minMultiplier', 'Minimum price multiplier'],
+  ['maxMultiplier', 'Maximum price multiplier'],
+] as const
+
+/** Whether the campaign trades, and how its prices turn with the seasons. */
+export function EconomyRulesForm({ economy: { settings: stored } }: { economy: TradeEconomy }) {
+  const { draft, base, isDirty, change, mustBeFresh, settle } = useEconomyDraft<TradeEconomySettings>({
+    stored,
+    blank: () => stored,
+  })
+  const [reason, setReason] = useState('DM economy configuration')
+  return (
+    <WorldActionForm
+      label="Save economy rules"
+      dirty={isDirty}
+      draft="economy rules"
+      submit={() => {
+        mustBeFresh()
+        const settings = parseOrRefuse(tradeEconomySettingsSchema, draft)
+        return { kind: 'trade-settings', before: base, settings, reason }
+      }}
+      onDone={() => settle(draft)}
+    >
+      <CheckboxRow
+        label="Enable campaign trade economy"
+        checked={draft.enabled}
+        onChange={(enabled) => change({ enabled })}
+      />
+      <FormField
+        label="Market mode"
+        hint="Classic retains the DM's stock, indices and prices. Automatic proposes seasonal values using the campaign's existing economic settings. Every proposal requires DM approval."
+      >
+        <Select
+          value={draft.mode}
+          onChange={({ currentTarget }) =>
+            change({ mode: currentTarget.value === 'automatic' ? 'automatic' : 'classic' })
+          }
+        >
+          <option value="classic">Classic Mode · full DM control</option>
+          <option value="automatic">Automatic Mode · seasonal supply &amp; demand</option>
+        </Select>
+      </FormField>
+      <div className="workshop-fields">
+        {percents.map(([field, label, max]) => (
+          <NumberField
+            key={field}
+            label={label}
+            max={max}
+            value={draft[field]}
+            onChange={(value) => change({ [field]: value })}
+          />
+        ))}
+        {multipliers.map(([field, label]) => (
+          <NumberField
+            key={field}
+            label={label}
+            min={0.05}
+            max={10}
+            step={0.05}
+            value={draft[field]}
+            onChange={(value) => change({ [field]: value })}
+          />
+        ))}
+      </div>
+      <p className="small hint">
+        Price bounds apply relative to the existing realm-adjusted base price. Winter adds 10 chance points; each
+        war/plague level adds 5. Values are editable campaign rules.
+      </p>
+      <div className="workshop-checks">
+        {hardshipTypes.map((type) => (
+          <CheckboxRow
+            key={type}
+            label={`Allow automatic ${type} hardship`}
+            checked={draft.hardshipTypes.includes(type)}
+            // Chance picks by their order, which is the one they were ticked in.
+            onChange={(isOn) =>
+              change({
+                hardshipTypes: [...draft.hardshipTypes.filter((other) => other !== type), ...(isOn ? [type] : [])],
+              })
+            }
+          />
+        ))}
+      </div>
+      <ReasonField label="Reason for economy change" value={reason} onChange={setReason} />
+    </WorldActionForm>
+  )
+}

@@ -1,0 +1,139 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { exchangeOfferSchema, type TradeExchange, tradeExchangeSchema } from '#model/records/trade/trade-exchange.ts'
+import { offerOf } from '#model/rules/trade/exchange-offer.ts'
+import { mergedExchange } from '#model/rules/trade/merge-exchange.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { locationOptions } from '#shell/location-options.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { LongTextField, ReasonField, TextField } from './economy-fields.tsx'
+import { OfferList } from './offer-list.tsx'
+import { TreasuryFundingForm } from './treasury-funding-form.tsx'
+import { useEconomyDraft } from './use-economy-draft.ts'
+import './workshop.css'
+
+const newExchange = (): TradeExchange => ({
+  id: randomId(),
+  name: '',
+  locationId: null,
+  purseId: randomId(),
+  open: true,
+  visible: true,
+  notes: '',
+  offers: [],
+})
+
+interface ExchangeEditorProps {
+  economy: TradeEconomy
+  /** None for a new one. */
+  current?: TradeExchange | undefined
+  onSaved: (id: string) => void
+}
+
+/** Where an exchange stands, what it trades in and at which prices. */
+export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProps) {
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const form = useEconomyDraft({ stored: current, blank: newExchange, merge: mergedExchange })
+  const { draft, base, change } = form
+  const { isBusy, error, notice, send, hush } = useCommandForm({
+    done: 'Recorded.',
+    failed: 'The action failed. Your draft is retained.',
+  })
+  useDraftGuard(current ? form.isDirty : draft.name !== '', 'exchange')
+  const [copper, setCopper] = useState(0)
+  const [reason, setReason] = useState('DM exchange configuration')
+  const [unfolded, setUnfolded] = useState<readonly string[]>([])
+  const unfold = (ids: readonly string[]) => setUnfolded((last) => [...new Set([...last, ...ids])])
+
+  const checked = (): TradeExchange => {
+    if (current) unfold(contested(base, draft, current))
+    form.mustBeFresh()
+    for (const offer of draft.offers) {
+      const fault = exchangeOfferSchema.safeParse(offer).error?.issues[0]?.message
+      if (fault) unfold([offer.commodityId])
+      const name = economy.commodities.find(({ id }) => id === offer.commodityId)?.name ?? offer.commodityId
+      must(!fault, `${name}: ${fault}`)
+    }
+    return parseOrRefuse(tradeExchangeSchema, draft)
+  }
+  const command = (): DeviceCommand => {
+    const exchange = checked()
+    const treasury = { name: `${exchange.name} treasury`, copper }
+    return { kind: 'trade-exchange', before: current ? base : null, exchange, reason, ...(!current && { treasury }) }
+  }
+  return (
+    <div className="workshop-part">
+      <form
+        className="workshop-part"
+        onInput={hush}
+        onSubmit={(event) => {
+          event.preventDefault()
+          void send(command, () => {
+            form.settle(draft)
+            onSaved(draft.id)
+          })
+        }}
+      >
+        <fieldset disabled={isBusy} className="workshop-part">
+          <div className="workshop-fields">
+            <TextField label="Exchange name" maxLength={140} value={draft.name} onChange={(name) => change({ name })} />
+            <FormField label="Exchange location">
+              <SearchSelect
+                label="Exchange location"
+                value={draft.locationId ?? ''}
+                options={[{ value: '', label: 'Campaignwide exchange' }, ...(market ? locationOptions(market) : [])]}
+                onChange={(locationId) => change({ locationId: locationId || null })}
+              />
+            </FormField>
+            {!current && (
+              <CoinNumberField label="Explicit opening treasury funds (cp)" value={copper} set={setCopper} />
+            )}
+          </div>
+          <div className="workshop-checks">
+            <CheckboxRow label="Exchange open" checked={draft.open} onChange={(open) => change({ open })} />
+            <CheckboxRow
+              label="Visible to players here"
+              checked={draft.visible}
+              onChange={(visible) => change({ visible })}
+            />
+          </div>
+          <LongTextField label="Exchange notes" value={draft.notes} onChange={(notes) => change({ notes })} />
+          <OfferList
+            economy={economy}
+            offers={draft.offers}
+            onChange={(offers) => change({ offers })}
+            unfolded={unfolded}
+            onFold={setUnfolded}
+          />
+        </fieldset>
+        <FootBar label="Save exchange" className="exchange-save">
+          <FormMessages error={error} notice={notice} />
+          <ReasonField label="Reason for exchange change" value={reason} onChange={setReason} />
+          <Button type="submit" disabled={isBusy}>
+            {isBusy ? 'Saving…' : 'Save exchange'}
+          </Button>
+        </FootBar>
+      </form>
+      {current && <TreasuryFundingForm exchange={current} />}
+    </div>
+  )
+}
+
+/** The goods whose terms were changed both here and elsewhere. */
+function contested(base: TradeExchange, mine: TradeExchange, theirs: TradeExchange): string[] {
+  const isChanged = (exchange: TradeExchange, id: string) => !sameParts(offerOf(exchange, id), offerOf(base, id))
+  return mine.offers.map(({ commodityId }) => commodityId).filter((id) => isChanged(mine, id) && isChanged(theirs, id))
+}

@@ -1,0 +1,183 @@
+import { useEffect, useRef, useState } from 'react'
+import { tellOutcome } from '#ledger/run.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { realmConditionsSchema } from '#model/records/realm.ts'
+import { readNextSeason } from '#model/records/trade/next-season.ts'
+import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { tradeExchangeSchema } from '#model/records/trade/trade-exchange.ts'
+import type { SeasonQuote } from '#model/records/trade/trade-season.ts'
+import { normalizeRealm, seasonNames } from '#model/rules/prices/realm-conditions.ts'
+import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
+import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { SeasonReview } from './season-review.tsx'
+import './season.css'
+
+/** Lets a season come outside the days between the evenings: the DM reviews it, changes it and decides. */
+export function SeasonPlanPanel({ table }: { table: CampaignTable }) {
+  const { pending } = readNextSeason(table.journal.nextSeason)
+  const panel = useRef<HTMLDivElement>(null)
+  const lastId = useRef(pending?.id)
+  useEffect(() => {
+    if (lastId.current === pending?.id) return
+    lastId.current = pending?.id
+    // What was pressed left with the decision.
+    if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true })
+  }, [pending?.id])
+  return (
+    <div ref={panel} tabIndex={-1} className="season">
+      <p className="small hint season-about">
+        Manual settlement changes the season once and preserves campaign time, original rolls and transaction receipts.
+        Cancel pending downtime first. For normal session ends, use Downtime.
+      </p>
+      {pending ? <PendingSeason key={pending.id} table={table} quote={pending} /> : <NextSeasonForm table={table} />}
+    </div>
+  )
+}
+
+function NextSeasonForm({ table }: { table: CampaignTable }) {
+  const [season, setSeason] = useState((normalizeRealm(table.realm).season + 1) % seasonNames.length)
+  const { settings } = readTradeEconomy(table.journal.tradeEconomy)
+  return (
+    <WorldActionForm
+      label="Prepare manual season"
+      submitDisabled={!settings.enabled}
+      submit={() => ({ kind: 'trade-season-plan', before: tradeEconomyFingerprint(table), season })}
+    >
+      <FormField label="Next season">
+        <Select value={season} onChange={({ currentTarget }) => setSeason(Number(currentTarget.value))}>
+          {seasonNames.map((name, index) => (
+            <option key={name} value={index}>
+              {name}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+    </WorldActionForm>
+  )
+}
+
+function PendingSeason({ table, quote }: { table: CampaignTable; quote: SeasonQuote }) {
+  const baseline = quotedBaseline(table, quote)
+  return (
+    <>
+      {!baseline && (
+        <p className="banner">The economy changed after this seasonal preview. Prepare it again before approval.</p>
+      )}
+      <SeasonReview quote={quote} baseline={baseline} />
+      <SeasonDecision quote={quote} />
+    </>
+  )
+}
+
+const exchangesLabel = 'Exchange quote overrides (JSON)'
+const realmLabel = 'Realm overrides (JSON)'
+
+function SeasonDecision({ quote }: { quote: SeasonQuote }) {
+  const [reason, setReason] = useState('DM manual seasonal settlement')
+  const [exchanges, setExchanges] = useState('')
+  const [realm, setRealm] = useState('')
+  const { isBusy, error, send, hush } = useCommandForm({
+    done: 'Recorded.',
+    failed: 'The action failed. Your draft is retained.',
+  })
+  useDraftGuard(exchanges !== '' || realm !== '', 'seasonal override')
+  // The form goes with the decision, and with it what it could tell.
+  const decide = (build: () => DeviceCommand) => void send(build, (notice, outcome) => tellOutcome(outcome, notice))
+  const approval = (): DeviceCommand => ({
+    kind: 'trade-season-approve',
+    previewId: quote.id,
+    reason,
+    ...(exchanges.trim() && { exchanges: readOverride(z.array(tradeExchangeSchema), exchanges, exchangesLabel) }),
+    ...(realm.trim() && { realm: readOverride(realmConditionsSchema, realm, realmLabel) }),
+  })
+  return (
+    <form
+      className="season-sign"
+      data-tone="paper"
+      aria-label="Approve manual season"
+      onInput={hush}
+      onSubmit={(event) => {
+        event.preventDefault()
+        decide(approval)
+      }}
+    >
+      <FormField label="Seasonal approval reason">
+        <TextInput
+          required
+          maxLength={2000}
+          disabled={isBusy}
+          value={reason}
+          onChange={({ currentTarget }) => setReason(currentTarget.value)}
+        />
+      </FormField>
+      <FoldSection title="Full DM override · proposed quotes and realm conditions">
+        <fieldset disabled={isBusy} className="season-override">
+          <p className="small hint">
+            Copy the proposed JSON below, edit the values, and paste into the matching override field. Leave fields
+            empty to approve the proposal. Identities and treasury accounts stay intact.
+          </p>
+          <ProposedJson title="Proposed exchange JSON" value={quote.exchanges} />
+          <FormField label={exchangesLabel}>
+            <TextArea rows={8} value={exchanges} onChange={({ currentTarget }) => setExchanges(currentTarget.value)} />
+          </FormField>
+          <ProposedJson title="Proposed realm JSON" value={quote.realm} />
+          <FormField label={realmLabel}>
+            <TextArea rows={6} value={realm} onChange={({ currentTarget }) => setRealm(currentTarget.value)} />
+          </FormField>
+        </fieldset>
+      </FoldSection>
+      <div className="season-acts">
+        <ErrorLine>{error}</ErrorLine>
+        <Button
+          variant="ghost"
+          disabled={isBusy}
+          onClick={() => decide(() => ({ kind: 'trade-season-cancel', previewId: quote.id }))}
+        >
+          Cancel seasonal preview
+        </Button>
+        <Button type="submit" disabled={isBusy}>
+          {isBusy ? 'Saving…' : 'Approve manual season'}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+/** The whole text is chosen as soon as somebody turns to it: it may be as long as a book. */
+function ProposedJson({ title, value }: { title: string; value: object }) {
+  return (
+    <FoldSection title={title}>
+      <TextArea
+        readOnly
+        rows={8}
+        aria-label={title}
+        defaultValue={JSON.stringify(value, undefined, 2)}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+      />
+    </FoldSection>
+  )
+}
+
+function readOverride<S extends z.ZodType>(schema: S, text: string, label: string): z.output<S> {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch (fault) {
+    refuse(`${label}: ${fault instanceof Error ? fault.message : 'this is no JSON.'}`)
+  }
+  const read = schema.safeParse(value)
+  return read.success ? read.data : refuse(`${label}: ${read.error.issues[0]?.message ?? 'this isn’t valid.'}`)
+}

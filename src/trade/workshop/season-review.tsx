@@ -1,0 +1,84 @@
+import { useMemo } from 'react'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import type { RealmConditions } from '#model/records/realm.ts'
+import type { SeasonSnapshot } from '#model/records/trade/season-snapshot.ts'
+import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
+import type { SeasonDraw, SeasonQuote } from '#model/records/trade/trade-season.ts'
+import { seasonName } from '#model/rules/prices/realm-conditions.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { SeasonConditions } from './season-conditions.tsx'
+import { SeasonQuotes } from './season-quotes.tsx'
+import './season.css'
+
+interface SeasonReviewProps {
+  quote: Omit<SeasonQuote, 'before'>
+  /** The market that it was planned on, where that is known. */
+  baseline: SeasonSnapshot | undefined
+  /** What came of it; nothing while it is a proposal. */
+  applied?: { exchanges: readonly TradeExchange[]; realm: RealmConditions }
+}
+
+/** A season's prices and conditions beside those before it. */
+export function SeasonReview({ quote, baseline, applied }: SeasonReviewProps) {
+  const { fromEpoch, season, mode, hardship, exchanges, realm, draws } = quote
+  const isOverridden = useMemo(
+    () =>
+      applied !== undefined && !(sameCanonical(applied.exchanges, exchanges) && sameCanonical(applied.realm, realm)),
+    [applied, exchanges, realm],
+  )
+  return (
+    <section
+      className="season-review"
+      aria-label={applied ? 'Seasonal settlement record' : 'Seasonal settlement preview'}
+    >
+      <div className="season-head">
+        <div>
+          <h3 className="title">
+            {applied ? 'Recorded settlement' : seasonName(season)} · season {fromEpoch + 1}
+          </h3>
+          <p>
+            {mode === 'automatic' ? 'Automatic Mode' : 'Classic Mode'} · Original proposal: <strong>{hardship}</strong>
+          </p>
+          {applied && (
+            <p>
+              Proposed {seasonName(realm.season)} · Applied {seasonName(applied.realm.season)} ·{' '}
+              {isOverridden ? 'DM override recorded' : 'Proposal approved unchanged'}
+            </p>
+          )}
+        </div>
+        <div className="small hint">
+          <p>
+            Before shows the market recorded when this preview was prepared. Proposed shows the original proposal
+            {applied && '; Applied shows the approved result'}.
+          </p>
+          {!baseline && (
+            <p>
+              Original baseline unavailable for this record. The saved proposal{' '}
+              {applied ? 'and applied result remain' : 'remains'} available below.
+            </p>
+          )}
+        </div>
+      </div>
+      <SeasonConditions
+        realms={{ before: baseline?.realm, proposed: realm, ...(applied && { applied: applied.realm }) }}
+      />
+      <SeasonQuotes quote={quote} baseline={baseline} applied={applied?.exchanges} isOverridden={isOverridden} />
+      {draws.length > 0 && <SeasonRolls draws={draws} />}
+    </section>
+  )
+}
+
+function SeasonRolls({ draws }: { draws: readonly SeasonDraw[] }) {
+  return (
+    <FoldSection title="Recorded seasonal d100 rolls">
+      <LongList items={draws} keyOf={({ key }) => key} rowHeight={24} label="Recorded seasonal d100 rolls">
+        {({ key, roll, source }) => (
+          <p className="season-roll small">
+            {key}: <strong className="figure">{roll}</strong> · {source === 'server' ? 'room server' : 'local DM'}
+          </p>
+        )}
+      </LongList>
+    </FoldSection>
+  )
+}

@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { ReasonField } from './economy-fields.tsx'
+
+/** Sets what an exchange can pay with. Somebody who traded there meanwhile must not lose what they paid. */
+export function TreasuryFundingForm({ exchange: { id, purseId } }: { exchange: TradeExchange }) {
+  const treasury = useLedgerValue(({ purses }) => findById(purses, purseId))
+  const balance = treasury ? coinsToCopper(treasury.coins) : 0
+  const [beforeCopper, setBefore] = useState(balance)
+  const [copper, setCopper] = useState(balance)
+  const [reason, setReason] = useState('DM treasury adjustment')
+  return (
+    <WorldActionForm
+      label="Adjust exchange treasury"
+      variant="secondary"
+      dirty={copper !== beforeCopper}
+      draft="exchange treasury"
+      submit={() => ({ kind: 'trade-funding', exchangeId: id, beforeCopper, copper, reason })}
+      onDone={() => setBefore(copper)}
+    >
+      <p className="small hint">
+        Current treasury {formatCopper(balance)}. Player trades conserve money; this explicit DM adjustment is recorded
+        in the ledger.
+      </p>
+      <div className="workshop-fields">
+        <CoinNumberField label="Set treasury balance (cp)" value={copper} set={setCopper} />
+        <ReasonField label="Treasury adjustment reason" value={reason} onChange={setReason} />
+      </div>
+    </WorldActionForm>
+  )
+}

@@ -1,0 +1,116 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { must } from '#model/base/refusal.ts'
+import type { Commodity } from '#model/records/trade/commodity.ts'
+import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import {
+  type CommodityImportPlan,
+  longestCommodityImport,
+  parseCommodityImport,
+  planCommodityImport,
+} from '#model/rules/trade/commodity-import.ts'
+import { readTextFile } from '#platform/read-text-file.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
+
+/** Goods as they were reviewed: exactly these are added, or none. */
+interface Review {
+  rows: readonly Commodity[]
+  plan: CommodityImportPlan
+  /** The campaign and seat that it was made in. */
+  context: SeatContext
+}
+
+/** Whether picked goods are reviewed, or those of a file. */
+export type ImportMode = 'builtin' | 'file'
+
+const nothing = { text: '', fileName: '' }
+
+/** Goods on their way into the campaign. Whatever changes what they mean asks for another review. */
+export function useCommodityImport(economy: TradeEconomy) {
+  const [isOpen, setOpen] = useState(false)
+  const [mode, setMode] = useState<ImportMode>('file')
+  const [selection, setSelection] = useState<readonly string[]>([])
+  const [source, setSource] = useState(nothing)
+  const [reason, setReason] = useState('Add reviewed commodity definitions')
+  const [review, setReview] = useState<Review>()
+  const [fault, setFault] = useState('')
+  const { isBusy, error, send, hush } = useCommandForm({
+    done: '',
+    failed: 'Could not import commodities. Your draft is retained.',
+  })
+  useDraftGuard(source.text !== '' || selection.length > 0 || isBusy, 'commodity import')
+
+  const begin = () => {
+    setReview(undefined)
+    setFault('')
+    hush()
+  }
+  const plan = (read: () => readonly Commodity[]) => {
+    begin()
+    try {
+      const rows = read()
+      setReview({ rows, plan: planCommodityImport(economy, rows), context: captureSeatContext() })
+    } catch (problem) {
+      setFault(failureText(problem, 'Could not read commodities.'))
+    }
+  }
+  const open = (next: ImportMode) => {
+    setMode(next)
+    setOpen(true)
+  }
+  return {
+    isOpen,
+    mode,
+    selection,
+    source,
+    reason,
+    review,
+    error: fault || error,
+    isBusy,
+    setSelection,
+    setReason,
+    reviewPicked: (picked: readonly Commodity[]) => {
+      open('builtin')
+      plan(() => picked)
+    },
+    openFile: () => {
+      open('file')
+      begin()
+    },
+    close: () => {
+      if (!isBusy) setOpen(false)
+    },
+    write: (text: string) => {
+      begin()
+      setSource((last) => ({ ...last, text }))
+    },
+    load: async (file: File) => {
+      begin()
+      try {
+        must(file.size <= longestCommodityImport, 'Choose a file no larger than 512,000 bytes.')
+        setSource({ text: await readTextFile(file), fileName: file.name })
+      } catch (problem) {
+        setFault(failureText(problem, 'Could not read file.'))
+      }
+    },
+    reviewText: () => plan(() => parseCommodityImport(source.text)),
+    add: ({ rows, plan: { before, additions }, context }: Review) =>
+      void send(
+        () => {
+          assertSeatContext(context)
+          return { kind: 'trade-commodity-import', before, commodities: [...rows], reason }
+        },
+        (notice) => {
+          toast.success(notice)
+          if (mode === 'file') setSource(nothing)
+          else setSelection([])
+          setReview(undefined)
+          setOpen(false)
+        },
+        `${additions.length} commodity definitions added.`,
+      ),
+  }
+}
