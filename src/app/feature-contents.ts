@@ -1,8 +1,9 @@
 import { lazy } from 'react'
 import type { FeatureContents } from '#shell/features/feature-screen.tsx'
+import type { BuiltFeature } from './has-screen.ts'
 
-/** The features that have a screen by now. */
-export const featureContents: FeatureContents = {
+/** The screen of each feature; `has-screen.ts` names them, so that a page's links needn't load where all of them stand. */
+export const featureContents: Required<Pick<FeatureContents, BuiltFeature>> = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
   downtime: lazy(async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen })),
   economy: lazy(async () => ({

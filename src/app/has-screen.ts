@@ -1,5 +1,23 @@
 import { readAppUrl } from '#shell/links/app-paths.ts'
-import { featureContents } from './feature-contents.ts'
+
+/** The features that have a screen by now. */
+const builtFeatures = [
+  'bank',
+  'downtime',
+  'economy',
+  'factions',
+  'finances',
+  'financial',
+  'journal',
+  'npcs',
+  'quests',
+  'reports',
+  'review',
+  'time',
+  'trading',
+] as const
+
+export type BuiltFeature = (typeof builtFeatures)[number]
 
 /** The places that have a screen by now. */
 const built = new Set([
@@ -12,7 +30,7 @@ const built = new Set([
   '/share',
   '/settings',
   '/account',
-  ...Object.keys(featureContents).map((id) => `/features/${id}`),
+  ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
 /** Links and menus offer only what is there. */
