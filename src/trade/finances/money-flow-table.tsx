@@ -1,5 +1,7 @@
 import { clsx } from 'clsx'
+import { useState } from 'react'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 import { signedMoney } from './signed-money.ts'
 
@@ -8,33 +10,45 @@ interface MoneyFlowTableProps {
   weekly: boolean
 }
 
-/** What came in and went out, a line for each evening or week. */
+/** A screen of them: figures in columns take long to lay out, and there may be years of evenings. */
+const latest = 16
+
+/** What came in and went out, a line for each evening or week; the latest stand last, and at first alone. */
 export function MoneyFlowTable({ rows, weekly }: MoneyFlowTableProps) {
+  const [showsAll, showAll] = useState(false)
+  const shown = showsAll ? rows : rows.slice(-latest)
   if (rows.length === 0)
     return (
       <p className="hint py-3">No money has moved yet. Faucets and sinks appear here as the party earns and spends.</p>
     )
   return (
-    <FigureTable label={`Money in and out by ${weekly ? 'in-game week' : 'session'}`} className="flow-table">
-      <thead>
-        <tr>
-          <th scope="col">{weekly ? 'In-game week' : 'Session'}</th>
-          <FigureHead>In</FigureHead>
-          <FigureHead>Out</FigureHead>
-          <FigureHead>Net</FigureHead>
-          <FigureHead className="flow-further flow-moved">Moved in party</FigureHead>
-          <th scope="col" className="flow-further">
-            Unclassified
-          </th>
-          {!weekly && <FigureHead className="flow-further">Net worth at end</FigureHead>}
-        </tr>
-      </thead>
-      <tbody>
-        {rows.map((row) => (
-          <FlowRow key={row.key} row={row} weekly={weekly} />
-        ))}
-      </tbody>
-    </FigureTable>
+    <>
+      {shown.length < rows.length && (
+        <Button variant="ghost" onClick={() => showAll(true)}>
+          Show earlier {weekly ? 'weeks' : 'sessions'}
+        </Button>
+      )}
+      <FigureTable label={`Money in and out by ${weekly ? 'in-game week' : 'session'}`} className="flow-table">
+        <thead>
+          <tr>
+            <th scope="col">{weekly ? 'In-game week' : 'Session'}</th>
+            <FigureHead>In</FigureHead>
+            <FigureHead>Out</FigureHead>
+            <FigureHead>Net</FigureHead>
+            <FigureHead className="flow-further flow-moved">Moved in party</FigureHead>
+            <th scope="col" className="flow-further">
+              Unclassified
+            </th>
+            {!weekly && <FigureHead className="flow-further">Net worth at end</FigureHead>}
+          </tr>
+        </thead>
+        <tbody>
+          {shown.map((row) => (
+            <FlowRow key={row.key} row={row} weekly={weekly} />
+          ))}
+        </tbody>
+      </FigureTable>
+    </>
   )
 }
 
