@@ -12,9 +12,10 @@ export function GlobalMarketClosedCard() {
   const { currentLocationId } = market
   return (
     <section aria-label="Global market access" className="grid gap-1">
-      <h3 className="subheading">
-        Global market <span className="small hint">Closed here</span>
-      </h3>
+      <div className="section-head">
+        <h3 className="subheading">Global market</h3>
+        <p className="small hint">Closed here</p>
+      </div>
       <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
       <p className="small hint">
         Party location: {currentLocationId ? locationPathLabel(market, currentLocationId) : 'Not set'}.

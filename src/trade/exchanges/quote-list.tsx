@@ -16,14 +16,15 @@ interface QuoteListProps extends CommodityBoardProps {
  * the row, and with them a half-filled order.
  */
 export function QuoteList({ rows, listed, isNamed, ...board }: QuoteListProps) {
-  const { initialExchange, initialCommodity, market, dm, renderTrade } = board
+  const { initialExchange = '', initialCommodity = '', market, dm, renderTrade } = board
+  const linked = rows.find(({ key }) => key === quoteKey(initialExchange, initialCommodity))
   const [chosen, setChosen] = useState<{ key?: string; opened: readonly string[]; isUnfolded: boolean }>({
     opened: [],
-    isUnfolded: initialCommodity !== undefined,
+    isUnfolded: linked !== undefined,
   })
   const selected =
     rows.find(({ key }) => key === chosen.key) ??
-    rows.find(({ key }) => key === quoteKey(initialExchange ?? '', initialCommodity ?? '')) ??
+    linked ??
     rows.find(({ exchange }) => exchange.id === initialExchange) ??
     listed[0] ??
     rows[0]
