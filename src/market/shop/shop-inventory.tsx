@@ -26,6 +26,8 @@ const stockFilters = {
 const everything: StockFilter = { query: '', stock: 'all', rarity: 'all' }
 const none: readonly never[] = []
 
+const idOf = ({ id }: { id: string }) => id
+
 /** What is on a shop's shelves, each with its price and the button that buys it. */
 export function ShopInventory({ shopId, counter }: { shopId: string; counter: Counter }) {
   const lines = useSortedStock(shopId)
@@ -96,7 +98,7 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
       ) : (
-        <LongList items={shown} keyOf={(line) => line.id} rowHeight={57} label="Shop items" keep={handled}>
+        <LongList items={shown} keyOf={idOf} rowHeight={57} label="Shop items" keep={handled}>
           {(line) => <BuyRow line={line} counter={counter} isActive={line.id === handled.at(-1)} onActivate={take} />}
         </LongList>
       )}

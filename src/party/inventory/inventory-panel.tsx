@@ -15,6 +15,8 @@ import { LedgerArt } from '../ledger-art.tsx'
 import { useInventoryCategory } from './use-inventory-category.ts'
 import './inventory.css'
 
+const idOf = ({ id }: { id: string }) => id
+
 /** What somebody has, to look through. The party's screen has the list with which things are done. */
 export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
   const { categoryOf } = useInventoryCategory()
@@ -64,7 +66,7 @@ export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
           <p aria-hidden className="small hint text-right">
             total value
           </p>
-          <LongList items={shown} keyOf={({ id }) => id} rowHeight={56} label="Goods">
+          <LongList items={shown} keyOf={idOf} rowHeight={56} label="Goods">
             {(holding) => <GoodsRow holding={holding} category={categoryOf(holding)} />}
           </LongList>
         </>

@@ -5,7 +5,16 @@ import {
   useWindowVirtualizer,
   type Virtualizer,
 } from '@tanstack/react-virtual'
-import { type ReactNode, useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { ScrollBoxContext } from './scroll-box.ts'
 
 /** Up to here everything is drawn: the browser then finds, prints and reads out the whole list. */
@@ -50,7 +59,7 @@ function PageList<T>(props: LongListProps<T>) {
   const top = useTop(list, null)
   const [rowHeight, setRowHeight] = useState(props.rowHeight)
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
-  const rows = useWindowVirtualizer({ ...listOptions({ ...props, rowHeight }), scrollMargin: top })
+  const rows = useWindowVirtualizer({ ...useListOptions({ ...props, rowHeight }), scrollMargin: top })
   return <DrawnRows {...props} list={list} rows={rows} top={top} onRowHeight={setRowHeight} />
 }
 
@@ -58,13 +67,21 @@ function BoxList<T>({ box, ...props }: LongListProps<T> & { box: HTMLElement }) 
   const list = useRef<HTMLUListElement>(null)
   const top = useTop(list, box)
   const [rowHeight, setRowHeight] = useState(props.rowHeight)
-  const options = { ...listOptions({ ...props, rowHeight }), scrollMargin: top, getScrollElement: () => box }
+  const options = { ...useListOptions({ ...props, rowHeight }), scrollMargin: top, getScrollElement: () => box }
   // oxlint-disable-next-line react/incompatible-library -- nothing of it is passed on to memoized components
   const rows = useVirtualizer(options)
   return <DrawnRows {...props} list={list} rows={rows} top={top} onRowHeight={setRowHeight} />
 }
 
-function listOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps<T>) {
+function useListOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps<T>) {
+  // With a new function, every row is measured anew.
+  const getItemKey = useCallback(
+    (index: number) => {
+      const item = items[index]
+      return item === undefined ? index : keyOf(item)
+    },
+    [items, keyOf],
+  )
   return {
     rangeExtractor: (range: Range) => {
       const shown = defaultRangeExtractor(range)
@@ -75,10 +92,7 @@ function listOptions<T>({ items, rowHeight, keyOf, keep = [] }: LongListProps<T>
     count: items.length,
     estimateSize: () => rowHeight,
     overscan: 10,
-    getItemKey: (index: number) => {
-      const item = items[index]
-      return item === undefined ? index : keyOf(item)
-    },
+    getItemKey,
   }
 }
 
