@@ -162,7 +162,7 @@ function RegisterHead({ place, isDm, onNew }: { place: string; isDm: boolean; on
               Manage shared locations <span className="arrow">→</span>
             </AppLink>
           )}
-          <AppLink href="/features/properties#owned-properties" className="link">
+          <AppLink href="#owned-properties" returnLink className="link">
             Owned properties <span className="arrow arrow--down">↓</span>
           </AppLink>
         </p>

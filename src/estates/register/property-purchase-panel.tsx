@@ -35,7 +35,7 @@ export interface PropertyPurchasePanelProps {
   purses: readonly Purse[]
   /** Whether it may be bought from here at all. */
   available: boolean
-  /** Follows a link to another part of the same screen. */
+  /** Where the owned properties stand on the same screen: closes what lies over them. */
   onLeave?: () => void
 }
 
@@ -49,7 +49,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   const [typed, setTyped] = useState('1')
   /** The listing as it was reviewed. The id is the review's: confirming it again can't buy twice. */
   const [review, setReview] = useState<{ listing: Listing; commandId: string; at: number }>()
-  const terms = useRef<HTMLDivElement>(null)
+  const sums = useRef<HTMLDListElement>(null)
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Property purchased. Your deed and receipt are recorded.',
     failed: 'Purchase could not be recorded.',
@@ -79,7 +79,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
       hush()
       setReview({ listing, commandId: randomId(), at })
       // On a phone the button stays in reach while its sums are still further down.
-      terms.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+      sums.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
       return
     }
     if (at - review.at < doublePress) return
@@ -104,7 +104,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
             takeNextStep(event.timeStamp)
           }}
         >
-          <div ref={terms} className="deed-terms">
+          <div className="deed-terms">
             <header>
               <DeedSeal isOpen={notice === ''} />
               <h3 className="subheading">{review ? 'Review your purchase' : 'Acquire this property'}</h3>
@@ -143,7 +143,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                 />
               </FormField>
             )}
-            <dl className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds))}>
+            <dl ref={sums} className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds))}>
               <Sum label="Asking price · each" copper={copper} />
               <Sum label="Purchase price · each" copper={price.unit} />
               <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
@@ -175,7 +175,12 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               <div role="status">
                 <p className="name">{notice}</p>
                 <p className="flex flex-wrap gap-x-5">
-                  <AppLink href="/features/properties#owned-properties" className="link" onClick={onLeave}>
+                  <AppLink
+                    href={onLeave ? '#owned-properties' : '/features/properties#owned-properties'}
+                    returnLink={onLeave !== undefined}
+                    className="link"
+                    onClick={onLeave}
+                  >
                     View owned properties
                   </AppLink>
                   <AppLink href="/party?section=funds" className="link">
