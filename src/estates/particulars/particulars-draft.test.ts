@@ -15,7 +15,10 @@ test.each<[Partial<ParticularsDraft>, object]>([
     { rooms: 0, size: undefined },
   ],
   [{ images: ['a', '', 'c'] }, { images: ['a', 'c'] }],
-  [{ features: numbered(12, 80), address: ` ${'x'.repeat(160)} ` }, { address: 'x'.repeat(160) }],
+  [
+    { features: numbered(12, 80), size: ' 2 acres ' },
+    { features: numbered(12, 80).split(','), size: '2 acres' },
+  ],
 ])('a draft of %j is kept', (typed, kept) => {
   const particulars = particularsFromDraft({ ...blank, ...typed })
   expect(particulars).toEqual({ type: 'other', features: [], images: [], ...kept })
