@@ -19,6 +19,7 @@ export const featureContents: FeatureContents = {
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
   reports: lazy(async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
+  shops: lazy(async () => ({ default: (await import('../estates/schedules/shop-schedules.tsx')).ShopSchedulesScreen })),
   time: lazy(async () => ({
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
   })),

@@ -8,17 +8,20 @@ const numbered = (count: number, length = 1) =>
   Array.from({ length: count }, (_, index) => `${index}`.padEnd(length, 'x')).join(',')
 
 test.each<[Partial<ParticularsDraft>, object]>([
-  [{}, { type: 'other', features: [], images: [] }],
+  [{}, {}],
   [{ features: ' Stable, , Cellar,Stable' }, { features: ['Stable', 'Cellar'] }],
   [
     { rooms: '0', size: '  ' },
     { rooms: 0, size: undefined },
   ],
   [{ images: ['a', '', 'c'] }, { images: ['a', 'c'] }],
-  [{ features: numbered(12, 80), address: ` ${'x'.repeat(160)} ` }, { address: 'x'.repeat(160) }],
+  [
+    { features: numbered(12, 80), size: ' 2 acres ' },
+    { features: numbered(12, 80).split(','), size: '2 acres' },
+  ],
 ])('a draft of %j is kept', (typed, kept) => {
   const particulars = particularsFromDraft({ ...blank, ...typed })
-  expect(particulars).toMatchObject(kept)
+  expect(particulars).toEqual({ type: 'other', features: [], images: [], ...kept })
   expect(particularsFromDraft(draftFromParticulars(particulars))).toEqual(particulars)
 })
 

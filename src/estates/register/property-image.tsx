@@ -5,11 +5,11 @@ import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import './property-image.css'
 
 interface PropertyImageProps {
-  listing: Listing
+  listing: Pick<Listing, 'name' | 'property'>
   index?: number
 }
 
-/** One picture of a property that is for sale; without any, the place for one. */
+/** One picture of a property; without any, the place for one. */
 export function PropertyImage({ listing: { name, property }, index = 0 }: PropertyImageProps) {
   const image = property?.images?.[index]
   return (
