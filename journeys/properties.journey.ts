@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -85,11 +85,14 @@ test.each([
   await viewing.getByText('Property purchased. Your deed and receipt are recorded.').waitFor()
   await viewing.getByRole('link', { name: 'View owned properties' }).click()
   await viewing.waitFor({ state: 'detached' })
+  const owned = player.getByRole('heading', { name: 'Owned properties' })
+  await expect.poll(() => isInSight(player, owned)).toBe(true)
+  await player.getByRole('article', { name: 'The Lantern & Oak Inn' }).waitFor()
   await player.goto('/party?section=funds')
   await player.getByText('100 gp').first().waitFor()
 })
 
-async function isInSight(page: Page, button: ReturnType<Page['getByRole']>) {
-  const box = await button.boundingBox()
+async function isInSight(page: Page, element: Locator) {
+  const box = await element.boundingBox()
   return box !== null && box.y >= 0 && box.y + box.height <= (page.viewportSize()?.height ?? 0)
 }
