@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react'
 import { usePropertyRecords } from '#ledger/archives/use-property-records.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -22,18 +23,11 @@ interface PropertyDetailsProps {
 
 /** What is owned, and what its viewer may do with it. */
 export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
-  const seat = useSeat()
-  const isDm = seat.role === 'dm'
-  const shown = useLedgerValue((table) => {
-    const { journal, purses } = table
-    const properties = propertiesOf(table, seat).filter(({ id }) => propertyId === undefined || id === propertyId)
-    return { properties, purses, market: readMarket(journal.market), finance: parseFinance(journal.finance) }
-  })
-  const { records, unreadable } = usePropertyRecords()
+  const isDm = useSeat().role === 'dm'
+  // It stands below the register, which shows first.
+  const isReady = useDeferredValue(true, false)
   useAddressed('campaign-operations')
   useAddressed('owned-properties')
-  if (!shown) return null
-  const { properties, purses, market, finance } = shown
   return (
     <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
       <header className="owned-head">
@@ -44,6 +38,33 @@ export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
           Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
         </p>
       </header>
+      {isReady && <OwnedProperties propertyId={propertyId} />}
+      <CampaignHistoryNote what="Property records" />
+      <p className="owned-links">
+        {isDm && (
+          <AppLink href="/features/financial" className="link">
+            Open the complete recurring rule editor
+          </AppLink>
+        )}
+        <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
+      </p>
+    </section>
+  )
+}
+
+function OwnedProperties({ propertyId }: { propertyId: string | undefined }) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const shown = useLedgerValue((table) => {
+    const { journal, purses } = table
+    const properties = propertiesOf(table, seat).filter(({ id }) => propertyId === undefined || id === propertyId)
+    return { properties, purses, market: readMarket(journal.market), finance: parseFinance(journal.finance) }
+  })
+  const { records, unreadable } = usePropertyRecords()
+  if (!shown) return null
+  const { properties, purses, market, finance } = shown
+  return (
+    <>
       {properties.map((holding) => (
         <OwnedProperty
           key={holding.id}
@@ -63,22 +84,13 @@ export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
           </AppLink>
         </p>
       )}
-      <CampaignHistoryNote what="Property records" />
       {unreadable > 0 && (
         <p className="small hint">
           {unreadable === 1 ? '1 archived report is' : `${unreadable} archived reports are`} unavailable; no history is
           fabricated from active records.
         </p>
       )}
-      <p className="owned-links">
-        {isDm && (
-          <AppLink href="/features/financial" className="link">
-            Open the complete recurring rule editor
-          </AppLink>
-        )}
-        <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
-      </p>
-    </section>
+    </>
   )
 }
 
