@@ -31,7 +31,7 @@ export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
   return (
     <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
       <header className="owned-head">
-        <h2 id="owned-properties" className="heading">
+        <h2 id="owned-properties" tabIndex={-1} className="heading">
           Owned properties
         </h2>
         <p className="small hint">

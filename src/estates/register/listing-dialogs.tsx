@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -10,9 +10,19 @@ export function ListingViewingDialog({
   onClose,
   ...panel
 }: Omit<PropertyPurchasePanelProps, 'onLeave'> & { onClose: () => void }) {
+  const [isLeaving, setLeaving] = useState(false)
+  // The dialog has to know where the focus goes before it closes, or it would scroll back to what opened it.
+  useEffect(() => {
+    if (isLeaving) onClose()
+  }, [isLeaving, onClose])
   return (
-    <ThemedDialog open onOpenChange={onClose} title={panel.listing.name}>
-      <PropertyPurchasePanel key={panel.listing.id} {...panel} onLeave={onClose} />
+    <ThemedDialog
+      open
+      onOpenChange={onClose}
+      title={panel.listing.name}
+      {...(isLeaving && { returnFocus: '#owned-properties' })}
+    >
+      <PropertyPurchasePanel key={panel.listing.id} {...panel} onLeave={() => setLeaving(true)} />
     </ThemedDialog>
   )
 }

@@ -4,12 +4,9 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
-import { must, parseOrRefuse } from '#model/base/refusal.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { type Listing, listingSchema } from '#model/records/trade/listing.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -21,8 +18,8 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { draftFromParticulars, particularsFromDraft } from '../particulars/particulars-draft.ts'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
+import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
 import './listing-editor.css'
 
 export interface ListingEditorState {
@@ -36,44 +33,6 @@ interface ListingEditorProps {
   /** Told what to say of it, once it is saved or removed. */
   onSaved: (message: string) => void
   onState: (state: ListingEditorState) => void
-}
-
-const draftOf = (listing: Listing | null, startingPlace: string | null = null) => ({
-  name: listing?.name ?? '',
-  price: listing ? `${listing.copper} cp` : '',
-  quantity: listing ? String(listing.quantity ?? '') : '1',
-  status: listing?.status ?? 'available',
-  notes: listing?.notes ?? '',
-  locationId: (listing ? listing.locationId : startingPlace) ?? '',
-  estateTemplateKey: listing?.estateTemplateKey ?? '',
-  particulars: draftFromParticulars(listing?.property),
-})
-
-type ListingDraft = ReturnType<typeof draftOf>
-
-/** What the fields say; what is wrong with them is told. */
-function listingOf(draft: ListingDraft, id: string, before: Listing | null): Listing {
-  const { status, locationId, estateTemplateKey } = draft
-  const name = draft.name.trim()
-  const copper = parseCoinText(draft.price)
-  const quantity = draft.quantity.trim() === '' ? null : wholeNumberIn(draft.quantity, 0)
-  must(
-    name && copper !== null && quantity !== undefined,
-    'Enter a name, a valid coin price and a whole quantity, or leave quantity blank for unlimited.',
-  )
-  return parseOrRefuse(listingSchema, {
-    id,
-    kind: 'property',
-    name,
-    copper,
-    quantity,
-    status,
-    notes: draft.notes.trim(),
-    property: particularsFromDraft(draft.particulars),
-    ...(locationId && { locationId }),
-    ...(estateTemplateKey && { estateTemplateKey }),
-    ...(before?.estateAttachments && { estateAttachments: before.estateAttachments }),
-  })
 }
 
 /** What an import named: older ones could lose the template that they came with. */
