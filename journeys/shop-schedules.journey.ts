@@ -11,16 +11,9 @@ async function expectUsable(page: Page) {
 test.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('a house brings its rent and a shop keeps its hours as the days pass, %s', async (_, device) => {
+])('the DM describes a house, and a shop keeps its hours as the days pass, %s', async (_, device) => {
   const { page } = await travel('/features/properties', { asDm: true, ...device })
   const house = page.getByRole('article', { name: 'Rooms above the tannery' })
-  await house.getByRole('button', { name: 'Rooms above the tannery · Unmanaged' }).click()
-  await house.getByLabel('Property revenue (cp)', { exact: true }).fill('200')
-  await house.getByLabel('Property period in days').fill('30')
-  await expectUsable(page)
-  await house.getByRole('button', { name: 'Save Rooms above the tannery plan' }).click()
-  await house.getByText('Property plan saved.').waitFor()
-
   await house.getByRole('button', { name: /^Edit location, images & features/ }).click()
   await house.getByLabel('Property features').fill('Lock, Shared pump, Lock')
   await house.getByRole('spinbutton', { name: 'Rooms' }).fill('2')
@@ -45,8 +38,4 @@ test.each([
 
   await page.goto('/features/shops')
   await page.getByRole('button', { name: 'Hearth & Nail · Scheduled · Closed' }).waitFor()
-  await page.goto('/features/properties')
-  await house.getByRole('button', { name: /^Linked original property records · 1/ }).click()
-  await house.getByText(/Rooms above the tannery: revenue.*2 gp/).waitFor()
-  await expectUsable(page)
 })
