@@ -204,7 +204,7 @@ function NothingFound({ isDm, isFiltered, onClear }: NothingFoundProps) {
 }
 
 /** Whole rows, whether three, two or one card stand beside each other. */
-const cardsAtOnce = 12
+const cardsAtOnce = 6
 
 const chunksOf = <T,>(items: readonly T[]): T[][] =>
   Array.from({ length: Math.ceil(items.length / cardsAtOnce) }, (_, place) =>
