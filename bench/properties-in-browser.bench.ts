@@ -1,10 +1,11 @@
 import { longestTask } from './longest-task.ts'
 import { middleOf, ms, report } from './measure.ts'
-import { openYearOfEvenings } from './year-of-evenings.ts'
+import { house, openYearOfEvenings } from './year-of-evenings.ts'
 
 /** Looking for a house among 500 with pictures, while sixty ended sessions are searched for what is owned already. */
 const { page, close } = await openYearOfEvenings()
-const size = await page.evaluate(async () => {
+const owned = Array.from({ length: 20 }, (_, index) => ({ ...house, ...(index > 0 && { id: `owned-${index}` }) }))
+const size = await page.evaluate(async (houses) => {
   const canvas = document.createElement('canvas')
   canvas.width = 768
   canvas.height = 480
@@ -29,17 +30,22 @@ const size = await page.evaluate(async () => {
     const request = indexedDB.open('velto')
     request.onsuccess = () => done(request.result)
   })
-  const transaction = db.transaction('meta', 'readwrite')
+  const transaction = db.transaction(['meta', 'holdings'], 'readwrite')
+  for (const holding of houses) transaction.objectStore('holdings').put(holding)
   transaction.objectStore('meta').put({ id: 'listings', listings })
   transaction.objectStore('meta').put({ id: 'revision', stamp: 'with-houses' })
   await new Promise((done) => (transaction.oncomplete = done))
   db.close()
   return JSON.stringify(listings).length
-})
+}, owned)
 console.log(`  500 houses with ${(size / 1_000_000).toFixed(0)} MB of pictures`)
 
 await page.goto('/features/properties')
 await page.getByText('500 properties found').waitFor({ timeout: 120_000 })
+const reading = await longestTask(page, () =>
+  page.getByText('Linked original property records · 60').waitFor({ timeout: 300_000 }),
+)
+report('finding what was bought in all ended sessions, the longest task', ms(reading), reading < 100)
 
 const goTo = (path: string, until: string) =>
   page.evaluate(

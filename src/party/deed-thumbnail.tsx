@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Deed } from '#model/records/property/deed.ts'
 import { deedImageUrl } from '#model/rules/deeds/deed-svg.ts'
@@ -10,12 +10,10 @@ interface DeedThumbnailProps {
   deed: Deed
   quantity?: number
   size?: number
-  /** What is pressed instead of the small deed. */
-  children?: ReactNode
 }
 
 /** A property's deed, small; pressing it shows the whole page. */
-export function DeedThumbnail({ deed, quantity = 1, size = 40, children }: DeedThumbnailProps) {
+export function DeedThumbnail({ deed, quantity = 1, size = 40 }: DeedThumbnailProps) {
   const [isOpen, setOpen] = useState(false)
   const picture = useMemo(() => deedImageUrl(deed, quantity), [deed, quantity])
   const { propertyName, ownerName, buyerName, location, totalCopper, transactionId } = deed
@@ -23,14 +21,12 @@ export function DeedThumbnail({ deed, quantity = 1, size = 40, children }: DeedT
     <>
       <button
         type="button"
-        className={children ? undefined : 'ledger-art'}
-        style={children ? undefined : { width: size }}
+        className="ledger-art"
+        style={{ width: size }}
         aria-label={`View deed for ${propertyName}`}
         onClick={() => setOpen(true)}
       >
-        {children ?? (
-          <img src={picture} alt={`Property deed for ${propertyName}`} loading="lazy" className="rounded-sheet" />
-        )}
+        <img src={picture} alt={`Property deed for ${propertyName}`} loading="lazy" className="rounded-sheet" />
       </button>
       <ThemedDialog open={isOpen} onOpenChange={setOpen} title={`Deed · ${propertyName}`}>
         <img

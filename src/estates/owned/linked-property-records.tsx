@@ -6,8 +6,12 @@ import { LongList } from '#ui/lists/long-list.tsx'
 
 /** The ledger's own lines about a property: what was paid for it, and what it brought since. */
 export function LinkedPropertyRecords({ records }: { records: readonly PropertyRecord[] }) {
+  const [newest] = records
   return (
-    <FoldSection title={`Linked original property records · ${records.length}`}>
+    <FoldSection
+      title={`Linked original property records · ${records.length}`}
+      hint={newest ? `Last: ${formatCopper(newest.copper)} · ${formatMoment(newest.at)}` : 'Nothing recorded'}
+    >
       {records.length === 0 ? (
         <p className="small hint">
           No original transaction link is stored for this property. Full authorized history remains in financial

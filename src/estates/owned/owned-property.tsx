@@ -1,4 +1,7 @@
 import { useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -16,7 +19,7 @@ import { LinkedPropertyRecords } from './linked-property-records.tsx'
 import { OwnerPlanSummary } from './owner-plan-summary.tsx'
 import { PropertyDetailsEditor } from './property-details-editor.tsx'
 import { PropertyParticularsEditor } from './property-particulars-editor.tsx'
-import { PropertyPlanEditor } from './property-plan-editor.tsx'
+import { planOf, PropertyPlanEditor } from './property-plan-editor.tsx'
 
 interface OwnedPropertyProps {
   holding: Holding
@@ -39,17 +42,10 @@ export function OwnedProperty(props: OwnedPropertyProps) {
   // What the DM added by hand has one picture, and no particulars yet.
   const pictured: Pick<Holding, 'name' | 'property'> =
     property?.images?.length || !image ? holding : { name, property: { type: 'other', images: [image] } }
-  const picture = <PropertyImage listing={pictured} />
   return (
     <article id={anchorId} className="journal-entry owned-property" aria-label={name}>
       <div className="owned-art">
-        {deed ? (
-          <DeedThumbnail deed={deed} quantity={quantity}>
-            {picture}
-          </DeedThumbnail>
-        ) : (
-          picture
-        )}
+        <PropertyImage listing={pictured} />
       </div>
       <div className="owned-about">
         <h3 className="heading">{name}</h3>
@@ -63,24 +59,25 @@ export function OwnedProperty(props: OwnedPropertyProps) {
           Owner: {ownerName} · Property record {id}
         </p>
         {deed && (
-          <p className="small">
-            Deed held by {deed.ownerName}.{' '}
-            <span className="owned-links">
+          <div className="owned-deed">
+            <DeedThumbnail deed={deed} quantity={quantity} size={72} />
+            <p className="small">
+              Deed held by {deed.ownerName}.
               <AppLink href="/party?section=funds&action=give" className="link">
                 Transfer to another character
               </AppLink>
               <AppLink href="/market" className="link">
                 Sell through an eligible shop
               </AppLink>
-            </span>
-          </p>
+            </p>
+          </div>
         )}
       </div>
       <div className="owned-folds">
         {isDm ? (
           <>
             <DmPlan holding={holding} ownerName={ownerName} finance={finance} />
-            <FoldSection title="Edit location, images & features">
+            <FoldSection title="Edit location, images & features" hint={`${property?.images?.length ?? 0} of 3 images`}>
               <PropertyParticularsEditor holding={holding} market={market} />
             </FoldSection>
           </>
@@ -106,7 +103,7 @@ function DmPlan({ holding, ownerName, finance }: Pick<OwnedPropertyProps, 'holdi
     )
   const isManaged = rules.some(({ propertyManaged }) => propertyManaged)
   return (
-    <FoldSection title={`${holding.name} · ${isManaged ? 'Managed' : 'Unmanaged'}`}>
+    <FoldSection title={`${holding.name} · ${isManaged ? 'Managed' : 'Unmanaged'}`} hint={planHint(rules)}>
       <PropertyPlanEditor
         holding={holding}
         ownerName={ownerName}
@@ -115,4 +112,10 @@ function DmPlan({ holding, ownerName, finance }: Pick<OwnedPropertyProps, 'holdi
       />
     </FoldSection>
   )
+}
+
+function planHint(rules: readonly FinanceRule[]): string {
+  const { income, upkeep, periodDays, active } = planOf(rules)
+  if (rules.length === 0) return 'No revenue and no upkeep'
+  return `${formatCopper(Number(income) - Number(upkeep))} every ${countOf(Number(periodDays), 'day')}${active ? '' : ' · Paused'}`
 }

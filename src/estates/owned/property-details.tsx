@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react'
 import { usePropertyRecords } from '#ledger/archives/use-property-records.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -22,6 +23,36 @@ interface PropertyDetailsProps {
 
 /** What is owned, and what its viewer may do with it. */
 export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
+  const isDm = useSeat().role === 'dm'
+  // It stands below the register, which shows first.
+  const isReady = useDeferredValue(true, false)
+  useAddressed('campaign-operations')
+  useAddressed('owned-properties')
+  return (
+    <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
+      <header className="owned-head">
+        <h2 id="owned-properties" tabIndex={-1} className="heading scroll-mt-24">
+          Owned properties
+        </h2>
+        <p className="small hint">
+          Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
+        </p>
+      </header>
+      {isReady && <OwnedProperties propertyId={propertyId} />}
+      <CampaignHistoryNote what="Property records" />
+      <p className="owned-links">
+        {isDm && (
+          <AppLink href="/features/financial" className="link">
+            Open the complete recurring rule editor
+          </AppLink>
+        )}
+        <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
+      </p>
+    </section>
+  )
+}
+
+function OwnedProperties({ propertyId }: { propertyId: string | undefined }) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const shown = useLedgerValue((table) => {
@@ -30,20 +61,10 @@ export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
     return { properties, purses, market: readMarket(journal.market), finance: parseFinance(journal.finance) }
   })
   const { records, unreadable } = usePropertyRecords()
-  useAddressed('campaign-operations')
-  useAddressed('owned-properties')
   if (!shown) return null
   const { properties, purses, market, finance } = shown
   return (
-    <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
-      <header className="owned-head">
-        <h2 id="owned-properties" tabIndex={-1} className="heading">
-          Owned properties
-        </h2>
-        <p className="small hint">
-          Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
-        </p>
-      </header>
+    <>
       {properties.map((holding) => (
         <OwnedProperty
           key={holding.id}
@@ -63,22 +84,13 @@ export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
           </AppLink>
         </p>
       )}
-      <CampaignHistoryNote what="Property records" />
       {unreadable > 0 && (
         <p className="small hint">
           {unreadable === 1 ? '1 archived report is' : `${unreadable} archived reports are`} unavailable; no history is
           fabricated from active records.
         </p>
       )}
-      <p className="owned-links">
-        {isDm && (
-          <AppLink href="/features/financial" className="link">
-            Open the complete recurring rule editor
-          </AppLink>
-        )}
-        <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
-      </p>
-    </section>
+    </>
   )
 }
 

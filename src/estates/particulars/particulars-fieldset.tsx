@@ -98,9 +98,10 @@ export function PropertyParticularsFieldset(props: ParticularsFieldsetProps) {
             value={draft.images[slot] || undefined}
             disabled={disabled}
             onBusyChange={onImageBusy}
-            onChange={(image = '') =>
-              change({ images: [0, 1, 2].map((place) => (place === slot ? image : (draft.images[place] ?? ''))) })
-            }
+            onChange={(image = '') => {
+              const images = [0, 1, 2].map((place) => (place === slot ? image : (draft.images[place] ?? '')))
+              change({ images: images.slice(0, images.findLastIndex(Boolean) + 1) })
+            }}
           />
         ))}
       </Disclosure>

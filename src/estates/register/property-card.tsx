@@ -61,14 +61,8 @@ export const PropertyCard = memo(function PropertyCard(props: PropertyCardProps)
           Compare
         </button>
         {onEdit && (
-          <button
-            type="button"
-            className="chip"
-            aria-label={`Edit ${name} listing`}
-            aria-haspopup="dialog"
-            onClick={() => onEdit(listing)}
-          >
-            Edit listing
+          <button type="button" className="chip" aria-haspopup="dialog" onClick={() => onEdit(listing)}>
+            Edit <span className="sr-only">{name}</span> listing
           </button>
         )}
       </div>

@@ -36,7 +36,7 @@ export function ShopSchedulesAndPlans() {
           Scheduled restocking tops up finite stock without reducing surplus or changing unlimited stock.
         </p>
         <FinanceReadinessNotice pendingDowntime={isPending} />
-        <h3 className="caps">Opening days &amp; restocks</h3>
+        <h2 className="caps">Opening days &amp; restocks</h2>
         {table.shops.map((shop) => (
           <FoldSection
             key={shop.id}
