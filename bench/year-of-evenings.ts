@@ -1,9 +1,13 @@
 import type { Page } from 'playwright-core'
+import { holding } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { openLargeCampaign } from './campaign-page.ts'
 
 /** A year of play and more: sixty ended sessions, each of which left a whole campaign of 5 MB behind as text. */
 const archives = 60
+
+/** Each evening, the party buys another part of it. */
+export const house = holding({ id: 'house', name: 'The Lantern & Oak Inn', kind: 'property', purseId: 'purse-0' })
 
 /** The Desk with all of them on the device, and how large one is. */
 export async function openYearOfEvenings(): Promise<{ page: Page; close: () => Promise<void>; size: number }> {
@@ -11,7 +15,7 @@ export async function openYearOfEvenings(): Promise<{ page: Page; close: () => P
   const { purses, stock, holdings, shops, journal } = largeCampaign()
 
   const size = await page.evaluate(
-    async ({ rest, count }) => {
+    async ({ rest, count, house }) => {
       const db = await new Promise<IDBDatabase>((done) => {
         const request = indexedDB.open('velto')
         request.onsuccess = () => done(request.result)
@@ -26,6 +30,7 @@ export async function openYearOfEvenings(): Promise<{ page: Page; close: () => P
           copper: line,
           at: 1_600_000_000_000 + index * 90_000 + line,
           transactionType: line % 5 ? 'purchase' : 'adjustment',
+          ...(line === 0 && { listingPurchase: { listingId: 'inn', quantity: 1, holding: house } }),
         }))
         const text = JSON.stringify({ ...rest, ledger })
         // What is left to 5 MB is told in the records of the campaign.
@@ -62,7 +67,7 @@ export async function openYearOfEvenings(): Promise<{ page: Page; close: () => P
       db.close()
       return total / count
     },
-    { rest: { purses, stock, holdings, shops, journal }, count: archives },
+    { rest: { purses, stock, holdings, shops, journal }, count: archives, house },
   )
   return { page, close, size }
 }

@@ -19,9 +19,11 @@ export const featureContents: Required<Pick<FeatureContents, BuiltFeature>> = {
   journal: lazy(async () => ({
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
   })),
+  properties: lazy(async () => ({ default: (await import('../estates/properties-screen.tsx')).PropertiesScreen })),
   quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
   reports: lazy(async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports })),
   review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
+  shops: lazy(async () => ({ default: (await import('../estates/schedules/shop-schedules.tsx')).ShopSchedulesScreen })),
   time: lazy(async () => ({
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
   })),

@@ -1,5 +1,6 @@
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { archivedPropertyRecords } from '#model/rules/estates/archived-property-records.ts'
 import { archivedBooks } from '#model/rules/finance/health/archived-books.ts'
 import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import type { ArchiveViewer } from '#model/view/history/archive-reading.ts'
@@ -26,6 +27,7 @@ interface Asked {
 export const archiveAnswers = {
   tally: ({ report }: Asked) => archivedTally(received(report)),
   books: ({ report }: Asked) => archivedBooks(received(report)),
+  properties: ({ report }: Asked) => archivedPropertyRecords(received(report)),
   sum: ({ report, viewer, session = { startedAt: 0 } }: Asked & { session?: Period | undefined }) =>
     summarizeArchivedReport(session, [], received(report), viewer),
   whole: ({ report, viewer }: Asked) => readArchivedReport(received(report), viewer),

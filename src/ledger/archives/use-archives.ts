@@ -39,7 +39,8 @@ export interface Learned<Name extends keyof ArchiveAnswers> {
  * How many of the campaign's ended sessions nobody has read for this yet. They are read one after the other, each once,
  * from the moment in which a screen asks for them.
  */
-export function useUnreadArchives<Name extends 'tally' | 'books'>({ name, isKnown, remember }: Learned<Name>): number {
+export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>(learned: Learned<Name>): number {
+  const { name, isKnown, remember } = learned
   const reports = useLedgerValue(({ journal }) => journal.reports)
   const unread = useSyncExternalStore(subscribe, () => (reports ?? []).filter((report) => !isKnown(report)).length)
   useEffect(() => {

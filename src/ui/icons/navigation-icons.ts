@@ -48,6 +48,7 @@ export const navigationIcons = {
   Ship: 'galleon',
   Dock: 'harbor-dock',
   House: 'family-house',
+  Deed: 'house-keys',
   'Post office': 'post-office',
   'Black market': 'hidden',
 } as const

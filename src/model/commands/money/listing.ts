@@ -58,7 +58,7 @@ export const buyListing = defineCommand({
       summary: `Bought ${units} ${listing.name} from the market`,
       copper: -total,
       transactionType: 'purchase',
-      listingPurchase: { listingId, quantity: units, holding: { ...holding } },
+      listingPurchase: { listingId, quantity: units, holding: withoutPictures(holding) },
     })
   },
 })
@@ -78,6 +78,13 @@ function boughtHolding(listing: Listing, holdingId: string, purseId: string, uni
     ...(property && { property }),
     ...(image && { image }),
   }
+}
+
+/** The ledger goes into every backup, archive and room: a house's pictures there would be most of it. */
+function withoutPictures({ image: _, property, ...holding }: Holding): Holding {
+  if (!property) return holding
+  const { images: _images, ...particulars } = property
+  return { ...holding, property: particulars }
 }
 
 interface Purchase {

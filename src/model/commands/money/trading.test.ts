@@ -223,6 +223,15 @@ describe('the market', () => {
     expect(() => applyCommand(after, player('ana'), { ...command, id: 'd' })).toThrow('Not enough listing stock.')
   })
 
+  test('the ledger remembers a house without its pictures, which the house keeps', () => {
+    const images = ['data:image/webp;base64,AAAA']
+    const pictured = { ...house, property: { type: 'inn', rooms: 14, images } as const }
+    const { holdings, ledger } = applyCommand(campaign({ listings: [pictured] }), player('ana'), command)
+    expect(holdings[0]).toMatchObject({ image: images[0], property: { images } })
+    expect(ledger[0]?.listingPurchase?.holding).toMatchObject({ id: 'c-item', property: { type: 'inn', rooms: 14 } })
+    expect(JSON.stringify(ledger)).not.toContain('data:image')
+  })
+
   test('what is reserved, or changed meanwhile, isn’t sold', () => {
     const reserved = campaign({ listings: [{ ...house, status: 'reserved' }] })
     expect(() => applyCommand(reserved, dm, command)).toThrow('This property is not currently for sale.')

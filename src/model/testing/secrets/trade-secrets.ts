@@ -16,10 +16,15 @@ export const hiddenShops: Secret = ({ shops, stock }, { text, extra }) => {
   stock.push(stockLine({ id: 'secret', shopId: 'den', name: text }))
 }
 
-/** Offers that are out of reach or withdrawn; nobody could pay them, or their buyer would learn what they are. */
-export const hiddenListings: Secret = ({ listings }, { text, copper }) => {
+/** Offers that are out of reach, withdrawn or sold; nobody could pay them, or their buyer would learn what they are. */
+export const hiddenListings: Secret = ({ listings }, { text, copper, extra }) => {
   const offer = { name: text, kind: 'property', copper: 9_000_000_000 + copper, quantity: 1, notes: text } as const
-  listings.push({ ...offer, id: 'far-offer', locationId: 'port' }, { ...offer, id: 'withdrawn', status: 'withdrawn' })
+  listings.push(
+    { ...offer, id: 'far-offer', locationId: 'port' },
+    { ...offer, id: 'withdrawn', status: 'withdrawn' },
+    { ...offer, id: 'sold', quantity: 0 },
+  )
+  if (extra) listings.push({ ...offer, id: 'more', quantity: 0 }, { ...offer, id: 'further', locationId: 'port' })
 }
 
 /** A merchant who always can pay, from a purse that nobody may count. */

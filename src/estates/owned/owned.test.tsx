@@ -1,0 +1,118 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { ledgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { PropertyDetails } from './property-details.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const inn = holding({ id: 'inn', name: 'The Lantern', kind: 'property', property: { type: 'inn', rooms: 1 } })
+const rent = {
+  id: 'rent',
+  name: 'Rent',
+  purseId: 'ana',
+  kind: 'income',
+  copper: 20,
+  periodDays: 7,
+  holdingId: 'inn',
+  active: true,
+  carryDays: 3,
+  arrears: 0,
+} as const
+const finance = { day: 10, loans: [], downtime: [], rules: [rent] }
+const purses = [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'fund', name: 'Party fund', kind: 'party' })]
+
+const Page = () => (
+  <>
+    <PropertyDetails />
+    <ThemedPromptHost />
+  </>
+)
+
+async function open(table: CampaignTable, purseIds?: string[]) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  if (purseIds) setSeat({ ...defaultSeat, role: 'player', purseIds })
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: Page })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  return within(await screen.findByRole('article', { name: 'The Lantern' }))
+}
+
+test('an owner reads what the house brings, and when', async () => {
+  const house = await open(campaign({ purses, holdings: [inn], journal: { finance } }), ['ana'])
+  const plan = house.getByRole('region', { name: 'Financial plan for The Lantern' })
+  expect(plan.textContent).toContain(
+    'Revenue: 2 sp every 7 in-game days · Active · 3 days carried. Next full period at campaign day 14, conditional on approved in-game days.',
+  )
+})
+
+test('whoever may only use the store of the party’s house changes nothing about it', async () => {
+  const site = {
+    propertyId: 'inn',
+    templateKey: 'inn',
+    enabled: true,
+    access: 'party-members',
+    accessPurseIds: [],
+    capacityWeight: 0,
+    completedTemplates: [],
+    notes: '',
+  } as const
+  const table = campaign({ purses, holdings: [{ ...inn, purseId: 'fund' }] })
+  const house = await open(
+    { ...table, journal: { ...table.journal, propertyOperations: { sites: [site] } as never } },
+    ['ben'],
+  )
+  expect(house.queryByLabelText('Property name')).toBeNull()
+  expect(house.queryByRole('button', { name: /^Edit location/ })).toBeNull()
+})
+
+test('a draft isn’t saved over what was changed elsewhere', async () => {
+  const house = await open(campaign({ purses, holdings: [inn] }))
+  const notes = house.getByLabelText<HTMLTextAreaElement>('Description & notes')
+  const elsewhere = { kind: 'property-details', holdingId: 'inn', before: { name: inn.name, notes: '' } } as const
+  await userEvent.type(notes, 'Warm beds')
+  await act(() => ledgerActions.command({ ...elsewhere, name: inn.name, notes: 'Burnt down' }))
+  await house.findByText('Stored details changed. Your draft is retained. Reload to compare before saving.')
+  expect(notes.value).toBe('Warm beds')
+  expect(house.getByRole<HTMLButtonElement>('button', { name: 'Save property details' }).disabled).toBe(true)
+  await userEvent.click(house.getByRole('button', { name: 'Reload details' }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Discard changes' }))
+  await waitFor(() => expect(notes.value).toBe('Burnt down'))
+  await userEvent.type(notes, ', rebuilt')
+  await userEvent.click(house.getByRole('button', { name: 'Save property details' }))
+  await house.findByText('Property details saved.')
+  expect((await readCampaign()).holdings[0]?.notes).toBe('Burnt down, rebuilt')
+})
+
+test('lines that only an ended session has are found too, and one that doesn’t read is told', async () => {
+  const bought = (id: string): LedgerLine => ({
+    id,
+    purseId: 'ana',
+    shopId: null,
+    summary: 'Bought 1 The Lantern from the market',
+    copper: -500,
+    at: 5,
+    transactionType: 'purchase',
+    listingPurchase: { listingId: 'l', quantity: 1, holding: inn },
+  })
+  const archived = campaign({ purses, holdings: [inn], ledger: [bought('a'), bought('b')] })
+  const reports = [
+    { id: 's1', name: 'The harbour', at: 9, snapshot: JSON.stringify(archived) },
+    { id: 's2', name: 'The lost page', at: 19, snapshot: '{' },
+  ]
+  const house = await open(campaign({ purses, holdings: [inn], ledger: [bought('b')], journal: { reports } }))
+  await house.findByRole('button', { name: /^Linked original property records · 2/ })
+  await screen.findByText('1 archived report is unavailable; no history is fabricated from active records.')
+})

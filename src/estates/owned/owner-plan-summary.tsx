@@ -1,0 +1,45 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import type { FinanceState } from '#model/records/finance/finance-state.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+
+interface OwnerPlanSummaryProps {
+  holding: Holding
+  finance: FinanceState
+}
+
+/** What players may expect of their property. */
+export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlanSummaryProps) {
+  const own = rules.filter((rule) => rule.holdingId === holding.id && rule.purseId === holding.purseId)
+  return (
+    <section aria-label={`Financial plan for ${holding.name}`} className="owned-plan">
+      <h4 className="name">Current-owner financial plan</h4>
+      {own.map((rule) => (
+        <p key={rule.id}>
+          <PlanLine rule={rule} day={day} />{' '}
+          <AppLink href={`/features/finances#rule-${encodeURIComponent(rule.id)}`} className="link">
+            View original recurring rule
+          </AppLink>
+        </p>
+      ))}
+      {own.length === 0 && <p>No current-owner financial plan is recorded for this property.</p>}
+      <p>Scheduled revenue is not available cash. The DM controls these agreements.</p>
+    </section>
+  )
+}
+
+function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
+  const { kind, copper, periodDays, active, carryDays, arrears } = rule
+  return (
+    <>
+      {kind === 'income' ? 'Revenue' : 'Upkeep'}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game
+      days · {active ? 'Active' : 'Paused'} · {carryDays} days carried
+      {arrears > 0 && ` · Unpaid ${formatCopper(arrears)}`}.{' '}
+      {active
+        ? `Next full period at campaign day ${nextPeriodDay(day, rule)}, conditional on approved in-game days.`
+        : 'Pausing preserves carried days and unpaid amounts.'}
+    </>
+  )
+}

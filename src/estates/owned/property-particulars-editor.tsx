@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import type { MarketState } from '#model/records/places/market-state.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { draftFromParticulars, particularsFromDraft } from '../particulars/particulars-draft.ts'
+import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+
+interface PropertyParticularsEditorProps {
+  holding: Holding
+  market: MarketState
+}
+
+/** The DM says where an owned property lies and what it is like. */
+export function PropertyParticularsEditor({ holding, market }: PropertyParticularsEditorProps) {
+  const { id, name, locationId = null, property = null } = holding
+  const { draft, source, isDirty, change, release, reload } = useStoredDraft(
+    { locationId: locationId ?? '', particulars: draftFromParticulars(holding.property) },
+    { locationId, property },
+  )
+  const [isPreparing, setPreparing] = useState(false)
+  const { locked, reason } = useFinanceReadiness()
+  const form = useCommandForm({ done: 'Property particulars saved.', failed: 'Could not save property particulars.' })
+  const isWaiting = form.isBusy || isPreparing
+  useDraftGuard(isDirty, 'property particulars')
+
+  const save = () =>
+    form.send(
+      () => ({
+        kind: 'property-profile',
+        holdingId: id,
+        before: source,
+        locationId: draft.locationId || null,
+        property: particularsFromDraft(draft.particulars),
+      }),
+      release,
+    )
+  const loadAgain = async () => {
+    if (await reload('Discard unsaved property particulars?', 'Current details reload.')) form.hush()
+  }
+  return (
+    <form
+      aria-label={`Property particulars for ${name}`}
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (isDirty && !isWaiting && !locked) void save()
+      }}
+    >
+      <PropertyParticularsFieldset
+        draft={draft.particulars}
+        onChange={(particulars) => change({ particulars })}
+        locationId={draft.locationId}
+        onLocationChange={(place) => change({ locationId: place })}
+        market={market}
+        disabled={isWaiting || locked}
+        onImageBusy={setPreparing}
+      />
+      {reason && (
+        <p role="status" className="banner">
+          {reason}
+        </p>
+      )}
+      <FormMessages error={form.error} notice={form.notice} />
+      <div className="owned-acts">
+        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={!isDirty || isWaiting || locked}>
+          Save property particulars
+        </Button>
+        <Button variant="ghost" disabled={isWaiting} onClick={() => void loadAgain()}>
+          Reload particulars
+        </Button>
+        <span className="small hint">Current location: {locationPathLabel(market, locationId)}</span>
+      </div>
+    </form>
+  )
+}

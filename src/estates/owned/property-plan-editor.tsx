@@ -1,0 +1,132 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { propertyAnchorId } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+
+/** What a property's agreements come to, as the editor's fields have it. A paused one among active ones counts as none. */
+export function planOf(rules: readonly FinanceRule[]) {
+  const [income, expense] = (['income', 'expense'] as const).map((kind) => rules.find((rule) => rule.kind === kind))
+  const isActive = rules.some(({ active }) => active)
+  const copperOf = (rule: FinanceRule | undefined) => (rule && (rule.active || !isActive) ? rule.copper : 0)
+  return {
+    income: `${copperOf(income)}`,
+    upkeep: `${copperOf(expense)}`,
+    periodDays: `${income?.periodDays ?? expense?.periodDays ?? 7}`,
+    active: isActive || rules.length === 0,
+  }
+}
+
+interface PropertyPlanEditorProps {
+  holding: Holding
+  ownerName: string
+  /** The property's agreements, whoever they are with. */
+  rules: readonly FinanceRule[]
+  isDowntimePending: boolean
+}
+
+/** The DM says what a property brings in and costs. */
+export function PropertyPlanEditor({ holding, ownerName, rules, isDowntimePending }: PropertyPlanEditorProps) {
+  const { id, name, purseId } = holding
+  const { draft, isDirty, isStale, change, release, reload } = useStoredDraft(planOf(rules), rules)
+  const form = useCommandForm({
+    done: 'Property plan saved.',
+    failed: 'Property plan failed. Your draft is retained.',
+  })
+  const { income, upkeep, periodDays, active } = draft
+  const owed = rules.find(({ kind }) => kind === 'expense')?.arrears ?? 0
+  const isHeld = form.isBusy || isDowntimePending || isStale
+  useDraftGuard(isDirty, 'property financial plan')
+
+  const save = () =>
+    form.send(
+      () => ({
+        kind: 'property-plan',
+        holdingId: id,
+        income: Number(income),
+        upkeep: Number(upkeep),
+        periodDays: Number(periodDays),
+        active,
+      }),
+      release,
+    )
+  const loadAgain = async () => {
+    if (await reload('Discard unsaved property plan changes and reload?')) form.hush()
+  }
+  return (
+    <form
+      aria-label={`Financial plan for ${name}`}
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!isHeld) void save()
+      }}
+    >
+      <p className="small hint">
+        Owner: {ownerName}. Saving updates existing linked revenue/upkeep rather than adding another set.
+      </p>
+      {rules.some((rule) => rule.purseId !== purseId) && (
+        <ErrorLine>
+          This property has a former owner’s agreements. Settle/review those rules before transferring its plan;
+          obligations are not forgiven or reassigned.
+        </ErrorLine>
+      )}
+      <fieldset disabled={form.isBusy} className="plan-fields">
+        <CoinAmountField
+          label="Property revenue (cp)"
+          value={income}
+          onChange={(copper) => change({ income: copper })}
+        />
+        <CoinAmountField
+          label="Property upkeep (cp)"
+          value={upkeep}
+          onChange={(copper) => change({ upkeep: copper })}
+        />
+        <FormField label="Property period in days">
+          <TextInput
+            type="number"
+            inputMode="numeric"
+            required
+            min={1}
+            max={3650}
+            step={1}
+            value={periodDays}
+            onChange={({ currentTarget }) => change({ periodDays: currentTarget.value })}
+          />
+        </FormField>
+        <CheckboxRow label="Active property plan" checked={active} onChange={(next) => change({ active: next })} />
+      </fieldset>
+      <p className="small">
+        Planned net per period: <strong>{formatCopper(Number(income) - Number(upkeep))}</strong>. Upkeep owed:{' '}
+        {formatCopper(owed)}. Pausing preserves unpaid upkeep and partial periods.
+      </p>
+      {isStale && (
+        <p role="status" className="banner">
+          The financial plan changed. Your unsaved values are retained; reload before saving.
+        </p>
+      )}
+      <FormMessages error={form.error} notice={form.notice} />
+      <div className="owned-acts">
+        <Button type="submit" variant={isDirty ? 'primary' : 'secondary'} disabled={isHeld}>
+          Save {name} plan
+        </Button>
+        <Button variant="ghost" disabled={form.isBusy} onClick={() => void loadAgain()}>
+          Reload {name} plan
+        </Button>
+        <AppLink href={`/features/financial#${propertyAnchorId(id)}`} className="link">
+          Review all linked recurring rules
+        </AppLink>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,44 @@
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import { type Listing, listingSchema } from '#model/records/trade/listing.ts'
+import { draftFromParticulars, particularsFromDraft } from '../particulars/particulars-draft.ts'
+
+/** A listing as it is typed; a new one stands where the party is. */
+export const draftOf = (listing: Listing | null, startingPlace: string | null = null) => ({
+  name: listing?.name ?? '',
+  price: listing ? `${listing.copper} cp` : '',
+  quantity: listing ? String(listing.quantity ?? '') : '1',
+  status: listing?.status ?? 'available',
+  notes: listing?.notes ?? '',
+  locationId: (listing ? listing.locationId : startingPlace) ?? '',
+  estateTemplateKey: listing?.estateTemplateKey ?? '',
+  particulars: draftFromParticulars(listing?.property),
+})
+
+export type ListingDraft = ReturnType<typeof draftOf>
+
+/** What the fields say; what is wrong with them is told. */
+export function listingOf(draft: ListingDraft, id: string, before: Listing | null): Listing {
+  const { status, locationId, estateTemplateKey } = draft
+  const name = draft.name.trim()
+  const copper = parseCoinText(draft.price)
+  const quantity = draft.quantity.trim() === '' ? null : wholeNumberIn(draft.quantity, 0)
+  must(
+    name && copper !== null && quantity !== undefined,
+    'Enter a name, a valid coin price and a whole quantity, or leave quantity blank for unlimited.',
+  )
+  return parseOrRefuse(listingSchema, {
+    id,
+    kind: 'property',
+    name,
+    copper,
+    quantity,
+    status,
+    notes: draft.notes.trim(),
+    property: particularsFromDraft(draft.particulars),
+    ...(locationId && { locationId }),
+    ...(estateTemplateKey && { estateTemplateKey }),
+    ...(before?.estateAttachments && { estateAttachments: before.estateAttachments }),
+  })
+}

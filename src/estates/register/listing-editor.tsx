@@ -1,0 +1,221 @@
+import { useEffect, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
+import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
+import './listing-editor.css'
+
+export interface ListingEditorState {
+  dirty: boolean
+  busy: boolean
+}
+
+interface ListingEditorProps {
+  /** None for a new one. */
+  listing: Listing | undefined
+  /** Told what to say of it, once it is saved or removed. */
+  onSaved: (message: string) => void
+  onState: (state: ListingEditorState) => void
+}
+
+/** What an import named: older ones could lose the template that they came with. */
+const isImported = (id: string) => /-property-\d+$/.test(id)
+
+/** The DM's form for a property that is for sale. */
+export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps) {
+  const [newId] = useState(randomId)
+  const id = listing?.id ?? newId
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const stored = useLedgerValue(({ listings }) => findById(listings, id)) ?? null
+  const templates = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).templates) ?? []
+  const { locked, reason } = useFinanceReadiness()
+  const [before, setBefore] = useState(listing ?? null)
+  const [start, setStart] = useState(() => draftOf(before, market?.currentLocationId))
+  const [draft, setDraft] = useState(start)
+  const [isImageBusy, setImageBusy] = useState(false)
+  const [missing, setMissing] = useState('')
+  const { isBusy, error, send, hush } = useCommandForm({
+    done: 'Property listing saved.',
+    failed: 'Could not save listing. Your draft is retained.',
+  })
+
+  const dirty = !sameParts(draft, start)
+  const isStale = stored !== before && !sameParts(stored, before)
+  const isWaiting = isBusy || locked
+  const busy = isBusy || isImageBusy
+  useDraftGuard(dirty, 'property listing or template')
+  useEffect(() => onState({ dirty, busy }), [onState, dirty, busy])
+  if (!market) return null
+
+  const change = (changes: Partial<ListingDraft>) => {
+    hush()
+    setMissing('')
+    setDraft((last) => ({ ...last, ...changes }))
+  }
+  const canSave = !busy && !locked && !isStale
+  const save = () =>
+    send(() => ({ kind: 'listing-edit', listingId: id, before, after: listingOf(draft, id, before) }), onSaved)
+  const remove = async () => {
+    const isSure = await askConfirm({
+      title: `Remove ${before?.name} from the property register?`,
+      body: 'Owned deeds and receipts will be retained.',
+      tone: 'danger',
+      confirmLabel: 'Remove property listing',
+    })
+    if (!isSure) return
+    await send(
+      () => ({ kind: 'listing-edit', listingId: id, before, after: null }),
+      onSaved,
+      'Property listing removed. Owned deeds and receipts are retained.',
+    )
+  }
+  const reload = async () => {
+    const question = { title: 'Discard your unsaved listing draft?', body: 'Current details reload.' }
+    if (dirty && !(await askConfirm({ ...question, tone: 'discard' }))) return
+    hush()
+    if (!stored) return setMissing('This listing was removed elsewhere. Your draft is retained.')
+    const fresh = draftOf(stored)
+    setMissing('')
+    setBefore(stored)
+    setStart(fresh)
+    setDraft(fresh)
+  }
+
+  return (
+    <form
+      aria-label="Property listing editor"
+      className="property-listing-editor"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (canSave) void save()
+      }}
+    >
+      <fieldset disabled={isWaiting} className="listing-terms">
+        <div className="is-wide">
+          <FormField label="Listing name">
+            <TextInput
+              required
+              maxLength={160}
+              placeholder="The Lantern & Oak Inn"
+              value={draft.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <FormField label="Listing asking price">
+          <TextInput
+            required
+            placeholder="750 gp"
+            value={draft.price}
+            onChange={({ currentTarget }) => change({ price: currentTarget.value })}
+          />
+        </FormField>
+        <FormField label="Listing status">
+          <Select
+            value={draft.status}
+            onChange={({ currentTarget }) => change({ status: currentTarget.value as ListingDraft['status'] })}
+          >
+            <option value="available">For sale</option>
+            <option value="reserved">Reserved</option>
+            <option value="withdrawn">Withdrawn</option>
+          </Select>
+        </FormField>
+        <FormField label="Listing quantity" hint="Leave blank for unlimited.">
+          <TextInput
+            type="number"
+            inputMode="numeric"
+            min={0}
+            step={1}
+            value={draft.quantity}
+            onChange={({ currentTarget }) => change({ quantity: currentTarget.value })}
+          />
+        </FormField>
+        <div className="is-wide">
+          <FormField label="Listing description">
+            <TextArea
+              maxLength={4000}
+              placeholder="Describe the rooms, grounds and any quirks an adventurer should know."
+              value={draft.notes}
+              onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <div className="is-wide">
+          <FormField
+            label="Property operations template"
+            hint={templates.length === 0 && 'No saved operations templates yet.'}
+          >
+            <SearchSelect
+              label="Property operations template"
+              value={draft.estateTemplateKey}
+              options={[
+                { value: '', label: 'No operations template' },
+                ...templates.map(({ key, name }) => ({ value: key, label: name, detail: 'Saved template' })),
+              ]}
+              disabled={isImageBusy}
+              onChange={(estateTemplateKey) => change({ estateTemplateKey })}
+            />
+          </FormField>
+          {before && !draft.estateTemplateKey && isImported(id) && (
+            <p className="small hint">
+              This listing came from a property import. If an older save lost its operations template, choose it here
+              again so a purchase creates the operating record.
+            </p>
+          )}
+        </div>
+      </fieldset>
+      <PropertyParticularsFieldset
+        draft={draft.particulars}
+        onChange={(particulars) => change({ particulars })}
+        locationId={draft.locationId}
+        onLocationChange={(locationId) => change({ locationId })}
+        market={market}
+        disabled={isWaiting || isImageBusy}
+        onImageBusy={setImageBusy}
+      />
+      <DialogFoot>
+        {reason && (
+          <p role="status" className="small listing-editor-note">
+            {reason}
+          </p>
+        )}
+        {isStale && (
+          <p role="status" className="small listing-editor-note">
+            This listing changed elsewhere. Your draft is retained; reload current details before saving.
+          </p>
+        )}
+        <ErrorLine>{missing || error}</ErrorLine>
+        {before && (
+          <>
+            <Button variant="danger" disabled={!canSave} onClick={() => void remove()}>
+              Remove property listing
+            </Button>
+            <Button variant="ghost" disabled={busy} onClick={() => void reload()}>
+              Reload listing
+            </Button>
+          </>
+        )}
+        <Button type="submit" variant="primary" disabled={!canSave || (before !== null && !dirty)}>
+          Save property listing
+        </Button>
+      </DialogFoot>
+    </form>
+  )
+}

@@ -1,0 +1,142 @@
+import { ChevronDown } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
+import { parseCoinText } from '#model/base/money/money-text.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { MarketState } from '#model/records/places/market-state.ts'
+import { propertyConditionLabels, propertyTypeLabels } from '#model/records/property/property-particulars.ts'
+import { locationOptions } from '#shell/location-options.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import type { ListingFilters } from './find-listings.ts'
+
+const everywhere = [
+  { value: '', label: 'All locations' },
+  { value: 'campaignwide', label: 'Campaignwide' },
+]
+const availabilities = { available: 'For sale', reserved: 'Reserved', all: 'All listings' }
+const availabilitiesForDm = { ...availabilities, sold: 'Sold out', withdrawn: 'Withdrawn' }
+const sorts = { name: 'Name · A–Z', low: 'Asking price · low to high', high: 'Asking price · high to low' }
+
+interface PropertyFiltersProps {
+  filters: ListingFilters
+  onChange: (changes: Partial<ListingFilters>) => void
+  isDm: boolean
+  market: MarketState
+  purses: readonly Purse[]
+  buyer: Purse | undefined
+  onBuyer: (purseId: string) => void
+  /** How many were found. */
+  children: ReactNode
+}
+
+/** What the register is searched by. */
+export function PropertyFilters(props: PropertyFiltersProps) {
+  const { filters, onChange, isDm, market, purses, buyer, onBuyer, children } = props
+  const [isOpen, setOpen] = useState(false)
+  const moreId = useId()
+  const choice = (label: string, name: 'type' | 'condition' | 'availability' | 'sort', options: object) => (
+    <Select
+      aria-label={label}
+      value={filters[name]}
+      onChange={({ currentTarget }) => onChange({ [name]: currentTarget.value })}
+    >
+      {Object.entries(options).map(([value, text]) => (
+        <option key={value} value={value}>
+          {text}
+        </option>
+      ))}
+    </Select>
+  )
+  return (
+    <div className="property-tools">
+      <FilterLine
+        search={
+          <SearchField
+            label="Search properties"
+            placeholder="Search a keep, town or feature…"
+            value={filters.search}
+            onChange={({ currentTarget }) => onChange({ search: currentTarget.value })}
+          />
+        }
+      >
+        <div className="property-place">
+          <SearchSelect
+            label="Listing location"
+            value={filters.locationId}
+            options={[...everywhere, ...locationOptions(market)]}
+            onChange={(locationId) => onChange({ locationId })}
+          />
+        </div>
+        {choice('Listing property type', 'type', { '': 'All property types', ...propertyTypeLabels })}
+        <label className="property-up-to">
+          Asking price up to
+          <TextInput
+            placeholder="1000 gp"
+            value={filters.upTo}
+            onChange={({ currentTarget }) => onChange({ upTo: currentTarget.value })}
+          />
+        </label>
+        <div className="property-sort">{choice('Sort properties', 'sort', sorts)}</div>
+        <button
+          type="button"
+          className="chip"
+          aria-expanded={isOpen}
+          aria-controls={isOpen ? moreId : undefined}
+          onClick={() => setOpen(!isOpen)}
+        >
+          More filters
+          <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </button>
+      </FilterLine>
+      {isOpen && (
+        <div id={moreId} className="property-more">
+          <FormField label="Listing condition">
+            {choice('Listing condition', 'condition', { '': 'Any condition', ...propertyConditionLabels })}
+          </FormField>
+          <FormField label="Listing availability">
+            {choice('Listing availability', 'availability', isDm ? availabilitiesForDm : availabilities)}
+          </FormField>
+          <FormField
+            label="Property buyer"
+            hint={buyer && `${buyer.name}: ${formatCopper(coinsToCopper(buyer.coins))}`}
+          >
+            <SearchSelect
+              label="Property buyer"
+              value={buyer?.id ?? ''}
+              options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+              placeholder="Choose an account"
+              disabled={purses.length === 0}
+              onChange={onBuyer}
+            />
+          </FormField>
+          <div>
+            {isDm && (
+              <CheckboxRow
+                label="Available at the party's location"
+                checked={filters.isWithinReach}
+                onChange={(isWithinReach) => onChange({ isWithinReach })}
+              />
+            )}
+            <CheckboxRow
+              label="Within buyer's funds"
+              checked={filters.isAffordable}
+              onChange={(isAffordable) => onChange({ isAffordable })}
+            />
+          </div>
+        </div>
+      )}
+      {filters.upTo.trim() && parseCoinText(filters.upTo) === null && (
+        <ErrorLine>Enter a coin amount, such as 1000 gp.</ErrorLine>
+      )}
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { clsx } from 'clsx'
+import type { Listing } from '#model/records/trade/listing.ts'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import './property-image.css'
+
+interface PropertyImageProps {
+  listing: Pick<Listing, 'name' | 'property'>
+  index?: number
+}
+
+/** One picture of a property; without any, the place for one. */
+export function PropertyImage({ listing: { name, property }, index = 0 }: PropertyImageProps) {
+  const image = property?.images?.[index]
+  return (
+    <div className={clsx('property-image', !image && 'property-image-placeholder')}>
+      {image ? (
+        <PropertyPicture src={image} alt={`${name} · view ${index + 1}`} />
+      ) : (
+        <>
+          <NavigationEmblem icon="House" size={72} />
+          <span>Illustrative property artwork</span>
+        </>
+      )}
+    </div>
+  )
+}
+
+/** A picture of a house in its frame; a drawing takes the place of one that can't be shown. */
+export function PropertyPicture({ src, alt }: { src: string; alt: string }) {
+  const [missing, setMissing] = useState<string>()
+  return (
+    <img
+      src={src === missing ? '/art/property-default.webp' : src}
+      alt={alt}
+      loading="lazy"
+      decoding="async"
+      className="property-picture"
+      onError={() => setMissing(src)}
+    />
+  )
+}

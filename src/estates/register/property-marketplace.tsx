@@ -1,0 +1,228 @@
+import { MapPin } from 'lucide-react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { DeedSeal } from '../deed-seal.tsx'
+import { findListings, startingFilters, visibleListings, withWords } from './find-listings.ts'
+import { ListingComparison } from './listing-comparison.tsx'
+import { ListingEditorDialog, ListingViewingDialog } from './listing-dialogs.tsx'
+import { PropertyCard } from './property-card.tsx'
+import { PropertyFilters } from './property-filters.tsx'
+import './property-marketplace.css'
+
+const none: readonly never[] = []
+
+/** Where the DM posts houses and land, and the party looks around and buys. */
+export function PropertyMarketplace() {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const table = useLedgerValue((whole) => whole)
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const visible = useLedgerValue((whole) => visibleListings(whole, seat)) ?? none
+  const purses = useLedgerValue((whole) => whole.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? none
+  const listed = useMemo(() => (market ? withWords(visible, market) : none), [visible, market])
+
+  const [filters, setFilters] = useState(() => startingFilters(isDm))
+  const [chosenBuyer, setBuyer] = useState('')
+  const [compared, setCompared] = useState<readonly string[]>(none)
+  /** The listing as it was when it was opened: it may be gone by now. */
+  const [viewed, setViewed] = useState<Listing>()
+  const [edited, setEdited] = useState<Listing | 'new'>()
+  const [saved, setSaved] = useState('')
+  const buyer = findById(purses, chosenBuyer) ?? purses[0]
+
+  const found = useMemo(
+    () => (table ? findListings(listed, filters, { table, seat, buyer }) : none),
+    [listed, filters, table, seat, buyer],
+  )
+  const comparison = compared.flatMap((id) => listed.find(({ listing }) => listing.id === id) ?? [])
+  const compare = useCallback(
+    (listingId: string) =>
+      setCompared((last) =>
+        last.includes(listingId)
+          ? last.filter((id) => id !== listingId)
+          : [...last.filter((id) => findById(visible, id)), listingId],
+      ),
+    [visible],
+  )
+  const edit = useCallback((listing: Listing) => {
+    setSaved('')
+    setEdited(listing)
+  }, [])
+  const clear = () => setFilters(startingFilters(isDm))
+  if (!table || !market) return null
+  const current = viewed && findById(visible, viewed.id)
+
+  return (
+    <section id="property-listings" className="property-marketplace" aria-label="Property listings">
+      <RegisterHead
+        place={market.currentLocationId ? locationPathLabel(market, market.currentLocationId) : 'Across the campaign'}
+        isDm={isDm}
+        onNew={() => {
+          setSaved('')
+          setEdited('new')
+        }}
+      />
+      <PropertyFilters
+        filters={filters}
+        onChange={(changes) => setFilters((last) => ({ ...last, ...changes }))}
+        isDm={isDm}
+        market={market}
+        purses={purses}
+        buyer={buyer}
+        onBuyer={setBuyer}
+      >
+        <div className="property-found">
+          <p role="status">
+            {found.length} {found.length === 1 ? 'property' : 'properties'} found
+          </p>
+          <button type="button" className="text-button" onClick={clear}>
+            Clear property filters
+          </button>
+        </div>
+      </PropertyFilters>
+      {saved && (
+        <p role="status" className="banner">
+          {saved}
+        </p>
+      )}
+      {comparison.length > 0 && <ListingComparison compared={comparison} onClear={() => setCompared(none)} />}
+      {found.length === 0 ? (
+        <NothingFound isDm={isDm} isFiltered={visible.length > 0} onClear={clear} />
+      ) : (
+        <div className="property-cards">
+          {chunksOf(found).map((chunk, place) => (
+            // oxlint-disable-next-line react/no-array-index-key -- what was scrolled near stays near, whatever is found
+            <CardsNear key={place} count={chunk.length} isLate={place > 0}>
+              {() =>
+                chunk.map(({ listing, location }) => (
+                  <PropertyCard
+                    key={listing.id}
+                    listing={listing}
+                    location={location}
+                    isCompared={compared.includes(listing.id)}
+                    isComparisonFull={comparison.length >= 3}
+                    onView={setViewed}
+                    onCompare={compare}
+                    onEdit={isDm ? edit : undefined}
+                  />
+                ))
+              }
+            </CardsNear>
+          ))}
+        </div>
+      )}
+      {viewed && (
+        <ListingViewingDialog
+          listing={current ?? viewed}
+          initialBuyer={buyer?.id ?? ''}
+          purses={purses}
+          available={current !== undefined}
+          onClose={() => setViewed(undefined)}
+        />
+      )}
+      {edited && (
+        <ListingEditorDialog
+          listing={edited === 'new' ? undefined : edited}
+          onClose={() => setEdited(undefined)}
+          onSaved={(message) => {
+            setSaved(message)
+            setEdited(undefined)
+          }}
+        />
+      )}
+    </section>
+  )
+}
+
+function RegisterHead({ place, isDm, onNew }: { place: string; isDm: boolean; onNew: () => void }) {
+  const { ready } = useLedgerState()
+  return (
+    <header className="property-register">
+      <DeedSeal />
+      <div>
+        <p className="caps hint">The adventurer's property register</p>
+        <h2 className="heading">Deeds &amp; dwellings</h2>
+        <p className="small hint">A hearth to return to. A stronghold to call your own.</p>
+      </div>
+      <div className="property-register-end">
+        <p className="property-here">
+          <MapPin className="ico" aria-hidden />
+          {place}
+        </p>
+        <p className="property-register-links">
+          {isDm && (
+            <AppLink href="/market" className="link">
+              Manage shared locations <span className="arrow">→</span>
+            </AppLink>
+          )}
+          <AppLink href="#owned-properties" returnLink className="link">
+            Owned properties <span className="arrow arrow--down">↓</span>
+          </AppLink>
+        </p>
+      </div>
+      {isDm && (
+        <Button variant="primary" disabled={!ready} aria-haspopup="dialog" onClick={onNew}>
+          New property listing
+        </Button>
+      )}
+    </header>
+  )
+}
+
+interface NothingFoundProps {
+  isDm: boolean
+  /** There are some, only not for these filters. */
+  isFiltered: boolean
+  onClear: () => void
+}
+
+function NothingFound({ isDm, isFiltered, onClear }: NothingFoundProps) {
+  return (
+    <EmptyState
+      title={isFiltered ? 'No deeds match your search' : 'No properties listed yet'}
+      body={
+        isDm
+          ? 'Post a property with its asking price, images and place in the campaign.'
+          : 'The DM can list properties in this area. Check again as the party travels.'
+      }
+      action={
+        isFiltered && (
+          <Button variant="outline" onClick={onClear}>
+            Show all property matches
+          </Button>
+        )
+      }
+    />
+  )
+}
+
+/** Whole rows, whether three, two or one card stand beside each other. */
+const cardsAtOnce = 6
+
+const chunksOf = <T,>(items: readonly T[]): T[][] =>
+  Array.from({ length: Math.ceil(items.length / cardsAtOnce) }, (_, place) =>
+    items.slice(place * cardsAtOnce, (place + 1) * cardsAtOnce),
+  )
+
+/** Some of the cards. Until they come near, only their room is there: hundreds of pictures would hold up the page. */
+function CardsNear({ count, isLate, children }: { count: number; isLate: boolean; children: () => ReactNode }) {
+  const [isNear, setNear] = useState(!isLate)
+  const watch = useCallback((room: HTMLElement | null) => {
+    if (!room) return undefined
+    const observer = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && setNear(true),
+      { rootMargin: '800px 0px' },
+    )
+    observer.observe(room)
+    return () => observer.disconnect()
+  }, [])
+  if (isNear) return children()
+  return <div ref={watch} aria-hidden className="property-cards-ahead" style={{ '--cards': count } as object} />
+}

@@ -1,0 +1,239 @@
+import { useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { sameParts } from '#model/base/same-parts.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { wholeNumberIn } from '#model/base/text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Listing } from '#model/records/trade/listing.ts'
+import { listingPriceBreakdown } from '#model/rules/prices/listing-price.ts'
+import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
+import { usePriceWhy } from '#market/price-why.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
+import { DeedSeal } from '../deed-seal.tsx'
+import { PropertyViewing } from './property-viewing.tsx'
+import './property-purchase.css'
+
+const most = 100_000
+/** A double press on the first step must not take the second one, too. */
+const doublePress = 600
+
+export interface PropertyPurchasePanelProps {
+  listing: Listing
+  initialBuyer: string
+  /** The accounts that may pay. */
+  purses: readonly Purse[]
+  /** Whether it may be bought from here at all. */
+  available: boolean
+  /** Where the owned properties stand on the same screen: closes what lies over them. */
+  onLeave?: () => void
+}
+
+/** A property to look at, and its purchase in two steps: what was reviewed is what is paid. */
+export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
+  const { listing, initialBuyer, purses, available, onLeave } = props
+  const isDm = useSeat().role === 'dm'
+  const { locked, reason } = useFinanceReadiness()
+  const sheets = useLedgerValue((table) => table.sheets) ?? []
+  const [chosen, setChosen] = useState(initialBuyer)
+  const [typed, setTyped] = useState('1')
+  /** The listing as it was reviewed. The id is the review's: confirming it again can't buy twice. */
+  const [review, setReview] = useState<{ listing: Listing; commandId: string; at: number }>()
+  const sums = useRef<HTMLDListElement>(null)
+  const { isBusy, error, notice, send, hush } = useCommandForm({
+    done: 'Property purchased. Your deed and receipt are recorded.',
+    failed: 'Purchase could not be recorded.',
+  })
+
+  const { copper, quantity: left, status = 'available' } = listing
+  const buyer = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const units = left === 1 ? 1 : wholeNumberIn(typed, 1)
+  const negotiator = negotiatorFor(buyer, sheets)
+  const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
+  const why = usePriceWhy({ breakdown: price, dm: isDm })
+  const funds = buyer ? coinsToCopper(buyer.coins) : 0
+  const total = units !== undefined && Number.isSafeInteger(price.total) ? price.total : undefined
+  const isAffordable = total !== undefined && total <= funds
+  const isOffered = available && status === 'available' && units !== undefined && units <= most
+  const canBuy = isOffered && buyer !== undefined && isAffordable && (left === null || left >= units)
+  const isChanged = review !== undefined && review.listing !== listing && !sameParts(review.listing, listing)
+  const isWaiting = isBusy || locked
+
+  const goBack = () => {
+    setReview(undefined)
+    hush()
+  }
+  const takeNextStep = (at: number) => {
+    if (!canBuy || isWaiting || isChanged) return
+    if (!review) {
+      hush()
+      setReview({ listing, commandId: randomId(), at })
+      // On a phone the button stays in reach while its sums are still further down.
+      sums.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+      return
+    }
+    if (at - review.at < doublePress) return
+    const { listing: before, commandId } = review
+    const purchase = { listingId: listing.id, purseId: buyer.id, quantity: units, before }
+    void send(
+      () => ({ kind: 'listing', id: commandId, ...purchase }),
+      () => setReview(undefined),
+    )
+  }
+
+  return (
+    <div className="deed">
+      <div className="property-viewing">
+        <PropertyViewing listing={listing} hasStatus={isDm || available} />
+        <form
+          className="deed-sheet"
+          data-tone="paper"
+          aria-label="Property purchase"
+          onSubmit={(event) => {
+            event.preventDefault()
+            takeNextStep(event.timeStamp)
+          }}
+        >
+          <div className="deed-terms">
+            <header>
+              <DeedSeal isOpen={notice === ''} />
+              <h3 className="subheading">{review ? 'Review your purchase' : 'Acquire this property'}</h3>
+            </header>
+            <FormField label="Pay for property from">
+              <span className="deed-payer">
+                {buyer && <Person name={buyer.name} portrait={buyer.portrait} />}
+                <SearchSelect
+                  label="Pay for property from"
+                  value={buyer?.id ?? ''}
+                  options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+                  placeholder="No assigned account"
+                  disabled={isWaiting || purses.length === 0}
+                  onChange={(purseId) => {
+                    setChosen(purseId)
+                    goBack()
+                  }}
+                />
+              </span>
+            </FormField>
+            {left !== 1 && (
+              <FormField label="Property purchase quantity">
+                <TextInput
+                  type="number"
+                  inputMode="numeric"
+                  min={1}
+                  max={left ?? most}
+                  step={1}
+                  className="input--count"
+                  value={typed}
+                  disabled={isWaiting}
+                  onChange={({ currentTarget }) => {
+                    setTyped(currentTarget.value)
+                    goBack()
+                  }}
+                />
+              </FormField>
+            )}
+            <dl ref={sums} className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds))}>
+              <Sum label="Asking price · each" copper={copper} />
+              <Sum label="Purchase price · each" copper={price.unit} />
+              <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
+              <Sum label="Available funds" copper={funds} />
+              <Sum
+                label="After purchase"
+                copper={isAffordable ? funds - total : undefined}
+                otherwise="Insufficient funds"
+              />
+            </dl>
+            <p className="say">
+              {negotiator && negotiator.cha !== null && negotiator.percent > 0 && (
+                <>
+                  Charisma {Math.floor(negotiator.cha)} takes {negotiator.percent}% off under this campaign's existing
+                  pricing.{' '}
+                </>
+              )}
+              {why.toggle}
+            </p>
+            {why.panel}
+          </div>
+          <div className="deed-sign">
+            {reason && (
+              <p role="status" className="small">
+                {reason}
+              </p>
+            )}
+            {notice && (
+              <div role="status">
+                <p className="name">{notice}</p>
+                <p className="flex flex-wrap gap-x-5">
+                  <AppLink
+                    href={onLeave ? '#owned-properties' : '/features/properties#owned-properties'}
+                    returnLink={onLeave !== undefined}
+                    className="link"
+                    onClick={onLeave}
+                  >
+                    View owned properties
+                  </AppLink>
+                  <AppLink href="/party?section=funds" className="link">
+                    Open inventory &amp; ledger
+                  </AppLink>
+                </p>
+              </div>
+            )}
+            {!available && <p className="small hint">This listing is no longer available for a new purchase.</p>}
+            {isChanged && (
+              <ErrorLine>This listing changed. Review the current details again before confirming.</ErrorLine>
+            )}
+            <ErrorLine>{error}</ErrorLine>
+            {total !== undefined && (
+              <p aria-hidden className="deed-sign-total">
+                <span>Purchase total</span>
+                <Worth copper={total} />
+              </p>
+            )}
+            <Button type="submit" variant="primary" disabled={!canBuy || isWaiting || isChanged}>
+              {isBusy
+                ? 'Recording purchase…'
+                : review
+                  ? `Confirm purchase · ${formatCopper(price.total)}`
+                  : 'Review property purchase'}
+            </Button>
+            {review && (
+              <Button variant="ghost" disabled={isBusy} onClick={goBack}>
+                Review current details
+              </Button>
+            )}
+          </div>
+        </form>
+      </div>
+    </div>
+  )
+}
+
+interface SumProps {
+  label: string
+  copper: number | undefined
+  /** Stands where there is no sum. */
+  otherwise?: string
+  className?: string
+}
+
+function Sum({ label, copper, otherwise, className }: SumProps) {
+  return (
+    <div className={className}>
+      <dt>{label}</dt>
+      <dd>
+        {copper === undefined ? <span className="deed-short">{otherwise}</span> : <Worth copper={copper} ruled />}
+      </dd>
+    </div>
+  )
+}
