@@ -10,9 +10,11 @@ const builtFeatures = [
   'financial',
   'journal',
   'npcs',
+  'properties',
   'quests',
   'reports',
   'review',
+  'shops',
   'time',
   'trading',
 ] as const
