@@ -50,7 +50,7 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   await goToShop(there)
   await ropeIn(there).getByRole('button', { name: 'Buy' }).click()
   await there.getByText('5 left').waitFor()
-  await there.getByRole('link', { name: 'Settings' }).click()
+  await there.getByRole('link', { name: 'Settings', exact: true }).click()
   const copy = there.getByRole('listitem').filter({ hasText: 'before the dragon' })
   await copy.getByRole('button', { name: 'Load' }).click()
   await there.getByRole('button', { name: 'Load backup', exact: true }).click()

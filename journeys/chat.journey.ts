@@ -79,7 +79,9 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await messages(mara).getByText('Failed — not confirmed').waitFor()
   const isSubmit = (route: Route) => route.request().url().endsWith(serverFunctionPath('submitCloudBatch'))
   let hasArrived = false
+  let isLineBroken = true
   await mara.route('**/_serverFn/**', async (route) => {
+    if (!isLineBroken) return route.continue()
     if (isSubmit(route)) {
       await route.fetch()
       hasArrived = true
@@ -91,8 +93,9 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   mara.on('dialog', (dialog) => void dialog.accept())
   await mara.reload()
   await mara.getByText('No connection. It is sent again by itself.').waitFor()
-  await mara.unroute('**/_serverFn/**')
-  await messages(mara).getByText('Sent').waitFor(soon)
+  // The route itself stays: without it, what the page is just loading would never come.
+  isLineBroken = false
+  await messages(mara).getByText(/Sent$/).waitFor(soon)
   await messages(jo).getByText('We need rope.').waitFor(soon)
   for (const page of [mara, jo]) expect(await messages(page).getByText('We need rope.').count()).toBe(1)
 

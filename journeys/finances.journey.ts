@@ -41,6 +41,7 @@ test.each([
   await lent.getByText('5% simple every 7 days').waitFor()
 
   await page.goto('/features/financial')
+  await page.getByRole('heading', { name: 'Recurring financial agreements' }).waitFor()
   const add = page.getByRole('button', { name: 'Add a schedule' })
   if (await add.isVisible()) await add.click()
   await page.getByLabel('Schedule name').fill('Copying letters')
@@ -81,10 +82,7 @@ test.each([
   const records = page.getByRole('list', { name: 'Recorded transactions' })
   await records.getByText('Finance: Loan approved').waitFor()
   await records.getByText('Finance: A mule: manual repayment').waitFor()
-  await records
-    .getByText(/A mule: .*(installment|repayment)/)
-    .nth(1)
-    .waitFor()
+  await records.getByText('Finance: Between sessions: A mule').waitFor()
   await expectUsable(page)
 
   await handDevice(page, 'dm')

@@ -6,7 +6,7 @@ import { textFiles } from './text-files.ts'
 const jsonText = (value: unknown) => `${JSON.stringify(value, undefined, 2)}\n`
 
 /** Goods for a DM to edit and import, a table to begin one of their own, and what such a file may hold. */
-function makeFiles(): ReadonlyMap<string, string> {
+export function commodityFileTexts(): ReadonlyMap<string, string> {
   const example = starterCommodities.slice(0, 2).map((good) => ({ ...good, id: good.id.replace('starter', 'example') }))
   const rows = example.map((commodity) => commodityImportColumns.map((column) => cell(commodity[column])))
   const schema = {
@@ -25,4 +25,4 @@ function cell(value: string | number | boolean = ''): string {
   return /[",]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
-export const commodityFiles = () => textFiles('download/', makeFiles)
+export const commodityFiles = () => textFiles('download/', commodityFileTexts)

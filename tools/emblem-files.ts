@@ -5,6 +5,7 @@ import { creatureIconRules } from '../src/ui/icons/creature-icon-rules.ts'
 import { itemIconRules } from '../src/ui/icons/item-icon-rules.ts'
 import { navigationIcons } from '../src/ui/icons/navigation-icons.ts'
 import { personEmblems } from '../src/ui/icons/person-emblems.ts'
+import { allGoodsIcon, tradeCategoryIcons, tradeGoodRules } from '../src/ui/icons/trade-good-rules.ts'
 import { textFiles } from './text-files.ts'
 
 const credits = `The emblems in this folder, and those drawn within pages, come from https://game-icons.net. Lorc, Delapouite and the
@@ -23,7 +24,11 @@ export function emblemFiles(): Map<string, string> {
   const names = new Set([
     ...[...Object.values(navigationIcons), ...personEmblems].map((name) => `${name}.svg`),
     ...[...categoryIcons.values()].flatMap((group) => [...group.values()]),
-    ...[...itemIconRules.values(), ...creatureIconRules.values()].map(({ icon }) => icon),
+    ...[itemIconRules, creatureIconRules, tradeGoodRules]
+      .flatMap((rules) => [...rules.values()])
+      .map(({ icon }) => icon),
+    allGoodsIcon,
+    ...Object.values(tradeCategoryIcons).map(([icon]) => icon),
     ...['magic-swirl', 'hydra', 'aura'].map((name) => `${name}.svg`),
   ])
   const files = new Map([['ATTRIBUTION.txt', credits]])

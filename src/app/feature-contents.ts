@@ -5,6 +5,9 @@ import type { FeatureContents } from '#shell/features/feature-screen.tsx'
 export const featureContents: FeatureContents = {
   bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
   downtime: lazy(async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen })),
+  economy: lazy(async () => ({
+    default: (await import('../trade/exchanges/trade-economy-panel.tsx')).TradeEconomyPanel,
+  })),
   factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
   finances: lazy(async () => ({
     default: (await import('../trade/finances/finances-screen.tsx')).FinancesScreen,

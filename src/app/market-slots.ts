@@ -6,6 +6,7 @@ import { CommissionRegister } from '../world/services/commission-register.tsx'
 
 /** What the application puts on the market's page. */
 export const marketSlots: MarketSlots = {
+  trade: [lazy(async () => ({ default: (await import('../trade/exchanges/exchange-tile.tsx')).ExchangeTile }))],
   registers: [
     CommissionRegister,
     lazy(async () => ({ default: (await import('../world/forge/commission-register.tsx')).SmithCommissionRegister })),

@@ -2,18 +2,28 @@ import { type ErrorComponentProps, useRouter } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 
+/** Why parts of the application didn't come, as when the connection broke. */
+const loadFaults = new WeakSet<Error>()
+window.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
+
 /** Stands in for any screen that fails to load or to draw. */
 export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
   const router = useRouter()
+  const isPartMissing = error instanceof Error && loadFaults.has(error)
   const tryAgain = async () => {
+    // This page never asks for such a part again.
+    if (isPartMissing) return window.location.reload()
     await router.invalidate()
     reset()
   }
+  const reason = error instanceof Error ? error.message : String(error)
   return (
     <main className="mx-auto grid min-h-dvh max-w-2xl content-center justify-items-center gap-4 p-4 text-center">
       <TriangleAlert aria-hidden="true" size={40} className="text-alarm" />
       <h1 className="title">Something went wrong</h1>
-      <p className="wrap-anywhere">{error instanceof Error ? error.message : String(error)}</p>
+      <p className="wrap-anywhere">
+        {isPartMissing ? 'A part of this page couldn’t be loaded. Check the connection and try again.' : reason}
+      </p>
       <p className="flex gap-2">
         <Button onClick={() => void tryAgain()}>Try again</Button>
         <a href="/" className={buttonClass('secondary')}>

@@ -1,16 +1,22 @@
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
-import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppLink } from './links/app-link.tsx'
 
 /** Stands above forms about money: why they have to wait, and what is still on its way to the room. */
 export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDowntime?: boolean }) {
   const { reason } = useFinanceReadiness(pendingDowntime)
   const { joined, pending = 0, live } = useRoomLink()
+  const { role } = useSeat()
   return (
     <>
       {reason && (
         <p role="status" className="banner">
-          {reason}
+          {reason}{' '}
+          {pendingDowntime && role === 'dm' && (
+            <AppLink href="/features/downtime" className="link">
+              Review downtime
+            </AppLink>
+          )}
         </p>
       )}
       {joined && pending > 0 && (

@@ -23,6 +23,10 @@ const LedgerCoverageNote = lazy(async () => ({
   default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
 }))
 
+const GlobalMarketPanel = lazy(async () => ({
+  default: (await import('./global-market-panel.tsx')).GlobalMarketPanel,
+}))
+
 interface InformationProps {
   scope: string
   encounter: EncounterSummary | undefined
@@ -42,6 +46,14 @@ export function Information({ scope, encounter }: InformationProps) {
           content: <PartyPanel characters={characters} isFighting={encounter?.status === 'active'} />,
         },
         { name: 'Funds', content: <FundsPanel /> },
+        {
+          name: 'Market',
+          content: (
+            <Suspense fallback={<p role="status">Loading campaign market…</p>}>
+              <GlobalMarketPanel />
+            </Suspense>
+          ),
+        },
         { name: 'Activity', content: <ActivityPanel /> },
         { name: 'Rolls', content: joined ? <RoomRollsPanel code={code} /> : <DeviceRollsPanel /> },
       ]}

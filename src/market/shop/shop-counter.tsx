@@ -2,9 +2,12 @@ import { type ComponentType, Suspense, useMemo, useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { BesideList } from '#ui/beside-list.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
@@ -67,6 +70,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
       sheet={<SellToShopForm shopId={shop.id} initialHoldingId={sellHoldingId} />}
     >
       <ShopTurnNotice />
+      {services.length > 0 && <ServicesHere shopId={shop.id} isDm={isDm} />}
       <ShopInventory shopId={shop.id} counter={counter} />
       <Suspense>
         {services.map((Service, index) => (
@@ -75,6 +79,20 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
       </Suspense>
       {!isDm && <p className="small hint py-4">You can buy and sell. Only the dungeon master can change prices.</p>}
     </BesideList>
+  )
+}
+
+/** The way past a long stock to what people do here for money. */
+function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
+  const names = useLedgerValue(({ journal }) => {
+    const here = readServices(journal.services).providers.filter((provider) => provider.shopId === shopId)
+    return [...new Set(here.map(({ kind }) => serviceKindLabels[kind]))].join(', ')
+  })
+  if (!names && !isDm) return null
+  return (
+    <AppLink href="#services" className="link shop-services">
+      Services{names && `: ${names}`} <span className="arrow arrow--down">↓</span>
+    </AppLink>
   )
 }
 

@@ -33,7 +33,9 @@ test.each([1, 2, 3, 4])('what a player’s screen offers, the room accepts at th
     // Whom players don't know, nobody plays.
     const actor = seatOf(table, player(...chance.some(['ana', 'ben'], 2)))
     if (actor.purseIds.length === 0) continue
-    const copy = deepFreeze(JSON.parse(JSON.stringify(playerView(table, actor, { directory: true }))) as CampaignTable)
+    const sent = JSON.stringify(playerView(table, actor, { directory: true }))
+    // The device looks at its copy once more through the same eyes.
+    const copy = playerView(deepFreeze(JSON.parse(sent) as CampaignTable), actor, { directory: true })
     for (const provider of readServices(copy.journal.services).providers) {
       const purseId = chance.pick(actor.purseIds) ?? ''
       const purchases = [

@@ -23,11 +23,14 @@ export const shownOrders = viewPart(
     orders.filter(({ purseId, terms: { lessons } }) => own.has(purseId) || (lessons && own.has(lessons.pupilId))),
 )
 
-/** What a rumour is about is told to whoever bought it, in the conversation with its teller. */
+/**
+ * What a rumour is about is told to whoever bought it, in the conversation with its teller. A player's device looks at
+ * its copy like this once more: what was worked out for it stays.
+ */
 function teaser(rumour: ServiceRumour, own: ReadonlySet<string>): ServiceRumour {
-  const { once, buyers = [] } = rumour
+  const { once, boughtBy: known = [], buyers = known } = rumour
   const boughtBy = anyOf(buyers.filter((buyer) => own.has(buyer)))
-  const boughtByParty = once === 'party' && buyers.length > 0
+  const boughtByParty = once === 'party' && (rumour.boughtByParty || buyers.length > 0)
   return { ...rumourAsOffered(rumour), ...(boughtBy && { boughtBy }), ...(boughtByParty && { boughtByParty }) }
 }
 
@@ -93,9 +96,9 @@ const shownProviders = viewPart(
   (viewing) => [providers(viewing), workings(viewing), othersLessons(viewing), metNpcIds(viewing), ownPurses(viewing)],
   (all, table, lessons, npcIds, own) =>
     all.map((provider): ServiceProvider => {
-      const { recipients: _r, trips: _t, pupils: _p, rumours, link, routes, ...rest } = provider
+      const { recipients: _r, trips: _t, pupils: known = [], rumours, link, routes, ...rest } = provider
       const payers = [...own]
-      const pupils = lessons.filter(({ providerId }) => providerId === provider.id)
+      const pupils = [...known, ...lessons.filter(({ providerId }) => providerId === provider.id)]
       return {
         ...rest,
         offers: approvedOffers(provider),
@@ -120,7 +123,7 @@ export const shownServices = viewPart(
     viewing.table.journal.services,
     shownProviders(viewing),
     shownOrders(viewing),
-    hasPendingDowntime(viewing.table),
+    hasPendingDowntime(viewing.table) || services(viewing).resting,
   ],
   (stored, shown, orders, resting): ServicesState | undefined =>
     stored && { providers: shown, orders, ...(resting && { resting }) },

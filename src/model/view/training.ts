@@ -41,7 +41,7 @@ export const shownActivities = viewPart(
     shownWindows(viewing),
     ownRequests(viewing),
     ownResets(viewing),
-    hasPendingDowntime(viewing.table),
+    hasPendingDowntime(viewing.table) || activities(viewing).resting,
   ],
   (stored, settings, windows, requests, resets, resting): DowntimeActivities | undefined =>
     stored && { settings, windows, requests, resets, ...(resting && { resting }) },

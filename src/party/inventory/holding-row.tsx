@@ -36,7 +36,7 @@ interface HoldingRowProps {
 
 export const HoldingRow = memo(function HoldingRow(props: HoldingRowProps) {
   const { holding, holder, category, isInStack, isUnfolded, isTicked, tools } = props
-  const { id, name, quantity, unitCopper } = holding
+  const { id, name, quantity, unitCopper, notes } = holding
   const { isDm, onTick, onUnfold } = tools
   return (
     <RecordRow
@@ -62,6 +62,7 @@ export const HoldingRow = memo(function HoldingRow(props: HoldingRowProps) {
       <ActionMenu label={`Actions for ${name}`}>
         <HoldingMenu holding={holding} {...tools} />
       </ActionMenu>
+      {isUnfolded && isLong(notes) && <p className="row-notes">{notes.trim()}</p>}
     </RecordRow>
   )
 })
@@ -114,6 +115,7 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
 
 /** Longer notes begin with this much of them. */
 const shownNotes = 90
+const isLong = (notes: string) => notes.trim().length > shownNotes * 1.3
 
 interface NotesProps {
   holding: Holding
@@ -124,12 +126,12 @@ interface NotesProps {
 function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: NotesProps) {
   const { hasScreen } = useShellSlots()
   const text = notes.trim()
-  const isLong = text.length > shownNotes * 1.3
   const property = custody && `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
     <>
-      {text && ` · ${isLong && !isUnfolded ? `${cutText(text, shownNotes).trimEnd()}… ` : text} `}
-      {isLong && (
+      {text && ' · '}
+      {!isLong(notes) ? `${text} ` : !isUnfolded && `${cutText(text, shownNotes).trimEnd()}… `}
+      {isLong(notes) && (
         <button type="button" className="link" aria-expanded={isUnfolded} onClick={onUnfold}>
           {isUnfolded ? 'less' : 'more'}
           <span className="read-aloud"> about {name}</span>

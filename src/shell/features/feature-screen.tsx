@@ -1,5 +1,6 @@
 import { useLocation, useParams } from '@tanstack/react-router'
-import { type ComponentType, Suspense } from 'react'
+import { type ComponentType, createContext, type ReactNode, Suspense, useContext, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { AppShell } from '../frame/app-shell.tsx'
@@ -21,6 +22,14 @@ export interface FeatureProps {
 
 /** What each feature's page shows; a feature joins with its first screen. */
 export type FeatureContents = Partial<Record<FeatureId, ComponentType<FeatureProps>>>
+
+const HeaderContext = createContext<HTMLElement | null>(null)
+
+/** Stands on the line under the feature's title: how things are, in a few words. */
+export function FeatureGround({ children }: { children: ReactNode }) {
+  const header = useContext(HeaderContext)
+  return header && createPortal(<div className="ground">{children}</div>, header)
+}
 
 /** The part of the application that a feature belongs to. */
 const featureSections: Record<FeatureId, string> = {
@@ -55,6 +64,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const { code = '' } = useRoomLink()
   const { feature } = useParams({ strict: false })
   const from = useLocation({ select: ({ search }) => safeReturnPath((search as { from?: string }).from) })
+  const [header, setHeader] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
   // Another campaign, seat or feature starts every screen on the page afresh.
@@ -62,13 +72,16 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   return (
     <AppShell>
       <FeatureHeader
+        ref={setHeader}
         eyebrow={id && featureSections[id]}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
         primary={id && dm && contents[id] && <Pin feature={id} />}
       />
       <div key={screenKey} className="content grid gap-6">
         {id && isOpenTo(id, dm) ? (
-          <FeatureContent Content={contents[id]} dm={dm} />
+          <HeaderContext value={header}>
+            <FeatureContent Content={contents[id]} dm={dm} entry={featureRegistry[id]} />
+          </HeaderContext>
         ) : (
           <p>This screen is available to the campaign DM.</p>
         )}
@@ -87,10 +100,15 @@ function isOpenTo(id: FeatureId, dm: boolean): boolean {
   return dm || !entry.dm
 }
 
-function FeatureContent({ Content, dm }: FeatureProps & { Content: ComponentType<FeatureProps> | undefined }) {
+interface FeatureContentProps extends FeatureProps {
+  Content: ComponentType<FeatureProps> | undefined
+  entry: FeatureEntry
+}
+
+function FeatureContent({ Content, dm, entry: { loading = 'Loading…' } }: FeatureContentProps) {
   if (!Content) return <p>This screen isn’t there yet.</p>
   return (
-    <Suspense fallback={<p role="status">Loading…</p>}>
+    <Suspense fallback={<p role="status">{loading}</p>}>
       <Content dm={dm} />
     </Suspense>
   )

@@ -1,5 +1,5 @@
 import { DropdownMenu } from 'radix-ui'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { clsx } from 'clsx'
 import { ActionMenu, type MenuAction, MenuItem } from '#ui/menus/action-menu.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -13,6 +13,7 @@ interface MenuLink {
 }
 
 interface FeatureHeaderProps {
+  ref?: Ref<HTMLElement>
   eyebrow?: ReactNode
   /** Stands before the title: what one thing looks like. */
   picture?: ReactNode
@@ -33,7 +34,7 @@ export function FeatureHeader(props: FeatureHeaderProps) {
   const { eyebrow, picture, title, subtitle, primary, overflow = [], overflowLabel = 'More actions', className } = props
   const items = overflow.filter((item) => item !== false && item !== null && item !== undefined)
   return (
-    <header className={clsx('place feature-header', className)}>
+    <header ref={props.ref} className={clsx('place feature-header', className)}>
       <SceneDrawing />
       <div className="place-head">
         <div className={clsx('place-title', picture && 'pictured')}>

@@ -14,6 +14,13 @@ interface ActivityBookProps {
 export function ActivityBook({ greatest = 0, children }: ActivityBookProps) {
   return (
     <div className="activity" style={columnsFor(greatest)}>
+      {greatest > 0 && (
+        <p className="activity-units" aria-hidden>
+          <span>gp</span>
+          <span>sp</span>
+          <span>cp</span>
+        </p>
+      )}
       {children}
     </div>
   )

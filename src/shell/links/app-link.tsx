@@ -13,5 +13,17 @@ export function AppLink({ href, returnLink = false, ...rest }: AppLinkProps) {
   const router = useRouter()
   const current = useLocation({ select: (location) => location.href })
   const { pathname, search, hash } = withReturnParam(href, current, !returnLink)
-  return <Link {...rest} to={pathname} search={router.options.parseSearch(search)} hash={hash.slice(1)} />
+  const target = { to: pathname, search: router.options.parseSearch(search), hash: hash.slice(1) }
+  // The address is that already, and nothing would follow.
+  const isAgain = href.startsWith('#') && current.endsWith(href)
+  return (
+    <Link
+      {...rest}
+      {...target}
+      onClick={(event) => {
+        rest.onClick?.(event)
+        if (isAgain) document.getElementById(target.hash)?.scrollIntoView({ block: 'start' })
+      }}
+    />
+  )
 }

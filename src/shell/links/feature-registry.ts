@@ -4,11 +4,13 @@ export interface FeatureEntry {
   playerTitle?: string
   /** Players get a notice in its place. */
   dm?: true
+  /** What is told until its screen is there. */
+  loading?: string
 }
 
 /** The feature screens below /features/, in the order in which menus list them. */
 export const featureRegistry = {
-  economy: { title: 'Trade Exchanges' },
+  economy: { title: 'Trade Exchanges', loading: 'Loading trade exchanges…' },
   npcs: { title: 'People & NPCs' },
   trading: { title: 'Trading & Barter' },
   time: { title: 'Session Time', dm: true },

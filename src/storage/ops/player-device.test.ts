@@ -34,6 +34,8 @@ const gift = {
   holdingId: 'torch',
   quantity: 2,
 } as const
+const blade = { partKey: 'blade', optionKey: 'plain', materialKey: 'steel', holdingId: null }
+const dawn = { itemKey: 'sword', name: 'Dawn', engraving: '', enchantmentKey: null, parts: [blade] }
 
 test('a gift leaves its giver once, and waits for the DM to hand it over', async () => {
   await runDeviceCommand(gift)
@@ -57,10 +59,15 @@ test.each([
   expect([await readCampaign(), await loadPlayerLinkRecords('gifts')]).toEqual([before, []])
 })
 
-test("what the DM's device keeps count of is refused, whatever the campaign here would allow", async () => {
-  const use = { kind: 'item-use', holdingId: 'torch', expect: { current: 1, quantity: 3 } } as const
-  await expect(runDeviceCommand(use)).rejects.toThrow("Item uses are tracked on the DM's device")
-})
+test.each([
+  [{ kind: 'item-use', holdingId: 'torch', expect: { current: 1, quantity: 3 } }, 'Item uses are tracked'],
+  [{ kind: 'smith-order', shopId: 'forge', purseId: 'ana', design: dawn, before: '' }, 'Commissions are placed'],
+] as const)(
+  "what the DM's device keeps count of is refused, whatever the campaign here would allow",
+  async (command, sentence) => {
+    await expect(runDeviceCommand(command)).rejects.toThrow(sentence)
+  },
+)
 
 test('what is bought from the market is noted for the DM', async () => {
   const purchase = { id: 'p', kind: 'listing', listingId: 'tent', purseId: 'ana', quantity: 2 } as const

@@ -70,7 +70,7 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await press('Approve downtime now')
   await within(sheet).findByText(/Recalculate downtime before approving/)
   expect(screen.getByLabelText<HTMLInputElement>('In-game days').value).toBe('10')
-  await press('Recalculate downtime')
+  await press('Recalculate these days')
   await waitFor(() => expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid4 gp'))
   await press('Approve downtime now')
   await screen.findByRole('button', { name: 'Preview downtime' })

@@ -9,7 +9,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { DaysInAll } from '#shell/session/days-in-all.tsx'
-import { hasTradeSeasons, planDays } from '#shell/session/plan-days.ts'
+import { hasTradeSeasons, planAgain, planDays } from '#shell/session/plan-days.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -171,6 +171,17 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
       </div>
       <div className="days-foot">
         <ErrorLine>{error}</ErrorLine>
+        {error && (
+          // On a phone, the form is far away.
+          <Button
+            variant="outline"
+            className="days-anew"
+            disabled={isBusy}
+            onClick={() => void send(() => planAgain(receipt))}
+          >
+            Recalculate these days
+          </Button>
+        )}
         <Button disabled={isBusy} onClick={() => decide({ kind: 'downtime-apply', downtimeId, endSession: false })}>
           Approve downtime now
         </Button>

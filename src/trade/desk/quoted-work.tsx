@@ -5,14 +5,12 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import type { ShopRestockQuote } from '#model/records/finance/downtime-quote.ts'
-import type { SeasonQuote } from '#model/records/trade/trade-season.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
-import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
-import { seasonBaseline } from '#model/rules/trade/season/season-baseline.ts'
+import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 
 const SeasonReview = lazy(async () => ({ default: (await import('../workshop/season-review.tsx')).SeasonReview }))
@@ -46,16 +44,11 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
       )}
       {quote.tradeSeason && (
         <Suspense>
-          <SeasonReview quote={quote.tradeSeason} baseline={baselineOf(table, quote.tradeSeason)} />
+          <SeasonReview quote={quote.tradeSeason} baseline={quotedBaseline(table, quote.tradeSeason)} />
         </Suspense>
       )}
     </div>
   )
-}
-
-/** The market that a season was planned on; nothing once somebody traded. */
-function baselineOf(table: CampaignTable, { before }: SeasonQuote) {
-  return before === tradeEconomyFingerprint(table) ? seasonBaseline(table) : undefined
 }
 
 const hoursText = (minutes: number) => formatTenths(Math.round(minutes / 6))

@@ -41,20 +41,10 @@ function Health({ table }: { table: CampaignTable }) {
         </p>
         {isRead && <EconomyCoverageNote view={view} />}
       </div>
-      <WorthSheet table={table} view={isRead ? view : undefined} />
-      {isRead ? <Flows view={view} /> : <Reading unread={view.unread} total={table.journal.reports?.length ?? 0} />}
+      <WorthSheet table={table} view={view} />
+      {isRead && <Flows view={view} />}
       <WealthByLevel table={table} />
     </section>
-  )
-}
-
-/** After years of play it takes some seconds. */
-function Reading({ unread, total }: { unread: number; total: number }) {
-  if (unread === 0) return null
-  return (
-    <p role="status" className="small hint">
-      Reading the records of ended sessions… {total - unread} of {total}
-    </p>
   )
 }
 

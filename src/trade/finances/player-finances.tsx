@@ -3,6 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
@@ -14,6 +15,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { MoneySums } from './money-sums.tsx'
@@ -73,14 +75,18 @@ interface AccountProps extends Required<OwnLoansProps> {
 }
 
 function Account({ purse, table, bank, locked }: AccountProps) {
-  const { id, name, portrait, coins } = purse
+  const { id, kind, name, portrait, coins } = purse
   const { loans, rules } = parseFinance(table.journal.finance)
   const owed = loans.filter(({ purseId }) => purseId === id)
   const agreed = rules.filter(({ purseId }) => purseId === id)
   return (
     <section className="sheet owed" data-tone="paper" aria-label={name}>
       <div className="owed-who">
-        <Person name={name} portrait={portrait} />
+        {kind === 'party' ? (
+          <FantasyIcon entry={{ name: 'chest' }} size={40} />
+        ) : (
+          <Person name={name} portrait={portrait} />
+        )}
         <div>
           <h2 className="heading">{name}</h2>
           <p className="small hint">
@@ -117,7 +123,7 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
   const anchorId = loanAnchorId(id)
   useAddressed(anchorId)
   const request = findById(table.loans, sourceLoanId)
-  const funding = loanBorrowerLine(loan, table.ledger)
+  const funding = loanBorrowerLine(loan, table)
   return (
     <section id={anchorId} className="owed-loan" aria-label={name}>
       <h4 className="subheading">{name}</h4>
@@ -154,9 +160,9 @@ function termsText(loan: FinanceLoan, day: number): string {
   const { rateBps, compound, periodDays, payment, carryDays, principal, interest } = loan
   const next = `Next full period at campaign day ${nextPeriodDay(day, loan)}, if those in-game days are approved`
   return [
-    `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${periodDays} days`,
+    `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${countOf(periodDays, 'day')}`,
     `Scheduled payment ${formatCopper(payment)}`,
-    `${carryDays} days carried`,
+    `${countOf(carryDays, 'day')} carried`,
     ...(principal + interest > 0 ? [next] : []),
   ].join(' · ')
 }
@@ -170,8 +176,8 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
   const next = nextPeriodDay(parseFinance(table.journal.finance).day, rule)
   return (
     <p id={anchorId} className="small owed-rule">
-      <strong>{name}</strong> · {kind} · {formatCopper(copper)} every {periodDays} days · {active ? 'Active' : 'Paused'}{' '}
-      · {carryDays} days carried ·{' '}
+      <strong>{name}</strong> · {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} ·{' '}
+      {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried ·{' '}
       {active
         ? `Next full period at campaign day ${next}, conditional on approved in-game days`
         : 'Pausing keeps carried days and unpaid amounts'}

@@ -132,16 +132,12 @@ interface ShownProps {
 function ArchivedTransactions({ report, ...shown }: ShownProps & { report: CampaignReport }) {
   const reading = useArchivedReport(report)
   if (!reading) return <p role="status">Reading the session’s records…</p>
-  return (
-    <>
-      {!reading.available &&
-        (reading.deferred ? (
-          <ArchivedSessionLoader id={report.id} name={report.name} />
-        ) : (
-          <ErrorLine>{reading.error}</ErrorLine>
-        ))}
-      <Transactions ledger={reading.available ? reading.snapshot.ledger : []} {...shown} />
-    </>
+  if (reading.available) return <Transactions ledger={reading.snapshot.ledger} {...shown} />
+  // No sums: they would claim that nothing was earned or spent.
+  return reading.deferred ? (
+    <ArchivedSessionLoader id={report.id} name={report.name} />
+  ) : (
+    <ErrorLine>{reading.error}</ErrorLine>
   )
 }
 

@@ -79,8 +79,8 @@ export function RepaymentForm({ loan, coins, locked }: RepaymentFormProps) {
             ? notice
             : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
       </p>
-      <ErrorLine>{error}</ErrorLine>
       <div className={clsx('repay-foot', parts && 'is-ready')}>
+        <ErrorLine>{error}</ErrorLine>
         <GreatWorth copper={parts ? copper : 0} className="great--mid" />
         <Button type="submit" variant={parts ? 'primary' : 'secondary'} disabled={!parts || !isIdle}>
           Make repayment

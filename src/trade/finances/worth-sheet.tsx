@@ -9,12 +9,13 @@ import { MoneySums } from './money-sums.tsx'
 interface WorthSheetProps {
   table: CampaignTable
   /** Until the ended sessions are read, only the present worth is known. */
-  view: EconomyView | undefined
+  view: EconomyView | { unread: number }
 }
 
 /** What the party owns, how it came to that, and how it went up and down. */
 export function WorthSheet({ table, view }: WorthSheetProps) {
-  const now = view?.now ?? partyNetWorth(table)
+  const isRead = 'now' in view
+  const now = isRead ? view.now : partyNetWorth(table)
   return (
     <div className="sheet worth-sheet" data-tone="paper">
       <div className="worth-now">
@@ -24,7 +25,7 @@ export function WorthSheet({ table, view }: WorthSheetProps) {
         </p>
       </div>
       <p className="small hint worth-parts">{partsText(now)}</p>
-      {view && (
+      {isRead && (
         <MoneySums
           className="worth-flows"
           sums={[
@@ -34,8 +35,21 @@ export function WorthSheet({ table, view }: WorthSheetProps) {
           ]}
         />
       )}
-      {view && <NetWorthChart trend={view.trend} />}
+      {isRead ? (
+        <NetWorthChart trend={view.trend} />
+      ) : (
+        <Reading unread={view.unread} total={table.journal.reports?.length ?? 0} />
+      )}
     </div>
+  )
+}
+
+/** After years of play it takes some seconds. */
+function Reading({ unread, total }: { unread: number; total: number }) {
+  return (
+    <p role="status" className="small hint worth-reading">
+      {unread > 0 && `Reading the records of ended sessions… ${total - unread} of ${total}`}
+    </p>
   )
 }
 
@@ -82,9 +96,9 @@ function NetWorthChart({ trend }: Pick<EconomyView, 'trend'>) {
       >
         <path className="worth-rules" d="M8 12H292M8 32H292M8 52H292M8 72H292" />
         <path d="M8 92H292" />
-        {runs.map((points) => (
-          <polyline key={points[0]?.key ?? ''} points={points.map(({ x, y }) => `${x},${y}`).join(' ')} />
-        ))}
+        {runs.flatMap((points) =>
+          points[0] ? <polyline key={points[0].key} points={points.map(({ x, y }) => `${x},${y}`).join(' ')} /> : [],
+        )}
         {runs.flat().map(({ key, x, y }) => (
           <circle key={key} cx={x} cy={y} r={2.5} />
         ))}

@@ -18,11 +18,13 @@ type CommodityImport = ReturnType<typeof useCommodityImport>
 
 /** Goods are reviewed against those of the campaign, and only then added. */
 export function CommodityImportDialog({ goods }: { goods: CommodityImport }) {
-  const { mode, review, reason, error, isBusy } = goods
+  const { isOpen, mode, selection, review, reason, error, isBusy } = goods
   return (
     <ThemedDialog
-      open={mode !== undefined}
+      open={isOpen}
       onOpenChange={goods.close}
+      // Without picked goods, the button that opened it can't have the focus.
+      {...(mode === 'builtin' && selection.length === 0 && { returnFocus: '.goods input[type=search]' })}
       title={mode === 'builtin' ? 'Review built-in commodities' : 'Import commodities'}
     >
       <div className="grid gap-4">

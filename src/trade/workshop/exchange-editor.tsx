@@ -8,8 +8,13 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { exchangeOfferSchema, type TradeExchange, tradeExchangeSchema } from '#model/records/trade/trade-exchange.ts'
 import { offerOf } from '#model/rules/trade/exchange-offer.ts'
 import { mergedExchange } from '#model/rules/trade/merge-exchange.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
-import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -43,6 +48,11 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   const form = useEconomyDraft({ stored: current, blank: newExchange, merge: mergedExchange })
   const { draft, base, change } = form
+  const { isBusy, error, notice, send, hush } = useCommandForm({
+    done: 'Recorded.',
+    failed: 'The action failed. Your draft is retained.',
+  })
+  useDraftGuard(current ? form.isDirty : draft.name !== '', 'exchange')
   const [copper, setCopper] = useState(0)
   const [reason, setReason] = useState('DM exchange configuration')
   const [unfolded, setUnfolded] = useState<readonly string[]>([])
@@ -59,58 +69,64 @@ export function ExchangeEditor({ economy, current, onSaved }: ExchangeEditorProp
     }
     return parseOrRefuse(tradeExchangeSchema, draft)
   }
+  const command = (): DeviceCommand => {
+    const exchange = checked()
+    const treasury = { name: `${exchange.name} treasury`, copper }
+    return { kind: 'trade-exchange', before: current ? base : null, exchange, reason, ...(!current && { treasury }) }
+  }
   return (
     <div className="workshop-part">
-      <WorldActionForm
-        label="Save exchange"
-        dirty={current ? form.isDirty : draft.name !== ''}
-        draft="exchange"
-        submit={() => {
-          const exchange = checked()
-          const treasury = { name: `${exchange.name} treasury`, copper }
-          return {
-            kind: 'trade-exchange',
-            before: current ? base : null,
-            exchange,
-            reason,
-            ...(!current && { treasury }),
-          }
-        }}
-        onDone={() => {
-          form.settle(draft)
-          onSaved(draft.id)
+      <form
+        className="workshop-part"
+        onInput={hush}
+        onSubmit={(event) => {
+          event.preventDefault()
+          void send(command, () => {
+            form.settle(draft)
+            onSaved(draft.id)
+          })
         }}
       >
-        <div className="workshop-fields">
-          <TextField label="Exchange name" maxLength={140} value={draft.name} onChange={(name) => change({ name })} />
-          <FormField label="Exchange location">
-            <SearchSelect
-              label="Exchange location"
-              value={draft.locationId ?? ''}
-              options={[{ value: '', label: 'Campaignwide exchange' }, ...(market ? locationOptions(market) : [])]}
-              onChange={(locationId) => change({ locationId: locationId || null })}
+        <fieldset disabled={isBusy} className="workshop-part">
+          <div className="workshop-fields">
+            <TextField label="Exchange name" maxLength={140} value={draft.name} onChange={(name) => change({ name })} />
+            <FormField label="Exchange location">
+              <SearchSelect
+                label="Exchange location"
+                value={draft.locationId ?? ''}
+                options={[{ value: '', label: 'Campaignwide exchange' }, ...(market ? locationOptions(market) : [])]}
+                onChange={(locationId) => change({ locationId: locationId || null })}
+              />
+            </FormField>
+            {!current && (
+              <CoinNumberField label="Explicit opening treasury funds (cp)" value={copper} set={setCopper} />
+            )}
+          </div>
+          <div className="workshop-checks">
+            <CheckboxRow label="Exchange open" checked={draft.open} onChange={(open) => change({ open })} />
+            <CheckboxRow
+              label="Visible to players here"
+              checked={draft.visible}
+              onChange={(visible) => change({ visible })}
             />
-          </FormField>
-          {!current && <CoinNumberField label="Explicit opening treasury funds (cp)" value={copper} set={setCopper} />}
-        </div>
-        <div className="workshop-checks">
-          <CheckboxRow label="Exchange open" checked={draft.open} onChange={(open) => change({ open })} />
-          <CheckboxRow
-            label="Visible to players here"
-            checked={draft.visible}
-            onChange={(visible) => change({ visible })}
+          </div>
+          <LongTextField label="Exchange notes" value={draft.notes} onChange={(notes) => change({ notes })} />
+          <OfferList
+            economy={economy}
+            offers={draft.offers}
+            onChange={(offers) => change({ offers })}
+            unfolded={unfolded}
+            onFold={setUnfolded}
           />
-        </div>
-        <LongTextField label="Exchange notes" value={draft.notes} onChange={(notes) => change({ notes })} />
-        <OfferList
-          economy={economy}
-          offers={draft.offers}
-          onChange={(offers) => change({ offers })}
-          unfolded={unfolded}
-          onFold={setUnfolded}
-        />
-        <ReasonField label="Reason for exchange change" value={reason} onChange={setReason} />
-      </WorldActionForm>
+        </fieldset>
+        <FootBar label="Save exchange" className="exchange-save">
+          <FormMessages error={error} notice={notice} />
+          <ReasonField label="Reason for exchange change" value={reason} onChange={setReason} />
+          <Button type="submit" disabled={isBusy}>
+            {isBusy ? 'Saving…' : 'Save exchange'}
+          </Button>
+        </FootBar>
+      </form>
       {current && <TreasuryFundingForm exchange={current} />}
     </div>
   )

@@ -31,7 +31,7 @@ export function OfferList({ economy, offers, onChange, unfolded, onFold }: Offer
   return (
     <section className="offers">
       <div className="section-head">
-        <h4 className="subheading">Commodity offers</h4>
+        <h3 className="subheading">Commodity offers</h3>
         {commodities.length > 0 && (
           <p role="status" className="small hint">
             {offers.length} of {commodities.length} traded

@@ -1,32 +1,34 @@
 import { type ReactNode, useState } from 'react'
 
 interface RowsInViewProps {
-  /** How many rows there will be, each usually this high. */
+  /** How many rows there are, each usually this high. */
   count: number
   rowHeight: number
-  /** Whether to wait for them to be scrolled near. */
-  isLate: boolean
+  /** Draws them only while they are near. */
+  isLong: boolean
   children: () => ReactNode
 }
 
-/** A part of a long table. Until it comes near, only its room is there. */
-export function RowsInView({ count, rowHeight, isLate, children }: RowsInViewProps) {
-  const [isNear, setNear] = useState(!isLate)
-  if (isNear) return <tbody>{children()}</tbody>
-  const watch = (body: HTMLElement | null) => {
-    if (!body) return undefined
-    const observer = new IntersectionObserver(
-      (entries) => entries.some((entry) => entry.isIntersecting) && setNear(true),
-      {
-        rootMargin: '800px 0px',
-      },
-    )
-    observer.observe(body)
-    return () => observer.disconnect()
-  }
+/** A part of a long table. Out of sight, only its room is there. */
+export function RowsInView({ count, rowHeight, isLong, children }: RowsInViewProps) {
+  const [room, setRoom] = useState<number | undefined>(count * rowHeight)
+  if (!isLong) return <tbody>{children()}</tbody>
   return (
-    <tbody ref={watch} aria-hidden>
-      <tr style={{ height: count * rowHeight }} />
+    <tbody ref={(body) => watch(body, setRoom)} aria-hidden={room !== undefined}>
+      {room === undefined ? children() : <tr style={{ height: room }} />}
     </tbody>
   )
+}
+
+function watch(body: HTMLElement | null, tell: (room: number | undefined) => void) {
+  if (!body) return undefined
+  const observer = new IntersectionObserver(
+    (entries) => {
+      const last = entries.at(-1)
+      if (last) tell(last.isIntersecting ? undefined : last.boundingClientRect.height)
+    },
+    { rootMargin: '800px 0px' },
+  )
+  observer.observe(body)
+  return () => observer.disconnect()
 }

@@ -19,7 +19,7 @@ export function SeasonConditions({ realms }: { realms: SeasonValues<RealmConditi
   const isDecided = 'applied' in realms
   return (
     <section className="season-conditions">
-      <h3 className="caps">Seasonal conditions · {isDecided ? 'before, proposed and applied' : 'before, proposed'}</h3>
+      <h4 className="caps">Seasonal conditions · {isDecided ? 'before, proposed and applied' : 'before, proposed'}</h4>
       <dl>
         {conditions.map(([field, label]) => (
           <div key={field}>

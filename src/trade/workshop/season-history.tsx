@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import type { PastSeason } from '#model/records/trade/past-season.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
@@ -9,15 +10,19 @@ import { TradePager } from './trade-pager.tsx'
 
 const pageSize = 20
 
+const anchorOf = (id: string) => `trade-season-${encodeURIComponent(id)}`
+
 /** Every season that came, for the DM. They are kept oldest first. */
 export function SeasonHistory({ history }: { history: readonly PastSeason[] }) {
-  const [turned, setPage] = useState(0)
-  const page = Math.min(turned, Math.max(0, Math.ceil(history.length / pageSize) - 1))
+  const addressed = useLocation({ select: ({ hash }) => history.findLastIndex(({ id }) => hash === anchorOf(id)) })
+  const [turned, setPage] = useState<number>()
+  const wanted = turned ?? (addressed < 0 ? 0 : Math.floor((history.length - 1 - addressed) / pageSize))
+  const page = Math.min(wanted, Math.max(0, Math.ceil(history.length / pageSize) - 1))
   const end = history.length - page * pageSize
   const shown = history.slice(Math.max(0, end - pageSize), end).toReversed()
   const pager = { page, pageSize, count: history.length, onChange: setPage }
   return (
-    <FoldSection title={`Seasonal history · ${history.length}`}>
+    <FoldSection title={`Seasonal history · ${history.length}`} reveal={addressed >= 0}>
       <p className="small hint">
         Newest first. Open a record to compare its original baseline, proposal and applied result.
       </p>
@@ -34,10 +39,7 @@ export function SeasonHistory({ history }: { history: readonly PastSeason[] }) {
 function SeasonHistoryEntry({ record }: { record: PastSeason }) {
   const { id, season, epoch, day, source } = record
   return (
-    <FoldSection
-      anchorId={`trade-season-${encodeURIComponent(id)}`}
-      title={`${seasonName(season)} · season ${epoch + 1} · day ${day} · ${source}`}
-    >
+    <FoldSection anchorId={anchorOf(id)} title={`${seasonName(season)} · season ${epoch + 1} · day ${day} · ${source}`}>
       <SeasonRecord record={record} />
     </FoldSection>
   )

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
@@ -9,7 +9,7 @@ import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { tradeExchangeSchema } from '#model/records/trade/trade-exchange.ts'
 import type { SeasonQuote } from '#model/records/trade/trade-season.ts'
 import { normalizeRealm, seasonNames } from '#model/rules/prices/realm-conditions.ts'
-import { seasonBaseline } from '#model/rules/trade/season/season-baseline.ts'
+import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -28,8 +28,16 @@ import './season.css'
 /** Lets a season come outside the days between the evenings: the DM reviews it, changes it and decides. */
 export function SeasonPlanPanel({ table }: { table: CampaignTable }) {
   const { pending } = readNextSeason(table.journal.nextSeason)
+  const panel = useRef<HTMLDivElement>(null)
+  const lastId = useRef(pending?.id)
+  useEffect(() => {
+    if (lastId.current === pending?.id) return
+    lastId.current = pending?.id
+    // What was pressed left with the decision.
+    if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true })
+  }, [pending?.id])
   return (
-    <div className="season">
+    <div ref={panel} tabIndex={-1} className="season">
       <p className="small hint season-about">
         Manual settlement changes the season once and preserves campaign time, original rolls and transaction receipts.
         Cancel pending downtime first. For normal session ends, use Downtime.
@@ -62,10 +70,13 @@ function NextSeasonForm({ table }: { table: CampaignTable }) {
 }
 
 function PendingSeason({ table, quote }: { table: CampaignTable; quote: SeasonQuote }) {
-  const isFresh = quote.before === tradeEconomyFingerprint(table)
+  const baseline = quotedBaseline(table, quote)
   return (
     <>
-      <SeasonReview quote={quote} baseline={isFresh ? seasonBaseline(table) : undefined} />
+      {!baseline && (
+        <p className="banner">The economy changed after this seasonal preview. Prepare it again before approval.</p>
+      )}
+      <SeasonReview quote={quote} baseline={baseline} />
       <SeasonDecision quote={quote} />
     </>
   )

@@ -29,12 +29,12 @@ interface Row {
 
 /** So many goods are drawn whatever is in sight: the browser then finds, prints and reads out all of them. */
 const mostDrawn = 150
-const rowsAtOnce = 30
+const rowsAtOnce = 15
 
 /** What each exchange asks, pays and has in stock, before a season and after it. */
 export function SeasonQuotes({ quote, baseline, applied, isOverridden }: SeasonQuotesProps) {
   const markets = useMemo(() => seasonMarkets(quote, baseline, applied), [quote, baseline, applied])
-  const isLate = markets.reduce((sum, { rows }) => sum + rows.length, 0) > mostDrawn
+  const isLong = markets.reduce((sum, { rows }) => sum + rows.length, 0) > mostDrawn
   const head = applied ? `Applied / ${isOverridden ? 'proposed / ' : ''}before` : 'Proposed / before'
   return markets.map(({ exchange, rows }) => {
     const title = `${exchange.name} · ${applied ? 'recorded' : 'proposed'} seasonal quotes`
@@ -60,7 +60,7 @@ export function SeasonQuotes({ quote, baseline, applied, isOverridden }: SeasonQ
               </tr>
             </thead>
             {chunksOf(rows).map((part) => (
-              <RowsInView key={part[0]?.id} count={part.length} rowHeight={48} isLate={isLate}>
+              <RowsInView key={part[0]?.id} count={part.length} rowHeight={48} isLong={isLong}>
                 {() => part.map((row) => <SeasonRow key={row.id} row={row} />)}
               </RowsInView>
             ))}

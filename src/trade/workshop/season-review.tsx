@@ -34,9 +34,9 @@ export function SeasonReview({ quote, baseline, applied }: SeasonReviewProps) {
     >
       <div className="season-head">
         <div>
-          <h2 className="title">
+          <h3 className="title">
             {applied ? 'Recorded settlement' : seasonName(season)} · season {fromEpoch + 1}
-          </h2>
+          </h3>
           <p>
             {mode === 'automatic' ? 'Automatic Mode' : 'Classic Mode'} · Original proposal: <strong>{hardship}</strong>
           </p>

@@ -1,4 +1,3 @@
-import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
 
 /** One value of a season as it was, as it was proposed and, once the season came, as it is. */
@@ -16,11 +15,9 @@ interface SeasonFigureProps<T> {
 
 /** What holds or will hold, over what it is measured against. What stayed the same stands once, and quietly. */
 export function SeasonFigure<T extends string | number>({ values, children }: SeasonFigureProps<T>) {
-  const { before, proposed } = values
+  const { before, proposed, applied } = values
   const isDecided = 'applied' in values
-  const applied = isDecided ? values.applied : proposed
-  const isOverridden = isDecided && applied !== proposed
-  const isSame = !isOverridden && before === proposed
+  const isApproved = !isDecided || applied === proposed
   const line = (label: string, value: T | undefined, look: string) =>
     value !== undefined && (
       <span className={look}>
@@ -28,11 +25,13 @@ export function SeasonFigure<T extends string | number>({ values, children }: Se
         {children(value)}
       </span>
     )
+  if (isApproved && before === proposed)
+    return <span className="season-figure">{line('Still', before, 'is-still')}</span>
   return (
-    <span className={clsx('season-figure', isSame && 'is-same')}>
-      {line(isDecided ? 'Applied' : 'Proposed', applied, 'is-now')}
-      {isDecided && line('Proposed', proposed, isOverridden ? 'is-then' : 'read-aloud')}
-      {line('Before', before, isSame ? 'read-aloud' : 'is-then')}
+    <span className="season-figure">
+      {isDecided && line(isApproved ? 'Proposed and applied' : 'Applied', applied, 'is-now')}
+      {!(isDecided && isApproved) && line('Proposed', proposed, isDecided ? 'is-then' : 'is-now')}
+      {line('Before', before, 'is-then')}
     </span>
   )
 }

@@ -30,7 +30,8 @@ const nothing = { text: '', fileName: '' }
 
 /** Goods on their way into the campaign. Whatever changes what they mean asks for another review. */
 export function useCommodityImport(economy: TradeEconomy) {
-  const [mode, setMode] = useState<ImportMode>()
+  const [isOpen, setOpen] = useState(false)
+  const [mode, setMode] = useState<ImportMode>('file')
   const [selection, setSelection] = useState<readonly string[]>([])
   const [source, setSource] = useState(nothing)
   const [reason, setReason] = useState('Add reviewed commodity definitions')
@@ -56,7 +57,12 @@ export function useCommodityImport(economy: TradeEconomy) {
       setFault(failureText(problem, 'Could not read commodities.'))
     }
   }
+  const open = (next: ImportMode) => {
+    setMode(next)
+    setOpen(true)
+  }
   return {
+    isOpen,
     mode,
     selection,
     source,
@@ -67,15 +73,15 @@ export function useCommodityImport(economy: TradeEconomy) {
     setSelection,
     setReason,
     reviewPicked: (picked: readonly Commodity[]) => {
-      setMode('builtin')
+      open('builtin')
       plan(() => picked)
     },
     openFile: () => {
-      setMode('file')
+      open('file')
       begin()
     },
     close: () => {
-      if (!isBusy) setMode(undefined)
+      if (!isBusy) setOpen(false)
     },
     write: (text: string) => {
       begin()
@@ -102,7 +108,7 @@ export function useCommodityImport(economy: TradeEconomy) {
           if (mode === 'file') setSource(nothing)
           else setSelection([])
           setReview(undefined)
-          setMode(undefined)
+          setOpen(false)
         },
         `${additions.length} commodity definitions added.`,
       ),

@@ -20,10 +20,12 @@ interface FoldSectionProps {
   /** An address that ends in it opens the section and brings it into view. */
   anchorId?: string
   actions?: ReactNode
+  /** Hears when the user opens or closes it. */
+  onFold?: (isOpen: boolean) => void
 }
 
 export function FoldSection(props: FoldSectionProps) {
-  const { title, hint, children, defaultOpen = false, reveal = false, anchorId, actions } = props
+  const { title, hint, children, defaultOpen = false, reveal = false, anchorId, actions, onFold } = props
   const [isOpen, setOpen] = useState(defaultOpen)
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (isOpen && !wasOpen) setWasOpen(true)
@@ -50,7 +52,10 @@ export function FoldSection(props: FoldSectionProps) {
           type="button"
           className="disclosure-summary"
           aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
+          onClick={() => {
+            setOpen(!isOpen)
+            onFold?.(!isOpen)
+          }}
         >
           <span className="disclosure-title">
             {title}

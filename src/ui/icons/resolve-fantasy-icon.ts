@@ -89,7 +89,8 @@ export function resolveFantasyIcon(entry: IconEntry = {}, options: IconOptions =
     const name = normalizeIconName(entry.name ?? '')
     const named = name && nameRecord(lookup, kind, name)
     if (named) return choice(named.icon, named.category, 'name')
-    const family = name && familyIcon(rulesOfKind.get(kind), name.split(' '))
+    const rules = rulesOfKind.get(kind)
+    const family = rules && name && iconOfName(rules, name)
     if (family) return choice(family, category, 'family')
   }
   const group = kindCategoryGroup.get(kind) ?? 'itemCategories'
@@ -136,8 +137,10 @@ function nameRecord(lookup: IconLookup | null, kind: string, name: string): Icon
   return inKind(kind) ?? (kind === 'items' ? inKind('magicitems') : undefined)
 }
 
-function familyIcon(rules: IconRules | undefined, words: readonly string[]): string | undefined {
-  return rules && (iconOfPhrase(rules, words) ?? iconOfPhrase(rules, words.map(singular)))
+/** The emblem of the best phrase in a name. */
+export function iconOfName(rules: IconRules, name: string): string | undefined {
+  const words = normalizeIconName(name).split(' ')
+  return iconOfPhrase(rules, words) ?? iconOfPhrase(rules, words.map(singular))
 }
 
 /** Looks up each run of words. Trying all the phrases instead would slow down every redraw of a long list. */

@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -25,6 +26,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
   const { id, purseId, terms, status, progressDays, completedDay, message } = order
   const { name } = terms.design
   const place = locationPathLabel(readMarket(table.journal.market), terms.locationId)
+  const payer = findById(table.purses, purseId)
   return (
     <article aria-label={`Commission ${name}`} className="forge-commission">
       <FantasyIcon entry={{ name, category: terms.kind }} />
@@ -45,6 +47,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
         )}
         <p className="small hint">
           Ordered {campaignDayText(order.orderedDay, order.orderedMinute)} · pickup at {place}.
+          {payer && ` Paid by ${payer.name}.`}
         </p>
         <p className="small">{message}</p>
         {status === 'ready' &&

@@ -21,7 +21,8 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
   })
   const [chosen, setChosen] = useState({ lotId: '', materialKey: '' })
   const [typedWeight, setWeight] = useState<number>()
-  const lot = findById(lots, chosen.lotId) ?? lots[0]
+  // Nothing is chosen at first: a careless press would make steel of whatever came first, for good.
+  const lot = findById(lots, chosen.lotId)
   const { materials } = profile
   const material = materials.find(({ materialKey }) => materialKey === chosen.materialKey) ?? materials[0]
   const weight = typedWeight ?? lot?.weight ?? 0
@@ -41,7 +42,7 @@ export function ContributionMaterials({ table, profile }: ContributionMaterialsP
           <span className="label">Contribution inventory lot</span>
           <SearchSelect
             label="Contribution inventory lot"
-            value={lot?.id ?? ''}
+            value={chosen.lotId}
             options={lots.map(({ id, name, purseId }) => ({ value: id, label: `${name} · ${ownerOf(purseId)}` }))}
             onChange={(lotId) => {
               setChosen({ ...chosen, lotId })

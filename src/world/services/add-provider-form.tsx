@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 import { runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -14,13 +15,14 @@ import type { ServicePreset } from '#model/rules/services/presets/preset-offers.
 import { workshopSpecialties } from '#model/rules/services/presets/workshop-offers.ts'
 import { offeredServiceKinds, serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { compareNames } from '#platform/compare-names.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
 import { toggledKind } from './npc-service-permissions.tsx'
+import { PlaceShopForm } from './place-shop-form.tsx'
 import { PresetPicker } from './preset-picker.tsx'
 
 /** The DM gives somebody at a shop something to offer. */
@@ -31,20 +33,10 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
   const [specialty, setSpecialty] = useState<string>('Scribe')
   const [preset, setPreset] = useState<ServicePreset>('srd-5.2.1')
   const [switchesOn, setSwitchesOn] = useState(true)
-  if (!shop.locationId) {
-    return (
-      <FirstStep href={`/shop/${encodeURIComponent(shop.id)}?edit=1`} label="Edit this shop">
-        Give this shop a location first; the provider works there.
-      </FirstStep>
-    )
-  }
-  if (npcs.length === 0) {
-    return (
-      <FirstStep href="/features/npcs" label="People & NPCs">
-        Create the NPC who provides the service in People & NPCs first.
-      </FirstStep>
-    )
-  }
+  const [newId, setNewId] = useState(randomId)
+  const [newName, setNewName] = useState(npcs.some(({ name }) => name === shop.keeper) ? '' : shop.keeper)
+  const { locationId } = shop
+  if (!locationId) return <PlaceShopForm shop={shop} table={table} />
 
   const market = readMarket(table.journal.market)
   const people = npcs
@@ -57,13 +49,21 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
   // Whoever was already said to do this is the likeliest.
   const likely = here.find(({ services }) => services?.includes(kind)) ?? here[0] ?? npcs[0]
   const npc = findById(npcs, chosenId) ?? likely
-  const npcId = npc?.id ?? ''
-  const isOff = npc && !npc.services?.includes(kind)
+  const isNew = chosenId === newId || !npc
+  const npcId = isNew ? newId : npc.id
+  const isOff = !isNew && !npc.services?.includes(kind)
   return (
     <WorldActionForm
       label="Add service provider"
       submit={async () => {
-        if (isOff && switchesOn) {
+        if (isNew) {
+          const who = { id: newId, name: newName.trim(), description: '', locationId, services: [kind] }
+          const added = { ...who, visible: true, barterAllowed: false, controllerPurseId: null }
+          await runCommand({ kind: 'npc-create', npc: added, copper: 0, inventory: [] })
+          setChosenId(newId)
+          setNewId(randomId())
+          setNewName('')
+        } else if (isOff && switchesOn) {
           const services = toggledKind(npc.services ?? [], kind, true)
           await runCommand({ kind: 'npc-save', before: npc, npc: { ...npc, services } })
         }
@@ -85,8 +85,23 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
         </FormField>
         <div className="field">
           <span className="label">Provider NPC</span>
-          <SearchSelect label="Provider NPC" value={npcId} options={people} onChange={setChosenId} />
+          <SearchSelect
+            label="Provider NPC"
+            value={npcId}
+            options={[{ value: newId, label: 'Somebody new' }, ...people]}
+            onChange={setChosenId}
+          />
         </div>
+        {isNew && (
+          <FormField label="Name" hint="You find them in People & NPCs from then on.">
+            <TextInput
+              required
+              maxLength={160}
+              value={newName}
+              onChange={({ currentTarget }) => setNewName(currentTarget.value)}
+            />
+          </FormField>
+        )}
         {kind === 'workshop' && (
           <FormField label="Workshop preset">
             <Select value={specialty} onChange={({ currentTarget }) => setSpecialty(currentTarget.value)}>
@@ -115,17 +130,5 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
         )}
       </div>
     </WorldActionForm>
-  )
-}
-
-/** What a service can't do without, and the way there. */
-function FirstStep({ href, label, children }: { href: string; label: string; children: string }) {
-  return (
-    <div className="grid justify-items-start gap-2">
-      <p>{children}</p>
-      <AppLink href={href} className="link">
-        {label} <span className="arrow">→</span>
-      </AppLink>
-    </div>
   )
 }

@@ -55,7 +55,9 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
               <th scope="col">Miles</th>
               <th scope="col">Days</th>
               <th scope="col">Letter</th>
-              <th scope="col" aria-label="Remove" />
+              <th scope="col">
+                <span className="read-aloud">Remove</span>
+              </th>
             </tr>
           </thead>
           <tbody>

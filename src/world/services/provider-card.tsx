@@ -9,6 +9,7 @@ import { isLinkProviderKind } from '#model/records/places/service-kinds.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { isPartyNowhere } from '#model/rules/party/party-groups.ts'
 import { npcPresentAt } from '#model/rules/services/presence.ts'
 import { offerSettlementReason, providerSettlement } from '#model/rules/services/provider-settlement.ts'
 import { serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
@@ -142,11 +143,21 @@ function SetUpNotice({ provider: { kind, shopId }, table, npc }: SetUpNoticeProp
   if (!npc || !shop) return null
   const { services = [], name } = npc
   if (services.includes(kind)) {
-    if (npcPresentAt(table, npc.id, shop.locationId)) return null
+    if (!npcPresentAt(table, npc.id, shop.locationId)) {
+      return (
+        <p className="banner">
+          {name} isn't at {shop.name}, or players can't see them: nobody can order.
+        </p>
+      )
+    }
+    if (!shop.locationId || !isPartyNowhere(table)) return null
     return (
-      <p className="banner">
-        {name} isn't at {shop.name}, or players can't see them: nobody can order.
-      </p>
+      <div className="banner">
+        <p>Nobody can order yet: the party is at no place.</p>
+        <WorldActionButton input={{ kind: 'party-location', before: null, locationId: shop.locationId }}>
+          {`Bring the party to ${shop.name}`}
+        </WorldActionButton>
+      </div>
     )
   }
   const what = `${serviceKindLabels[kind].toLowerCase()} services`

@@ -30,11 +30,20 @@ interface ProviderEditorProps {
   table: CampaignTable
 }
 
+const fieldNames: Readonly<Record<string, string>> = { priceCopper: 'price', text: 'full text' }
+
 /** The draft as it can be stored, or a sentence about the first thing that can't. */
 function checked(draft: ServiceProvider): ServiceProvider {
   const read = serviceProviderSchema.safeParse(draft)
   if (read.success) return read.data
-  return refuse(`Check the provider: ${read.error.issues[0]?.message ?? 'invalid field.'}`)
+  const message = read.error.issues[0]?.message ?? 'invalid field.'
+  // "offers.0.name" is how the record says it.
+  const told = message.replace(
+    /"(offer|rumour|route|destination)s\.(\d+)\.(\w+)[^"]*"/,
+    (_, item: string, index: string, field: string) =>
+      `the ${fieldNames[field] ?? field} of ${item} ${Number(index) + 1}`,
+  )
+  return refuse(`Check the provider: ${told}`)
 }
 
 /** All that the DM decides about somebody's services. Nothing counts before it is saved. */

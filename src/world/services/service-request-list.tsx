@@ -56,7 +56,17 @@ export function ServiceRequestList({ decidedOnly = false }: { decidedOnly?: bool
           : 'Requests wait here for the DM. Nothing is charged until the DM approves.'}
       </p>
       {dm ? (
-        <WaitingServices table={table} />
+        <>
+          <WaitingServices table={table} />
+          {pending
+            .filter(({ terms }) => terms.route)
+            .map((order) => (
+              <p key={order.id} className="small">
+                {requestTitle(order)} · {payerOf(table, order)} · {formatCopper(order.terms.priceCopper)} · A coach
+                booking is decided as a journey: approve or deny its journey request.
+              </p>
+            ))}
+        </>
       ) : (
         pending.map((order) => <OwnRequest key={order.id} table={table} order={order} />)
       )}
@@ -108,12 +118,15 @@ function OwnRequest({ table, order }: { table: CampaignTable; order: ServiceOrde
   )
 }
 
+const payerOf = ({ purses }: CampaignTable, { purseId }: ServiceOrder) =>
+  findById(purses, purseId)?.name ?? 'A character'
+
 function DecidedRequest({ table, order }: { table: CampaignTable; order: ServiceOrder }) {
-  const { status, terms, purseId, message } = order
-  const payer = findById(table.purses, purseId)?.name ?? 'A character'
+  const { status, terms, message } = order
   return (
     <p className="small">
-      <Badge>{status}</Badge> {terms.offer.name} · {payer} · {formatCopper(terms.priceCopper)} · {message}
+      <Badge>{status}</Badge> {terms.offer.name} · {payerOf(table, order)} · {formatCopper(terms.priceCopper)} ·{' '}
+      {message}
     </p>
   )
 }

@@ -30,7 +30,7 @@ export function ServiceReviewCard(props: ReviewCardProps) {
 function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTable; order: ServiceOrder }) {
   const { command } = useLedgerActions()
   const { id, purseId, terms } = order
-  const { item, route, npcName, priceCopper } = terms
+  const { item, npcName, priceCopper } = terms
   const [note, setNote] = useState('')
   const [answer, setAnswer] = useState({ text: '', appendToNotes: true, renames: false, name: item?.name ?? '' })
   const checks = useMemo(() => serviceOrderChecks(table, order), [table, order])
@@ -41,13 +41,11 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
     appendToNotes: answer.appendToNotes,
     ...(answer.renames && { rename: answer.name.trim() }),
   }
-  const blocked = route
-    ? 'A coach booking is decided as a journey: approve or deny its journey request.'
-    : checks.some(({ ok }) => !ok)
-      ? 'Approve stays disabled until every check passes. Deny with a reason, or leave it open.'
-      : reveal && (!reveal.text || reveal.rename === '')
-        ? `Write what ${npcName} says, and a name if you rename the item.`
-        : ''
+  const blocked = checks.some(({ ok }) => !ok)
+    ? 'Approve stays disabled until every check passes. Deny with a reason, or leave it open.'
+    : reveal && (!reveal.text || reveal.rename === '')
+      ? `Write what ${npcName} says, and a name if you rename the item.`
+      : ''
   const price = formatCopper(priceCopper)
   const payer = findById(table.purses, purseId)?.name ?? 'A character'
   useDraftGuard(!props.decided && (answer.text + note).trim() !== '', 'answer to a service request')
@@ -62,7 +60,7 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
         command({ ...review, id: derivedId(id, '-approve'), decision: 'approve', ...(reveal && { reveal }) })
       }
       denyLabel="Deny · moves nothing"
-      denyBlocked={reason === '' || route !== undefined}
+      denyBlocked={reason === ''}
       onDeny={() => command({ ...review, id: derivedId(id, '-deny'), decision: 'deny' })}
       receiptHref={`/shop/${encodeURIComponent(terms.shopId)}#services`}
       receiptLabel="Open the shop's services"
@@ -79,53 +77,51 @@ function Card({ table, order, ...props }: ReviewCardProps & { table: CampaignTab
               </li>
             ))}
           </ul>
-          {!route && <p className="small hint pt-2">{effectOf(order, payer, answer)}</p>}
+          <p className="small hint pt-2">{effectOf(order, payer, answer)}</p>
         </div>
-        {!route && (
-          <div className="service-part">
-            {item && (
-              <>
-                <FormField label={`What ${npcName} says (the player receives this)`}>
-                  <TextArea
-                    rows={3}
-                    maxLength={2000}
-                    value={answer.text}
-                    onChange={({ currentTarget }) => setAnswer({ ...answer, text: currentTarget.value })}
-                  />
-                </FormField>
-                <div>
-                  <CheckboxRow
-                    label="Add this to the item's notes"
-                    hint="Appends a dated line; the old notes stay."
-                    checked={answer.appendToNotes}
-                    onChange={(appendToNotes) => setAnswer({ ...answer, appendToNotes })}
-                  />
-                  <CheckboxRow
-                    label="Rename the item"
-                    checked={answer.renames}
-                    onChange={(renames) => setAnswer({ ...answer, renames })}
-                  />
-                </div>
-                {answer.renames && (
-                  <TextField
-                    label="New name"
-                    maxLength={160}
-                    value={answer.name}
-                    onChange={(name) => setAnswer({ ...answer, name })}
-                  />
-                )}
-              </>
-            )}
-            <FormField label="Note to the player (optional on approve, must be given on deny)">
-              <TextArea
-                rows={2}
-                maxLength={900}
-                value={note}
-                onChange={({ currentTarget }) => setNote(currentTarget.value)}
-              />
-            </FormField>
-          </div>
-        )}
+        <div className="service-part">
+          {item && (
+            <>
+              <FormField label={`What ${npcName} says (the player receives this)`}>
+                <TextArea
+                  rows={3}
+                  maxLength={2000}
+                  value={answer.text}
+                  onChange={({ currentTarget }) => setAnswer({ ...answer, text: currentTarget.value })}
+                />
+              </FormField>
+              <div>
+                <CheckboxRow
+                  label="Add this to the item's notes"
+                  hint="Appends a dated line; the old notes stay."
+                  checked={answer.appendToNotes}
+                  onChange={(appendToNotes) => setAnswer({ ...answer, appendToNotes })}
+                />
+                <CheckboxRow
+                  label="Rename the item"
+                  checked={answer.renames}
+                  onChange={(renames) => setAnswer({ ...answer, renames })}
+                />
+              </div>
+              {answer.renames && (
+                <TextField
+                  label="New name"
+                  maxLength={160}
+                  value={answer.name}
+                  onChange={(name) => setAnswer({ ...answer, name })}
+                />
+              )}
+            </>
+          )}
+          <FormField label="Note to the player (optional on approve, must be given on deny)">
+            <TextArea
+              rows={2}
+              maxLength={900}
+              value={note}
+              onChange={({ currentTarget }) => setNote(currentTarget.value)}
+            />
+          </FormField>
+        </div>
       </div>
     </ReviewDecisionCard>
   )

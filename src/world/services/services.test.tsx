@@ -10,7 +10,7 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { newServiceProvider } from '#model/rules/services/presets/apply-preset.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
-import { holding, shop } from '#model/testing/campaign.ts'
+import { campaign, holding, purse, shop } from '#model/testing/campaign.ts'
 import { orderRequest, person, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -85,6 +85,20 @@ test('whoever is added can be asked for the service at once, and is found where 
     'Inn · Mira',
     'Workshop · Scribe · Tobin',
   ])
+})
+
+test('in a campaign without places and people, an inn takes its first guests after two forms', async () => {
+  await open(campaign({ purses: [purse()], shops: [shop({ place: 'Wrenford', keeper: 'Tam' })] }))
+  await press(/^Add a service provider/)
+  await userEvent.type(await screen.findByLabelText('Region around it'), 'Coast')
+  await press('Put the shop there')
+  await userEvent.selectOptions(await screen.findByLabelText('Kind'), 'Inn')
+  await press('Add service provider')
+  await screen.findByRole('article', { name: 'Inn · Tam' })
+  const table = await readCampaign()
+  const [provider] = readServices(table.journal.services).providers
+  const rooms = orderRequest({ beneficiaryPurseIds: ['ana'], inn: { tierKey: 'modest', meals: 0 } })
+  expect(quoteServiceOrder(table, provider?.id ?? '', 'stay', 'ana', rooms).terms.priceCopper).toBe(50)
 })
 
 test('a fence’s shop has all three terms before the DM hears of them', async () => {

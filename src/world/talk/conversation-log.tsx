@@ -24,12 +24,14 @@ export function ConversationLog({ npc, character, lines, isLive = false, rolling
   const list = useRef<HTMLOListElement>(null)
   const latest = lines.findLast(({ kind }) => kind === 'npc')?.key
   const last = lines.at(-1)?.key
-  // Down to the last line; of a long receipt, its head is what tells.
+  // Down to the last line; of a long receipt, its head is what tells, below the words that came with it.
+  const isReceipt = lines.at(-1)?.kind === 'service-receipt'
   useEffect(() => {
     const { firstElementChild: top, lastElementChild: end } = list.current ?? {}
-    if (isLive && top instanceof HTMLElement && end instanceof HTMLElement)
-      list.current?.scrollTo({ top: end.offsetTop - top.offsetTop })
-  }, [isLive, last])
+    const sight = isReceipt ? end?.previousElementSibling : end
+    if (isLive && top instanceof HTMLElement && sight instanceof HTMLElement)
+      list.current?.scrollTo({ top: sight.offsetTop - top.offsetTop })
+  }, [isLive, last, isReceipt])
   return (
     <ol
       ref={list}

@@ -69,7 +69,13 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   useEffect(() => () => clearTimeout(leaving.current), [])
 
   const speak = (...lines: readonly ({ kind: 'pc'; text: string; tag?: string } | { kind: 'npc'; text: string })[]) =>
-    setSaid((all) => [...all, ...lines.map((line, index) => ({ ...line, key: `said-${all.length + index}` }))])
+    setSaid((all) => {
+      // What is tried once more, after a dropped connection or with a second press, was said already.
+      const [last, first] = [all.at(-1), lines[0]]
+      const isSaid = last?.kind === 'pc' && first?.kind === 'pc' && last.text === first.text && last.tag === first.tag
+      const news = isSaid ? lines.slice(1) : lines
+      return [...all, ...news.map((line, index) => ({ ...line, key: `said-${all.length + index}` }))]
+    })
   const report = (id: string) =>
     setSaid((all) => [
       ...all.filter((line) => line.kind !== 'report' || line.id !== id),

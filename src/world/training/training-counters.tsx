@@ -31,6 +31,7 @@ export function CategoryTotals({ activities, dm, locked }: CountersProps) {
           These totals include your visible contributions only. The DM can review the complete NPC totals.
         </p>
       )}
+      {dm && totals.length === 0 && <p className="hint">No totals yet.</p>}
       <PagedList label="Totals by category" items={totals}>
         {(counter) => (
           <div className="training-counter">

@@ -124,11 +124,13 @@ export function TrainingAnswerFields({
           ? `A paid lesson: ${npcName} teaches ${trainerName}. Confirm the teacher is suitable (there is no automatic level check), that they were together and the time was spent. Approving counts the hours and charges the lesson's payer ${formatCopper(feeCopper)} once; it grants nothing on the sheet. Denying releases the hours and moves no money.`
           : 'Confirm equal-or-lower levels, local conditions and completed time. When a sheet or class level is unavailable, record that confirmation here. Approval changes only the time allocation and tracking records.'}
       </p>
-      <CheckboxRow
-        label="Confirm historical training: together, equal-or-lower levels and completed time at that time"
-        checked={answer.isConfirmed}
-        onChange={(isConfirmed) => onChange({ ...answer, isConfirmed })}
-      />
+      {!lessonOrderId && (
+        <CheckboxRow
+          label="Confirm historical training: together, equal-or-lower levels and completed time at that time"
+          checked={answer.isConfirmed}
+          onChange={(isConfirmed) => onChange({ ...answer, isConfirmed })}
+        />
+      )}
     </>
   )
 }

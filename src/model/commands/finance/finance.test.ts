@@ -5,6 +5,7 @@ import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import { debtFromLoanRequest } from '../../records/finance/finance-loan.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
+import { loanBorrowerLine } from '../../rules/finance/loan-repayment.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 
@@ -217,4 +218,19 @@ describe('an evening of play', () => {
     expect(ended.journal.events).toMatchObject([{ summary: 'Ended session: The first evening' }])
     expect(ended.journal.reports).toBeUndefined()
   })
+})
+
+test('a loan leads to the money that came of it, unless it could be another one’s', () => {
+  const ask = (id: string) => ({ kind: 'loan', id, purseId: 'ana', copper: 500, note: id })
+  const grant = (loanId: string) => ({ kind: 'decision', id: `grant-${loanId}`, loanId, status: 'approved' })
+  const terms = { name: 'Cart', purseId: 'ana', lenderId: '', rateBps: 0, periodDays: 7, compound: false, payment: 0 }
+  const lineIds = (table: CampaignTable) =>
+    table.journal.finance?.loans.map((loan) => loanBorrowerLine(loan, table)?.id)
+  const lent = [ask('boat'), grant('boat'), { kind: 'finance-loan', id: 'cart', terms, principal: 500 }].reduce(
+    (table, command) => applyCommand(table, dm, command),
+    campaign(),
+  )
+  expect(lineIds(lent)).toEqual(['grant-boat', 'cart-borrower'])
+  const again = [ask('mast'), grant('mast')].reduce((table, command) => applyCommand(table, dm, command), lent)
+  expect(lineIds(again)).toEqual([undefined, 'cart-borrower', undefined])
 })

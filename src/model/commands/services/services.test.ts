@@ -8,6 +8,7 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { wasNeverStarted } from '../../rules/places/order-status.ts'
+import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
@@ -308,6 +309,7 @@ describe('a coach', () => {
       'proposed',
       'requested',
     ])
+    expect(buildReviewQueue(booked).map(({ kind }) => kind)).toEqual(['journey'])
     expect(() => review(booked)).toThrow('A coach booking is decided as a journey')
     const plan = { kind: 'downtime-plan', id: 'd', days: 1, name: 'On the road', journeyId: 'o-journey' }
     const planned = applyCommand(booked, dm, plan)

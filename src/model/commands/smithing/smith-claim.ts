@@ -9,11 +9,12 @@ import { smithOrderSchema } from '../../records/smithing/smith-order.ts'
 import { isPresentAt } from '../../rules/services/presence.ts'
 import { commissionNotes } from '../../rules/smithing/commission.ts'
 import { defineCommand } from '../define-command.ts'
-import { assertCustomer, draftBlacksmith, unchangedOrder, writeSmithEvent } from './smithing.ts'
+import { assertCustomer, draftBlacksmith, playerLinkRefusal, unchangedOrder, writeSmithEvent } from './smithing.ts'
 
 /** A customer fetches the finished item at the forge. */
 export const smithClaim = defineCommand({
   kind: 'smith-claim',
+  playerLinkRefusal,
   schema: z.strictObject({ orderId: id, before: smithOrderSchema }),
   describe: ({ before }) => `Collect ${before.terms.design.name}`,
   run(context, { orderId, before }) {

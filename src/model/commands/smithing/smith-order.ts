@@ -9,11 +9,12 @@ import { smithDesignSchema, type SmithOrderTerms } from '../../records/smithing/
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { defineCommand } from '../define-command.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
-import { assertCustomer, draftBlacksmith, writeSmithEvent } from './smithing.ts'
+import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
 
 /** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
 export const smithOrder = defineCommand({
   kind: 'smith-order',
+  playerLinkRefusal,
   ringsCoins: true,
   schema: z.strictObject({
     shopId: id,

@@ -9,6 +9,10 @@ import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import type { CommandContext } from '../command-context.ts'
 
+/** What a player's own device tells the DM's doesn't name commissions: paid there, nobody would ever forge them. */
+export const playerLinkRefusal =
+  "Commissions are placed and collected on the DM's device or in a shared room. Ask the DM to do it."
+
 /** The forges and their commissions under change; not while prepared days build on them. */
 export function draftBlacksmith({ before, draft }: CommandContext): BlacksmithState {
   must(!hasPendingDowntime(before), 'Approve or cancel pending downtime before changing smith services or orders.')

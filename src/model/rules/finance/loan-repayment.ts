@@ -1,3 +1,5 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
@@ -32,11 +34,21 @@ export function nextPeriodDay(day: number, { periodDays, carryDays }: { periodDa
 
 /** The line with which the borrower got the money; nothing where that isn't certain. */
 export function loanBorrowerLine(
-  { id, purseId }: Pick<FinanceLoan, 'id' | 'purseId'>,
-  ledger: readonly LedgerLine[],
+  { id, purseId, sourceLoanId }: Pick<FinanceLoan, 'id' | 'purseId' | 'sourceLoanId'>,
+  { ledger, loans: requests }: Pick<CampaignTable, 'ledger' | 'loans'>,
 ): LedgerLine | undefined {
-  const [line, another] = ledger.filter(
-    (candidate) => candidate.id === `${id}-borrower` && candidate.purseId === purseId && candidate.copper > 0,
+  const received = ledger.filter((line) => line.purseId === purseId && line.copper > 0)
+  const request = findById(requests, sourceLoanId ?? '')
+  if (!request) return onlyOne(received.filter((line) => line.id === `${id}-borrower`))
+  // What granted a request doesn't name it: only its amount tells.
+  const isLike = ({ copper }: { copper: number }) => copper === request.copper
+  const granted = requests.filter((other) => other.purseId === purseId && other.status === 'approved' && isLike(other))
+  const lines = received.filter(
+    (line) => line.transactionType === 'loan' && !line.id.endsWith('-borrower') && isLike(line),
   )
-  return another ? undefined : line
+  return granted.length === 1 ? onlyOne(lines) : undefined
+}
+
+function onlyOne<T>(found: readonly T[]): T | undefined {
+  return found.length === 1 ? found[0] : undefined
 }

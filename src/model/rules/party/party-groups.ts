@@ -87,3 +87,11 @@ export function groupIsWithin(table: CampaignTable, groupId: GroupId, locationId
 export function groupLocationIds(table: CampaignTable): (string | null)[] {
   return partyGroupIds(table).map((groupId) => groupPlace(table, groupId).locationId)
 }
+
+/** Whether the DM hasn't said yet where anybody of the party is. */
+export function isPartyNowhere(table: CampaignTable): boolean {
+  return partyGroupIds(table).every((groupId) => {
+    const { locationId, position } = groupPlace(table, groupId)
+    return locationId === null && position === undefined
+  })
+}

@@ -1,9 +1,14 @@
+import { remembered } from '../../base/remembered.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { movement, purseName, recordRule } from './review-rule.ts'
+
+/** A coach that is booked waits as a journey, and is decided there. */
+const withoutCoaches = remembered((orders: readonly ServiceOrder[]) => orders.filter(({ terms }) => !terms.route))
 
 export const serviceReview = recordRule({
   kind: 'service',
   type: 'services',
-  records: ({ journal }) => journal.services?.orders,
+  records: ({ journal }) => journal.services && withoutCoaches(journal.services.orders),
   waits: ['requested'],
   words: ({ purseId, terms: { offer, item, npcName, priceCopper }, history }, table) => {
     const at = history.find(({ status }) => status === 'requested')?.at

@@ -117,7 +117,7 @@ function kindFacts({ terms, sessions = [], reveal }: ServiceOrder): Fact[] {
     return [['Item', rename === item.name ? item.name : `${item.name}, now “${rename}”`]]
   }
   if (kind === 'temple') return [['Cast on', names]]
-  if (!inn) return []
+  if (!inn) return units > 1 ? [['Ordered', `${units}`]] : []
   return [
     ['Guests', names],
     ['Room', `${inn.tierName} · ${countOf(units, 'night')}`],

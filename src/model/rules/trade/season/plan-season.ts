@@ -5,7 +5,6 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { RealmConditions } from '../../../records/realm.ts'
 import type { Commodity } from '../../../records/trade/commodity.ts'
 import { readNextSeason } from '../../../records/trade/next-season.ts'
-import { offerDrawKey } from '../../../records/trade/past-season.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../../records/trade/trade-economy.ts'
 import type { TradeEconomySettings } from '../../../records/trade/trade-economy-settings.ts'
 import type { ExchangeOffer, TradeExchange } from '../../../records/trade/trade-exchange.ts'
@@ -13,6 +12,7 @@ import type { SeasonQuote } from '../../../records/trade/trade-season.ts'
 import { categoryFactor, listPrice } from '../../prices/list-price.ts'
 import { normalizeRealm, seasonNames } from '../../prices/realm-conditions.ts'
 import { tradeEconomyFingerprint } from '../trade-fingerprints.ts'
+import { offerDrawKey } from './season-draws.ts'
 
 /** What a season is worked out from. */
 interface Coming {

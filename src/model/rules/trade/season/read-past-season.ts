@@ -3,15 +3,13 @@ import { deepFreeze } from '../../../base/frozen.ts'
 import { parseOrRefuse } from '../../../base/refusal.ts'
 import { remembered } from '../../../base/remembered.ts'
 import { z } from '../../../base/schema.ts'
-import {
-  expectedDraws,
-  expectedFeedback,
-  type PastSeason,
-  type SeasonHistoryRecord,
-} from '../../../records/trade/past-season.ts'
-import { type MarketText, pastSeasonTextSchema } from '../../../records/trade/past-season-text.ts'
-import { exchangeOfferSchema, type TradeExchange } from '../../../records/trade/trade-exchange.ts'
-import { seasonDrawSchema, seasonFeedbackSchema } from '../../../records/trade/trade-season.ts'
+import { realmConditionsSchema } from '../../../records/realm.ts'
+import type { PastSeason } from '../../../records/trade/past-season.ts'
+import { type MarketText, type PastSeasonText, pastSeasonTextSchema } from '../../../records/trade/past-season-text.ts'
+import { parseSeasonSnapshot } from '../../../records/trade/season-snapshot.ts'
+import { exchangeOfferSchema, type TradeExchange, tradeExchangeSchema } from '../../../records/trade/trade-exchange.ts'
+import { seasonDrawSchema, seasonFeedbackSchema, seasonQuoteSchema } from '../../../records/trade/trade-season.ts'
+import { expectedDraws, expectedFeedback, pastSeasonText, type SeasonHistoryRecord } from './write-past-season.ts'
 
 /** Each season is read once; undefined where its text can't be. */
 function readOnce<T>(read: (season: PastSeason) => T): (season: PastSeason) => T | undefined {
@@ -42,7 +40,20 @@ export const readSeasonPrices = readOnce(({ snapshot }) => {
 const { commodityId, askCopper, bidCopper } = exchangeOfferSchema.shape
 const pricesSchema = z.object({ commodityId, askCopper, bidCopper })
 
-const readText = (snapshot: string) => parseOrRefuse(pastSeasonTextSchema, JSON.parse(snapshot))
+/** Older versions kept the proposal as it was, with the whole market in its fingerprint. */
+const olderTextSchema = z.strictObject({
+  quote: seasonQuoteSchema,
+  appliedExchanges: z.array(tradeExchangeSchema),
+  realm: realmConditionsSchema,
+})
+
+function readText(snapshot: string): PastSeasonText {
+  const text: unknown = JSON.parse(snapshot)
+  const older = olderTextSchema.safeParse(text).data
+  return older
+    ? pastSeasonText({ ...older, baseline: parseSeasonSnapshot(older.quote) })
+    : parseOrRefuse(pastSeasonTextSchema, text)
+}
 
 function readWhole({ id, at, day, epoch, reason, source, snapshot }: PastSeason): SeasonHistoryRecord {
   const text = readText(snapshot)

@@ -2,9 +2,24 @@ import { deepFreeze } from '../../../base/frozen.ts'
 import { must } from '../../../base/refusal.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { readNextSeason } from '../../../records/trade/next-season.ts'
-import { seasonDrawKeys } from '../../../records/trade/past-season.ts'
 import { readTradeEconomy } from '../../../records/trade/trade-economy.ts'
+import type { TradeExchange } from '../../../records/trade/trade-exchange.ts'
 import type { SeasonDraw } from '../../../records/trade/trade-season.ts'
+
+/** What a season is rolled for, in this order. */
+export function seasonDrawKeys(exchanges: readonly TradeExchange[]): string[] {
+  const offered = exchanges.flatMap(({ id: exchangeId, offers }) =>
+    offers.flatMap(({ commodityId }) => [
+      offerDrawKey(exchangeId, commodityId, 'supply'),
+      offerDrawKey(exchangeId, commodityId, 'demand'),
+    ]),
+  )
+  return ['hardship', 'hardship-type', 'hardship-severity', ...offered]
+}
+
+export function offerDrawKey(exchangeId: string, commodityId: string, index: 'supply' | 'demand'): string {
+  return `${exchangeId}:${commodityId}:${index}`
+}
 
 /** Where rolls come from: only the DM's device and the room's server have a source. */
 interface Chance {

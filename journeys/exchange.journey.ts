@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { fair } from '#model/testing/fair.ts'
+import { findBarriers } from './find-barriers.ts'
+import { handDevice } from './hand-device.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel, wide } from './travel.ts'
+
+/** Nobody has to slide the page sideways, and nothing on it keeps anybody from using it. */
+async function expectUsable(page: Page) {
+  expect(await findBarriers(page)).toEqual([])
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0)
+}
+
+test.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('somebody buys wheat and sells some of it, and the DM takes the sale back %s', async (_, device) => {
+  const { page } = await travel('/settings', { asDm: true, ...device })
+  await openCampaign(page, fair())
+  await page.goto('/market#global-market')
+  await page.getByRole('region', { name: 'Provisions quotes' }).waitFor()
+  await expectUsable(page)
+  await page.getByRole('link', { name: /^View Wheat/ }).click()
+
+  const sheet = page.getByRole('region', { name: 'Corn Exchange' })
+  await sheet.getByLabel('Trading account').selectOption('Ana · 10 gp')
+  await sheet.getByLabel('Trade quantity').fill('3')
+  await sheet.getByRole('button', { name: 'Buy commodity' }).click()
+  await sheet.getByText('Recorded.').waitFor()
+  await sheet.getByLabel('Trade direction').selectOption('Sell')
+  await sheet.getByLabel('Commodity lot').selectOption('Wheat · 3 sack · carried')
+  await expectUsable(page)
+  await sheet.getByRole('button', { name: 'Sell commodity' }).click()
+  await sheet.getByRole('option', { name: 'Ana · 9 gp, 3 sp' }).waitFor({ state: 'attached' })
+
+  await page.getByRole('button', { name: 'Trade receipts · 2' }).click()
+  await page.getByRole('button', { name: 'Review reversal' }).first().click()
+  const review = page.getByRole('dialog', { name: 'Review trade reversal' })
+  await review.getByText('Sale: 1 sack of Wheat · 2 sp').waitFor()
+  await review.getByLabel('Reason for trade reversal').fill('It was seed corn.')
+  await expectUsable(page)
+  await review.getByRole('button', { name: 'Reverse trade' }).click()
+  await review.getByText('A reversal receipt is present for this trade.').waitFor()
+  await review.getByRole('button', { name: 'Close reversal review' }).click()
+
+  await handDevice(page, 'player')
+  await page.goto('/features/economy')
+  await page.getByRole('button', { name: 'Trade receipts · 3' }).click()
+  await page.getByRole('heading', { name: 'Reversal of sale 1 sack of Wheat' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Review reversal' }).count()).toBe(0)
+  await expectUsable(page)
+})

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { findBarriers } from './find-barriers.ts'
+import { phone, travel, wide } from './travel.ts'
+
+/** Nobody has to slide the page sideways, and nothing on it keeps anybody from using it. */
+async function expectUsable(page: Page) {
+  expect(await findBarriers(page)).toEqual([])
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0)
+}
+
+test.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('the DM stocks an exchange and lets a season come by dice %s', async (_, device) => {
+  const { page } = await travel('/features/economy', { asDm: true, ...device })
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+  await press(/^Built-in fantasy commodity catalogue/)
+  await press('Select all missing goods')
+  await expectUsable(page)
+  await press('Review selected commodities')
+  await page.getByText('60 new commodities · 0 already present').waitFor()
+  await expectUsable(page)
+  await press('Add reviewed commodities')
+  await page.getByText('60 commodity definitions added.').waitFor()
+  await press(/^Built-in fantasy commodity catalogue/)
+
+  await press('Economy rules · Classic or Automatic')
+  await page.getByLabel('Enable campaign trade economy').check()
+  await page.getByLabel('Market mode').selectOption('automatic')
+  await expectUsable(page)
+  await press('Save economy rules')
+  await page.getByText('Trading enabled').waitFor()
+  await press('Economy rules · Classic or Automatic')
+
+  await press('Exchange workshop · stock, quotes and treasury')
+  await page.getByLabel('Exchange name').fill('Corn Exchange')
+  await page.getByLabel('Trade Wheat').check()
+  await press('Terms of Wheat')
+  await page.getByLabel('Wheat: Available stock').fill('300')
+  await press('Save exchange')
+  await page
+    .getByText('Wheat: Stock must fit capacity and the buyback price must not exceed the selling price.')
+    .waitFor()
+  await page.getByLabel('Wheat: Exchange stock capacity').fill('900')
+  await expectUsable(page)
+  await press('Save exchange')
+  await page.getByRole('button', { name: 'Adjust exchange treasury' }).waitFor()
+  await press('Exchange workshop · stock, quotes and treasury')
+
+  const control = page.getByRole('button', { name: 'Manual season control & DM overrides' })
+  await control.click()
+  const preview = page.getByRole('region', { name: 'Seasonal settlement preview' })
+  const prepare = async () => {
+    await press('Prepare manual season')
+    await preview.getByRole('row', { name: 'Wheat seasonal quotes' }).waitFor()
+    return preview.innerText()
+  }
+  const proposed = await prepare()
+  await expectUsable(page)
+  await press('Cancel seasonal preview')
+  expect(await prepare()).toBe(proposed)
+  await press('Approve manual season')
+  await page.getByRole('button', { name: 'Prepare manual season' }).waitFor()
+
+  await press('Seasonal history · 1')
+  await press(/ · season 1 · day 0 · manual$/)
+  await page.getByText('Proposal approved unchanged').waitFor()
+  await expectUsable(page)
+  await page.goto('/features/economy?commodity=starter.wheat')
+  await page.getByRole('img', { name: 'Approved ask and bid prices for Wheat, seasons 0 to 1' }).waitFor()
+})

@@ -1,0 +1,125 @@
+import { useMemo } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
+import { currentCity, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions.ts'
+import { type CommodityQuoteRow, commodityQuoteRows } from '#model/rules/trade/commodity-quote-rows.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { changeText } from '#trade/exchanges/commodity-board-row.tsx'
+import { sortQuotes } from '#trade/exchanges/find-quotes.ts'
+import { useReadSeasons } from '#trade/exchanges/use-read-seasons.ts'
+import { useTradeView } from '#trade/exchanges/use-trade-view.ts'
+
+const mostQuotes = 3
+
+/** What moved at the campaign's exchanges since the last season. */
+export function GlobalMarketPanel() {
+  return (
+    <>
+      <h3 className="subheading">Global market</h3>
+      <Market />
+      <AppLink href="/market#global-market" className="link">
+        Open global market <span className="arrow">→</span>
+      </AppLink>
+      <AppLink href="/features/economy" className="link">
+        Configure commodities &amp; exchanges <span className="arrow">→</span>
+      </AppLink>
+    </>
+  )
+}
+
+function Market() {
+  const view = useTradeView()
+  const quotes = useMovedQuotes()
+  const realm = useLedgerValue((table) => normalizeRealm(table.realm))
+  if (!view || !realm) return <p role="status">Loading campaign market…</p>
+  const { economy, market } = view
+  const { enabled, mode } = economy.settings
+  const inflation = Math.round((realm.inflation - 1) * 100)
+  const state = enabled ? `${mode === 'automatic' ? 'Automatic' : 'Classic'} economy` : 'Trade economy disabled'
+  const shown = quotes.slice(0, mostQuotes)
+  return (
+    <>
+      <p className="small hint">
+        {seasonName(realm.season)} · Season {economy.epoch} · {state}
+      </p>
+      <dl className="lines">
+        <div>
+          <dt>Inflation price change</dt>
+          <dd className="figure">
+            {inflation > 0 && '+'}
+            {inflation}%
+          </dd>
+        </div>
+        <div>
+          <dt>Exchanges / active quotes</dt>
+          <dd className="figure">
+            {economy.exchanges.length} / {quotes.length}
+          </dd>
+        </div>
+      </dl>
+      <p className="small">
+        Party access:{' '}
+        {currentCity(market)
+          ? `City · ${locationPathLabel(market, market.currentLocationId)}.`
+          : 'Closed here · visit a city.'}
+      </p>
+      <p className="small hint">
+        Campaign-wide DM data. Trading still requires the appropriate location and an open exchange.
+      </p>
+      {shown.length > 0 && (
+        <ul aria-label="Current commodity quotes" className="moved-quotes">
+          {shown.map((row) => (
+            <li key={row.key}>
+              <MovedQuote row={row} />
+            </li>
+          ))}
+        </ul>
+      )}
+      <p className="small hint">
+        {shown.length > 0
+          ? `Showing ${shown.length} of ${quotes.length} active quotes, largest recorded changes first.`
+          : 'No active commodity quotes configured.'}
+      </p>
+    </>
+  )
+}
+
+/** What is traded, the largest changes first. */
+function useMovedQuotes(): CommodityQuoteRow[] {
+  const economy = useLedgerValue(({ journal }) => readTradeEconomy(journal.tradeEconomy))
+  const pastSeasons = useReadSeasons(true)
+  return useMemo(() => {
+    const rows = economy ? commodityQuoteRows(economy, economy.exchanges, pastSeasons) : []
+    const moved = ({ changePercent }: CommodityQuoteRow) => Math.abs(changePercent ?? 0)
+    return sortQuotes(
+      rows.filter(({ commodity }) => commodity.active),
+      'name',
+    ).toSorted((a, b) => moved(b) - moved(a))
+  }, [economy, pastSeasons])
+}
+
+function MovedQuote({ row: { commodity, exchange, offer, changePercent } }: { row: CommodityQuoteRow }) {
+  const { stock, capacity, askCopper, bidCopper } = offer
+  const change =
+    changePercent === null ? 'No prior-season comparison' : `${changeText(changePercent)} ask vs prior season`
+  return (
+    <AppLink
+      href={`/features/economy?exchange=${encodeURIComponent(exchange.id)}&commodity=${encodeURIComponent(commodity.id)}`}
+    >
+      <span className="name">{commodity.name}</span>{' '}
+      <span className="small hint">
+        {exchange.name}
+        {!exchange.open && ' · Closed'}
+        {!exchange.visible && ' · DM only'} · per {commodity.unit}
+      </span>{' '}
+      <span className="small figure">
+        Ask {formatCopper(askCopper)} · Bid {formatCopper(bidCopper)}
+      </span>{' '}
+      <span className="small hint figure">
+        Stock {formatCount(stock)} · Wanted {formatCount(capacity - stock)} · {change}
+      </span>
+    </AppLink>
+  )
+}

@@ -1,0 +1,29 @@
+import { currentCity, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { CommodityBoard } from './commodity-board.tsx'
+import { useTradeView } from './use-trade-view.ts'
+
+/** The quotes of all exchanges within reach; out of the cities, why there are none. */
+export function GlobalMarketClosedCard() {
+  const view = useTradeView()
+  if (!view) return null
+  const { market, dm } = view
+  if (currentCity(market)) return <CommodityBoard {...view} overview />
+  const { currentLocationId } = market
+  return (
+    <section aria-label="Global market access" className="grid gap-1">
+      <h3 className="subheading">
+        Global market <span className="small hint">Closed here</span>
+      </h3>
+      <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
+      <p className="small hint">
+        Party location: {currentLocationId ? locationPathLabel(market, currentLocationId) : 'Not set'}.
+      </p>
+      {dm && (
+        <p>
+          <FeatureLink feature="economy">Configure commodities &amp; exchanges</FeatureLink>
+        </p>
+      )}
+    </section>
+  )
+}

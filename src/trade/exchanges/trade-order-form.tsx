@@ -1,0 +1,214 @@
+import { useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { PriceWhy } from '#market/price-why.tsx'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { Commodity } from '#model/records/trade/commodity.ts'
+import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
+import { isAtProperty } from '#model/rules/estates/property-storage.ts'
+import { canAccessPropertyStorage } from '#model/rules/estates/storage-access.ts'
+import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import {
+  exchangeQuoteBreakdown,
+  maxTradeQuantity,
+  offerOf,
+  type TradeDirection,
+} from '#model/rules/trade/exchange-offer.ts'
+import { exchangeReachable } from '#model/rules/trade/exchange-reach.ts'
+import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
+import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { Seat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { GreatWorth } from '#ui/money/worth.tsx'
+
+interface TradeOrderFormProps {
+  economy: TradeEconomy
+  exchange: TradeExchange
+  commodity: Commodity
+}
+
+/** Buys or sells a good on the season's terms. */
+export function TradeOrderForm(props: TradeOrderFormProps) {
+  const table = useLedgerValue((whole) => whole)
+  return table && <OrderForm {...props} table={table} />
+}
+
+const newOrder = { quantity: 1, holdingId: '', propertyId: '' }
+
+function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps & { table: CampaignTable }) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const accounts = table.purses.filter(({ id, nonParty }) => !nonParty && (isDm || seat.purseIds.includes(id)))
+  const [direction, setDirection] = useState<TradeDirection>('buy')
+  const [chosenId, setAccount] = useState(accounts[0]?.id ?? '')
+  const [{ quantity, holdingId, propertyId }, setOrder] = useState(newOrder)
+  const change = (changes: Partial<typeof newOrder>) => setOrder((last) => ({ ...last, ...changes }))
+  const [isOverridden, setOverridden] = useState(false)
+  const purseId = accounts.some(({ id }) => id === chosenId) ? chosenId : ''
+  const isReached = exchangeReachable(table, exchange, groupsOf(table, seat, purseId))
+  const offer = offerOf(exchange, commodity.id)
+  const breakdown = offer && exchangeQuoteBreakdown(offer, direction, quantity)
+  const total = breakdown?.total ?? 0
+  const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
+  const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
+  useDraftGuard(quantity !== 1 || holdingId !== '' || propertyId !== '', 'trade order')
+  const command = (): DeviceCommand => {
+    const terms = {
+      exchangeId: exchange.id,
+      commodityId: commodity.id,
+      quantity,
+      before: tradeQuoteFingerprint(economy, exchange, commodity),
+      overrideLocation: isDm && isOverridden,
+    }
+    return direction === 'buy'
+      ? { kind: 'trade-buy', ...terms, purseId, ...(propertyId && { propertyId }) }
+      : { kind: 'trade-sell', ...terms, holdingId }
+  }
+  const isBlocked = !purseId || !(isReached || (isDm && isOverridden))
+  return (
+    <form
+      aria-label={label}
+      className="quote-form"
+      onInput={form.hush}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!isBlocked) void form.send(command, () => setOrder(newOrder))
+      }}
+    >
+      <fieldset disabled={form.isBusy} className="quote-order">
+        <FormField label="Trade direction">
+          <Select
+            value={direction}
+            onChange={({ currentTarget }) => setDirection(currentTarget.value as TradeDirection)}
+          >
+            <option value="buy">Buy</option>
+            <option value="sell">Sell</option>
+          </Select>
+        </FormField>
+        <FormField label="Trading account">
+          <Select
+            required
+            value={purseId}
+            onChange={({ currentTarget }) => {
+              setAccount(currentTarget.value)
+              change({ holdingId: '' })
+            }}
+          >
+            <option value="">Choose account</option>
+            {accounts.map(({ id, name, coins }) => (
+              <option key={id} value={id}>
+                {name} · {formatCopper(coinsToCopper(coins))}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        {direction === 'sell' ? (
+          <FormField label="Commodity lot">
+            <Select
+              required
+              value={holdingId}
+              onChange={({ currentTarget }) => change({ holdingId: currentTarget.value })}
+            >
+              <option value="">Choose owned goods</option>
+              {goodsForSale(table, purseId, commodity).map((holding) => (
+                <option key={holding.id} value={holding.id}>
+                  {holding.name} · {holding.quantity} {commodity.unit} · {holding.custody ? 'stored' : 'carried'}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        ) : (
+          <FormField label="Purchase destination">
+            <Select value={propertyId} onChange={({ currentTarget }) => change({ propertyId: currentTarget.value })}>
+              <option value="">Carried inventory</option>
+              {storesInReach(table, seat).map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name} · property storage
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        )}
+        <FormField label="Trade quantity">
+          <NumberInput
+            required
+            min={1}
+            max={maxTradeQuantity}
+            value={quantity}
+            onChange={(count) => change({ quantity: count })}
+          />
+        </FormField>
+        {!isReached && (
+          <p role="status" className="small">
+            {exchange.locationId === null
+              ? 'The global exchange is closed here. Visit a city to trade.'
+              : "Visit this exchange's location to trade."}
+          </p>
+        )}
+      </fieldset>
+      <div className="quote-foot">
+        <div className="quote-sign">
+          <p className="quote-total">
+            <span className="caps">Total</span>{' '}
+            <GreatWorth copper={total} className={total < 10_000 ? 'great--mid' : 'is-long'} />
+          </p>
+          <Button type="submit" disabled={form.isBusy || isBlocked}>
+            {form.isBusy ? 'Saving…' : label}
+          </Button>
+          <FormMessages {...form} />
+        </div>
+        <div className="say hint">
+          Stock, storage, ownership and funds are checked together when committed.{' '}
+          <PriceWhy breakdown={breakdown} dm={isDm} />
+        </div>
+      </div>
+      {isDm && (
+        <CheckboxRow
+          className="quote-override"
+          label="DM override: allow exchange visit from another location"
+          checked={isOverridden}
+          onChange={setOverridden}
+        />
+      )}
+    </form>
+  )
+}
+
+/** The groups from whose places an account trades; while none is chosen, those of the seat. */
+function groupsOf(table: CampaignTable, seat: Seat, purseId: string): string[] {
+  return purseId
+    ? groupIdsForPurse(table, purseId, seat.role === 'dm' ? undefined : seat.purseIds)
+    : actorGroupIds(table, seat)
+}
+
+function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: Commodity) {
+  return holdings.filter(
+    (holding) =>
+      holding.purseId === purseId &&
+      holding.commodityId === commodity.id &&
+      !holding.unidentified &&
+      !holding.pool &&
+      isTradeGoods(holding),
+  )
+}
+
+function storesInReach(table: CampaignTable, seat: Seat) {
+  const operations = readPropertyOperations(table.journal.propertyOperations)
+  return table.holdings.filter(
+    (holding) =>
+      holding.kind === 'property' &&
+      canAccessPropertyStorage(table, operations, holding.id, seat) &&
+      isAtProperty(table, holding),
+  )
+}

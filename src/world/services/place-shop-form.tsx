@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { runCommand } from '#ledger/run.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { isPartyNowhere } from '#model/rules/party/party-groups.ts'
+import { locationOptions } from '#shell/location-options.tsx'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+/** Puts a shop at a place, and the party as well while it is nowhere; the campaign's first place is made here. */
+export function PlaceShopForm({ shop, table }: { shop: Shop; table: CampaignTable }) {
+  const market = readMarket(table.journal.market)
+  const { currentLocationId, locations } = market
+  const [regionId] = useState(randomId)
+  const [townId] = useState(randomId)
+  const [chosenId, choose] = useState('')
+  const [town, setTown] = useState(shop.place)
+  const [region, setRegion] = useState('')
+  const [isPartyHere, setPartyHere] = useState(true)
+  const isFirst = locations.length === 0
+  const locationId = isFirst ? townId : chosenId || (currentLocationId ?? locationOptions(market)[0]?.value ?? '')
+
+  const submit = async () => {
+    if (isFirst) {
+      const above = { id: regionId, kind: 'region', parentId: null, name: region.trim(), description: '' } as const
+      const place = { id: townId, kind: 'town', parentId: regionId, name: town.trim(), description: '' } as const
+      for (const after of [above, place])
+        await runCommand({ kind: 'market-location', locationId: after.id, before: null, after })
+    }
+    if (isPartyNowhere(table) && isPartyHere) await runCommand({ kind: 'party-location', before: null, locationId })
+    const { image = null } = shop
+    return { kind: 'shop-location' as const, shopId: shop.id, before: { locationId: null, image }, locationId, image }
+  }
+  return (
+    <WorldActionForm label="Put the shop there" submit={submit}>
+      <p>Give this shop a location first; the provider works there.</p>
+      <div className="service-fields">
+        {isFirst ? (
+          <>
+            <FormField label="Town">
+              <TextInput
+                required
+                maxLength={160}
+                value={town}
+                onChange={({ currentTarget }) => setTown(currentTarget.value)}
+              />
+            </FormField>
+            <FormField label="Region around it">
+              <TextInput
+                required
+                maxLength={160}
+                value={region}
+                onChange={({ currentTarget }) => setRegion(currentTarget.value)}
+              />
+            </FormField>
+          </>
+        ) : (
+          <div className="field">
+            <span className="label">Shop location</span>
+            <SearchSelect
+              label="Shop location"
+              value={locationId}
+              options={locationOptions(market)}
+              onChange={choose}
+            />
+          </div>
+        )}
+        {isPartyNowhere(table) && (
+          <div className="service-wide">
+            <CheckboxRow
+              label="The party is there, too"
+              hint="Players order only where their characters are, and find the shops of that place."
+              checked={isPartyHere}
+              onChange={setPartyHere}
+            />
+          </div>
+        )}
+      </div>
+    </WorldActionForm>
+  )
+}
