@@ -16,6 +16,7 @@ import {
   maxTradeQuantity,
   offerOf,
   type TradeDirection,
+  unitsText,
 } from '#model/rules/trade/exchange-offer.ts'
 import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
@@ -61,7 +62,8 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
   const purseId = accounts.some(({ id }) => id === chosenId) ? chosenId : ''
   const isReached = exchangeReachable(table, exchange, groupsOf(table, seat, purseId))
   const offer = offerOf(exchange, commodity.id)
-  const breakdown = offer && exchangeQuoteBreakdown(offer, direction, quantity)
+  const isTradable = Number.isInteger(quantity) && quantity >= 1 && quantity <= maxTradeQuantity
+  const breakdown = offer && isTradable ? exchangeQuoteBreakdown(offer, direction, quantity) : undefined
   const why = usePriceWhy({ breakdown, dm: isDm })
   const total = breakdown?.total ?? 0
   const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
@@ -127,7 +129,8 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
               <option value="">Choose owned goods</option>
               {goodsForSale(table, purseId, commodity).map((holding) => (
                 <option key={holding.id} value={holding.id}>
-                  {holding.name} · {holding.quantity} {commodity.unit} · {holding.custody ? 'stored' : 'carried'}
+                  {holding.name} · {unitsText(holding.quantity, commodity.unit)} ·{' '}
+                  {holding.custody ? 'stored' : 'carried'}
                 </option>
               ))}
             </Select>
