@@ -39,7 +39,7 @@ const firstShown = 8
 
 /** Every good at every exchange, with its price, its stock and how both came about. */
 export function CommodityBoard(props: CommodityBoardProps) {
-  const { economy, exchanges, market, dm, overview = false, initialExchange = '' } = props
+  const { economy, exchanges, market, dm, overview = false, initialExchange = '', initialCommodity } = props
   const titleId = useId()
   const rows = useQuotes(props)
   const textOf = useMemo(() => {
@@ -51,7 +51,8 @@ export function CommodityBoard(props: CommodityBoardProps) {
   const [chosenExchange, setChosenExchange] = useState(initialExchange)
   const [isTradable, setTradable] = useState(false)
   const [order, setOrder] = useState<QuoteOrder>('name')
-  const [showsAll, setShowsAll] = useState(false)
+  // The good that a link names may stand far down.
+  const [showsAll, setShowsAll] = useState(initialCommodity !== undefined)
   const exchangeId = exchanges.some(({ id }) => id === chosenExchange) ? chosenExchange : ''
   const isFiltered = search.trim() !== '' || category !== undefined || exchangeId !== '' || isTradable
   const sorted = useMemo(() => sortQuotes(rows, order), [rows, order])

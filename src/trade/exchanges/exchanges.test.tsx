@@ -74,6 +74,13 @@ test.each([
   expect(screen.queryByRole('button', { name: 'Buy commodity' })).toBeNull()
 })
 
+test('a player outside a room is sent to the DM, and gets no form that would always be refused', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  await open(fair())
+  await screen.findByText(/^Exchanges trade on the DM's device/)
+  expect(screen.queryByRole('button', { name: 'Buy commodity' })).toBeNull()
+})
+
 test.each([
   ['hidden', { visible: false }],
   ['elsewhere', { locationId: 'mill' }],

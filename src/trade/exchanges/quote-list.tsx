@@ -17,7 +17,9 @@ interface QuoteListProps extends CommodityBoardProps {
  */
 export function QuoteList({ rows, listed, isNamed, ...board }: QuoteListProps) {
   const { initialExchange = '', initialCommodity = '', market, dm, renderTrade } = board
-  const linked = rows.find(({ key }) => key === quoteKey(initialExchange, initialCommodity))
+  const linked = rows.find(({ key, commodity }) =>
+    initialExchange ? key === quoteKey(initialExchange, initialCommodity) : commodity.id === initialCommodity,
+  )
   const [chosen, setChosen] = useState<{ key?: string; opened: readonly string[]; isUnfolded: boolean }>({
     opened: [],
     isUnfolded: linked !== undefined,

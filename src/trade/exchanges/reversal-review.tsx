@@ -6,6 +6,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import { tradeReversalBlocker, tradeReversalGroup } from '#model/rules/trade/trade-reversal.ts'
+import { unitsText } from '#model/rules/trade/exchange-offer.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -118,5 +119,5 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
 }
 
 function goodsOf({ quantity, unit, name, copper }: TradeReceipt): string {
-  return `${quantity} ${unit} of ${name} · ${formatCopper(copper)}`
+  return `${unitsText(quantity, unit)} of ${name} · ${formatCopper(copper)}`
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { PriceWhy } from '#market/price-why.tsx'
+import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { usePriceWhy } from '#market/price-why.tsx'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -16,8 +16,9 @@ import {
   maxTradeQuantity,
   offerOf,
   type TradeDirection,
+  unitsText,
 } from '#model/rules/trade/exchange-offer.ts'
-import { exchangeReachable } from '#model/rules/trade/exchange-reach.ts'
+import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -41,6 +42,9 @@ interface TradeOrderFormProps {
 /** Buys or sells a good on the season's terms. */
 export function TradeOrderForm(props: TradeOrderFormProps) {
   const table = useLedgerValue((whole) => whole)
+  const { role } = useSeat()
+  const { joined } = useRoomLink()
+  if (role === 'player' && !joined) return <p className="quote-closed">{noTradeOnPlayerLink}</p>
   return table && <OrderForm {...props} table={table} />
 }
 
@@ -58,7 +62,9 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
   const purseId = accounts.some(({ id }) => id === chosenId) ? chosenId : ''
   const isReached = exchangeReachable(table, exchange, groupsOf(table, seat, purseId))
   const offer = offerOf(exchange, commodity.id)
-  const breakdown = offer && exchangeQuoteBreakdown(offer, direction, quantity)
+  const isTradable = Number.isInteger(quantity) && quantity >= 1 && quantity <= maxTradeQuantity
+  const breakdown = offer && isTradable ? exchangeQuoteBreakdown(offer, direction, quantity) : undefined
+  const why = usePriceWhy({ breakdown, dm: isDm })
   const total = breakdown?.total ?? 0
   const label = direction === 'buy' ? 'Buy commodity' : 'Sell commodity'
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
@@ -123,7 +129,8 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
               <option value="">Choose owned goods</option>
               {goodsForSale(table, purseId, commodity).map((holding) => (
                 <option key={holding.id} value={holding.id}>
-                  {holding.name} · {holding.quantity} {commodity.unit} · {holding.custody ? 'stored' : 'carried'}
+                  {holding.name} · {unitsText(holding.quantity, commodity.unit)} ·{' '}
+                  {holding.custody ? 'stored' : 'carried'}
                 </option>
               ))}
             </Select>
@@ -169,8 +176,12 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <FormMessages {...form} />
         </div>
         <div className="say hint">
-          Stock, storage, ownership and funds are checked together when committed.{' '}
-          <PriceWhy breakdown={breakdown} dm={isDm} />
+          Stock, storage, ownership and funds are checked together when committed. {why.toggle}
+          {why.panel && (
+            <div ref={showWhole} className="quote-why">
+              {why.panel}
+            </div>
+          )}
         </div>
       </div>
       {isDm && (
@@ -183,6 +194,11 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
       )}
     </form>
   )
+}
+
+/** What opens at the sheet's lower end would be out of sight. */
+function showWhole(lines: HTMLElement | null) {
+  lines?.scrollIntoView({ block: 'nearest' })
 }
 
 /** The groups from whose places an account trades; while none is chosen, those of the seat. */

@@ -4,6 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
+import { unitsText } from '#model/rules/trade/exchange-offer.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -95,7 +96,7 @@ function ReceiptEntry({ receipt, reversal, account, exchange, property, dm, onRe
       className="trade-receipt"
     >
       <h3>
-        {deedOf(receipt)} {quantity} {unit} of {name}
+        {deedOf(receipt)} {unitsText(quantity, unit)} of {name}
       </h3>
       <p className="figure">
         <strong>{formatCopper(copper)}</strong> · Season {epoch} · {formatMoment(at)}

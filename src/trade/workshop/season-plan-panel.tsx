@@ -77,7 +77,10 @@ function PendingSeason({ table, quote }: { table: CampaignTable; quote: SeasonQu
         <p className="banner">The economy changed after this seasonal preview. Prepare it again before approval.</p>
       )}
       <SeasonReview quote={quote} baseline={baseline} />
-      <SeasonDecision quote={quote} />
+      <SeasonDecision
+        quote={quote}
+        again={baseline ? undefined : { before: tradeEconomyFingerprint(table), season: quote.season }}
+      />
     </>
   )
 }
@@ -85,7 +88,13 @@ function PendingSeason({ table, quote }: { table: CampaignTable; quote: SeasonQu
 const exchangesLabel = 'Exchange quote overrides (JSON)'
 const realmLabel = 'Realm overrides (JSON)'
 
-function SeasonDecision({ quote }: { quote: SeasonQuote }) {
+interface SeasonDecisionProps {
+  quote: SeasonQuote
+  /** What the season is prepared anew with, once the proposal can't be approved any more. */
+  again: { before: string; season: number } | undefined
+}
+
+function SeasonDecision({ quote, again }: SeasonDecisionProps) {
   const [reason, setReason] = useState('DM manual seasonal settlement')
   const [exchanges, setExchanges] = useState('')
   const [realm, setRealm] = useState('')
@@ -111,7 +120,7 @@ function SeasonDecision({ quote }: { quote: SeasonQuote }) {
       onInput={hush}
       onSubmit={(event) => {
         event.preventDefault()
-        decide(approval)
+        decide(again ? () => ({ kind: 'trade-season-plan', ...again }) : approval)
       }}
     >
       <FormField label="Seasonal approval reason">
@@ -149,7 +158,7 @@ function SeasonDecision({ quote }: { quote: SeasonQuote }) {
           Cancel seasonal preview
         </Button>
         <Button type="submit" disabled={isBusy}>
-          {isBusy ? 'Saving…' : 'Approve manual season'}
+          {isBusy ? 'Saving…' : again ? 'Prepare season again' : 'Approve manual season'}
         </Button>
       </div>
     </form>

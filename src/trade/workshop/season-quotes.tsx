@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { SeasonSnapshot } from '#model/records/trade/season-snapshot.ts'
 import type { ExchangeOffer, TradeExchange } from '#model/records/trade/trade-exchange.ts'
@@ -39,7 +40,8 @@ export function SeasonQuotes({ quote, baseline, applied, isOverridden }: SeasonQ
   return markets.map(({ exchange, rows }) => {
     const title = `${exchange.name} · ${applied ? 'recorded' : 'proposed'} seasonal quotes`
     return (
-      <FoldSection key={exchange.id} title={title} defaultOpen>
+      // A large market unfolded would hide what stands below it.
+      <FoldSection key={exchange.id} title={title} hint={pricesMoved(rows)} defaultOpen={!isLong}>
         {rows.length === 0 ? (
           <p className="small hint">Nothing is traded here yet.</p>
         ) : (
@@ -69,6 +71,15 @@ export function SeasonQuotes({ quote, baseline, applied, isOverridden }: SeasonQ
       </FoldSection>
     )
   })
+}
+
+/** How a market's prices go, in a line. */
+function pricesMoved(rows: readonly Row[]): string {
+  const rises = rows.map(({ offers: { before, proposed, applied = proposed } }) =>
+    before && applied ? applied.askCopper - before.askCopper : 0,
+  )
+  const [dearer, cheaper] = [rises.filter((rise) => rise > 0).length, rises.filter((rise) => rise < 0).length]
+  return `${countOf(rows.length, 'good')} · ${dearer} dearer, ${cheaper} cheaper`
 }
 
 const figures = [

@@ -98,6 +98,17 @@ test('an override that can’t be read names its field, and one that can be is w
   expect(await storedWheat()).toMatchObject({ askCopper: 99 })
 })
 
+test('a season that somebody traded after is prepared again before it comes', async () => {
+  await open(fair())
+  await press('Prepare manual season')
+  await screen.findByRole('button', { name: 'Approve manual season' })
+  await buyWheat(1)
+  await press('Prepare season again')
+  await press('Approve manual season')
+  await screen.findByRole('button', { name: 'Prepare manual season' })
+  expect((await readCampaign()).journal.tradeEconomy?.epoch).toBe(1)
+})
+
 test('all goods that are missing can be picked, whatever the search shows', async () => {
   const [first, ...others] = starterCommodities
   await open(fair({ economy: { commodities: others, exchanges: [{ ...corner, offers: [] }] } }))

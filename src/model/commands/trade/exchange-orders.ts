@@ -3,18 +3,16 @@ import { refuse } from '../../base/refusal.ts'
 import { countOf } from '../../base/text.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
 import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
+import { noTradeOnPlayerLink } from '../../rules/trade/exchange-reach.ts'
 import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-
-const playerLinkRefusal =
-  "Exchanges trade on the DM's device or in a shared room. Ask the DM to trade for your character."
 
 /** Somebody buys a commodity at an exchange. */
 export const tradeBuy = defineCommand({
   kind: 'trade-buy',
   ringsCoins: true,
-  playerLinkRefusal,
+  playerLinkRefusal: noTradeOnPlayerLink,
   schema: tradeCommandFields['trade-buy'],
   describe: ({ quantity, commodityId, purseId }) =>
     `Buy ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · character ${purseId}`,
@@ -25,7 +23,7 @@ export const tradeBuy = defineCommand({
 export const tradeSell = defineCommand({
   kind: 'trade-sell',
   ringsCoins: true,
-  playerLinkRefusal,
+  playerLinkRefusal: noTradeOnPlayerLink,
   schema: tradeCommandFields['trade-sell'],
   describe: ({ quantity, commodityId, holdingId }) =>
     `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,

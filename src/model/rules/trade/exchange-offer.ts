@@ -9,6 +9,11 @@ export type TradeDirection = TradeReceipt['direction']
 /** The most units of a commodity that one order trades. */
 export const maxTradeQuantity = 100_000
 
+/** How much of a good it is: one "50 lb sack" must not read as 150 lb. */
+export function unitsText(quantity: number, unit: string): string {
+  return `${quantity} ${/^\d/.test(unit) ? '× ' : ''}${unit}`
+}
+
 /** What an exchange asks and pays for a commodity; nothing when it doesn't trade in it. */
 export function offerOf({ offers }: Pick<TradeExchange, 'offers'>, commodityId: string): ExchangeOffer | undefined {
   return offers.find((offer) => offer.commodityId === commodityId)

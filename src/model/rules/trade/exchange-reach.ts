@@ -3,6 +3,10 @@ import { currentCity } from '../../records/places/location-chain.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 import { groupIsWithin, groupMarket, partyGroupIds } from '../party/party-groups.ts'
 
+/** Why no player trades on a device of their own: the exchange would never hear of it. */
+export const noTradeOnPlayerLink =
+  "Exchanges trade on the DM's device or in a shared room. Ask the DM to trade for your character."
+
 /** Whether one of these groups can trade at an exchange: at its place or inside it; one without a place is in every city. */
 export function exchangeReachable(
   table: CampaignTable,

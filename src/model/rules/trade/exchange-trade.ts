@@ -12,7 +12,7 @@ import { assertNotAboardAway } from '../party/aboard-away.ts'
 import { groupIdsForPurse } from '../party/group-members.ts'
 import { buyGoods, type Deal, type ExchangeOrder, sellGoods, type Trader } from './exchange-goods.ts'
 import { isTreasuryPurse, postExchangeMovement, treasurySentence } from './exchange-movement.ts'
-import { checkTradeCopper, maxTradeQuantity, offerOf } from './exchange-offer.ts'
+import { checkTradeCopper, maxTradeQuantity, offerOf, unitsText } from './exchange-offer.ts'
 import { exchangeReachable } from './exchange-reach.ts'
 import { tradeQuoteFingerprint } from './trade-fingerprints.ts'
 
@@ -103,7 +103,7 @@ function findPurses(
 function moveMoney({ draft, order, trader, exchange, commodity, copper, isKnown }: Deal): void {
   const { id: receiptId, purseId, quantity, holdingId } = order
   const received = holdingId ? copper : -copper
-  const deed = `${holdingId ? 'sold' : 'bought'} ${quantity} ${commodity.unit} of ${commodity.name}`
+  const deed = `${holdingId ? 'sold' : 'bought'} ${unitsText(quantity, commodity.unit)} of ${commodity.name}`
   postExchangeMovement(draft, receiptId, '-owner', {
     purseId,
     copper: received,
