@@ -62,7 +62,9 @@ export const PropertyCard = memo(function PropertyCard(props: PropertyCardProps)
         </button>
         {onEdit && (
           <button type="button" className="chip" aria-haspopup="dialog" onClick={() => onEdit(listing)}>
-            Edit <span className="sr-only">{name}</span> listing
+            <span>
+              Edit <span className="sr-only">{name}</span> listing
+            </span>
           </button>
         )}
       </div>

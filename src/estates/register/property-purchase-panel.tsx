@@ -66,7 +66,8 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   const isAffordable = total !== undefined && total <= funds
   const isOffered = available && status === 'available' && units !== undefined && units <= most
   const canBuy = isOffered && buyer !== undefined && isAffordable && (left === null || left >= units)
-  const isChanged = review !== undefined && review.listing !== listing && !sameParts(review.listing, listing)
+  // The purchase itself takes from the listing before it is answered: that is no change to warn of.
+  const isChanged = !isBusy && review !== undefined && review.listing !== listing && !sameParts(review.listing, listing)
   const isWaiting = isBusy || locked
 
   const goBack = () => {
@@ -194,7 +195,8 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               <ErrorLine>This listing changed. Review the current details again before confirming.</ErrorLine>
             )}
             <ErrorLine>{error}</ErrorLine>
-            {total !== undefined && (
+            {/* The confirmation names the total itself, and needs the room. */}
+            {total !== undefined && !review && (
               <p aria-hidden className="deed-sign-total">
                 <span>Purchase total</span>
                 <Worth copper={total} />

@@ -69,6 +69,22 @@ test('another quantity or payer begins the review anew, and no half house is sol
   expect(screen.queryByText(/^Charisma/)).toBeNull()
 })
 
+test('what the purchase itself takes from the listing is no change to warn of', async () => {
+  await open()
+  const warnings: string[] = []
+  const observer = new MutationObserver(() =>
+    warnings.push(...screen.queryAllByRole('alert').map(({ textContent }) => textContent)),
+  )
+  observer.observe(document.body, { subtree: true, childList: true })
+  onTestFinished(() => observer.disconnect())
+  await userEvent.click(await step(/^Review property purchase/))
+  // Until then it would count as a double press.
+  await new Promise((resolve) => setTimeout(resolve, 700))
+  await userEvent.click(await step(/^Confirm purchase/))
+  await screen.findByText('Property purchased. Your deed and receipt are recorded.')
+  expect(warnings.filter(Boolean)).toEqual([])
+})
+
 test.each<Partial<Listing>>([{ status: 'withdrawn' }, { quantity: 0 }, { locationId: 'far' }])(
   'at a pin, players don’t see a listing with %j, and the DM can’t buy it',
   async (fields) => {
