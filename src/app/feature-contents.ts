@@ -1,32 +1,46 @@
-import { lazy } from 'react'
-import type { FeatureContents } from '#shell/features/feature-screen.tsx'
+import { type ComponentType, lazy } from 'react'
+import type { FeatureContents, FeatureProps } from '#shell/features/feature-screen.tsx'
 import type { BuiltFeature } from './has-screen.ts'
 
 /** The screen of each feature; `has-screen.ts` names them, so that a page's links needn't load where all of them stand. */
-export const featureContents: Required<Pick<FeatureContents, BuiltFeature>> = {
-  bank: lazy(async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen })),
-  downtime: lazy(async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen })),
-  economy: lazy(async () => ({
+const screens: Record<BuiltFeature, () => Promise<{ default: ComponentType<FeatureProps> }>> = {
+  bank: async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen }),
+  downtime: async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen }),
+  economy: async () => ({
     default: (await import('../trade/exchanges/trade-economy-panel.tsx')).TradeEconomyPanel,
-  })),
-  factions: lazy(async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen })),
-  finances: lazy(async () => ({
+  }),
+  factions: async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen }),
+  finances: async () => ({
     default: (await import('../trade/finances/finances-screen.tsx')).FinancesScreen,
-  })),
-  financial: lazy(async () => ({
+  }),
+  financial: async () => ({
     default: (await import('../desk/settings/economy/financial-settings.tsx')).FinancialSettings,
-  })),
-  journal: lazy(async () => ({
+  }),
+  journal: async () => ({
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
-  })),
-  properties: lazy(async () => ({ default: (await import('../estates/properties-screen.tsx')).PropertiesScreen })),
-  quests: lazy(async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen })),
-  reports: lazy(async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports })),
-  review: lazy(async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen })),
-  shops: lazy(async () => ({ default: (await import('../estates/schedules/shop-schedules.tsx')).ShopSchedulesScreen })),
-  time: lazy(async () => ({
+  }),
+  properties: async () => ({ default: (await import('../estates/properties-screen.tsx')).PropertiesScreen }),
+  quests: async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen }),
+  reports: async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports }),
+  review: async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen }),
+  shops: async () => ({ default: (await import('../estates/schedules/shop-schedules.tsx')).ShopSchedulesScreen }),
+  time: async () => ({
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
-  })),
-  trading: lazy(async () => ({ default: (await import('../trade/barter/barter-table.tsx')).BarterTable })),
-  npcs: lazy(async () => ({ default: (await import('../world/people/people-screen.tsx')).LocationNpcs })),
+  }),
+  trading: async () => ({ default: (await import('../trade/barter/barter-table.tsx')).BarterTable }),
+  npcs: async () => ({ default: (await import('../world/people/people-screen.tsx')).LocationNpcs }),
+}
+
+export const featureContents: FeatureContents = Object.fromEntries(
+  Object.entries(screens).map(([id, load]) => [id, lazy(load)]),
+)
+
+/**
+ * Loads a feature's screen before its page opens and puts it in its place: once "Loading…" has shown, React holds the screen
+ * back for 300 ms. What can't be loaded is told by the page.
+ */
+export async function loadFeature(feature: string): Promise<void> {
+  const [id, load] = Object.entries(screens).find(([name]) => name === feature) ?? []
+  const loaded = await load?.().catch(() => undefined)
+  if (loaded) featureContents[id as BuiltFeature] = loaded.default
 }

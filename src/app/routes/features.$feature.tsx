@@ -6,5 +6,7 @@ import { featureSearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/features/$feature')({
   validateSearch: featureSearch,
+  loader: async ({ params }) => (await import('../feature-contents.ts')).loadFeature(params.feature),
+  staleTime: Infinity,
   component: () => <FeatureScreen contents={featureContents} Pin={PinToDeskButton} />,
 })
