@@ -28,7 +28,7 @@ import { OpenRooms } from './store/open-rooms.ts'
 
 const forPlayers = [...randomMoneyCommands, ...randomCharacterCommands, ...randomItemCommands]
 
-const rounds = 40
+const rounds = 60
 
 /** No answer came: the server may have done everything or nothing. */
 class LineCut extends Error {}
