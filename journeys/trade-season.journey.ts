@@ -1,13 +1,6 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { findBarriers } from './find-barriers.ts'
+import { expectUsable } from './expect-usable.ts'
 import { phone, travel, wide } from './travel.ts'
-
-/** Nobody has to slide the page sideways, and nothing on it keeps anybody from using it. */
-async function expectUsable(page: Page) {
-  expect(await findBarriers(page)).toEqual([])
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0)
-}
 
 test.each([
   ['at a desk', { viewport: wide }],
