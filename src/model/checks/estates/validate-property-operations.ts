@@ -22,8 +22,8 @@ import {
  */
 export const validatePropertyOperations: CampaignCheck = (table, { relaxed = false, before }) => {
   if (before && !concernsProperties(before, table)) return
-  const faults = faultsIn(table, relaxed)
-  const known = before && faults.size > 0 ? faultsIn(before, relaxed) : undefined
+  const faults = propertyFaults(table, relaxed)
+  const known = before && faults.size > 0 ? propertyFaults(before, relaxed) : undefined
   for (const [fault, sentence] of faults) must(known?.has(fault), sentence)
 }
 
@@ -46,7 +46,7 @@ function concernsProperties(before: CampaignTable, { holdings, purses, journal }
 type Fault = readonly [record: string, sentence: string]
 
 /** The faults by record and sentence, in the order in which they are told. */
-function faultsIn(table: CampaignTable, relaxed: boolean): ReadonlyMap<string, string> {
+export function propertyFaults(table: CampaignTable, relaxed = false): ReadonlyMap<string, string> {
   if (!table.journal.propertyOperations && !table.holdings.some(isForProperties)) return new Map()
   const index = indexProperties(table)
   // A copy for players lacks records: what is missing there may well exist.
