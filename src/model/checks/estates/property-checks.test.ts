@@ -4,112 +4,10 @@ import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations, type PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { campaign, holding, purse } from '../../testing/campaign.ts'
+import { campaign, holding } from '../../testing/campaign.ts'
+import { millJob, roofRecipe, workingMill } from '../../testing/mill.ts'
 import { assertCampaign } from '../assert-campaign.ts'
 import { mendedTable } from '../mended-table.ts'
-
-const work = { laborDays: 2, laborCostCopper: 0, materials: [{ materialKey: 'wood', quantity: 5 }] }
-const recipe = { key: 'roof', name: 'Roof', ...work, resultTemplateKey: 'roofed' }
-const template = { name: 'Mill', propertyType: 'workshop', capabilities: ['storage'] } as const
-
-/** Ana's mill: Ben and a hired hand build a roof, wood lies there, and more is on its way. */
-const sound = campaign({
-  purses: [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'fund', name: 'Fund', kind: 'party' })],
-  holdings: [
-    holding({ id: 'mill', name: 'Mill', kind: 'property' }),
-    holding({ id: 'beams', materialKey: 'wood', reservedFor: 'roof', custody: { kind: 'property', propertyId: 'mill' } }),
-    holding({ id: 'boards', custody: { kind: 'transit', propertyId: 'mill', shipmentId: 'cart' } }),
-  ],
-  journal: {
-    propertyOperations: {
-      ...emptyPropertyOperations(),
-      templates: [
-        { ...template, capabilities: ['storage'], key: 'mill', recipes: [recipe] },
-        { ...template, capabilities: [], key: 'roofed' },
-      ],
-      materials: [{ key: 'wood', name: 'Wood', unit: 'beam' }],
-      sites: [
-        {
-          propertyId: 'mill',
-          templateKey: 'mill',
-          enabled: true,
-          access: 'selected',
-          accessPurseIds: ['ben'],
-          capacityWeight: null,
-          completedTemplates: [],
-          notes: '',
-        },
-      ],
-      jobs: [job('roof'), { ...job('floor'), status: 'paused' }],
-      staff: [
-        {
-          id: 'mia',
-          propertyId: 'mill',
-          name: 'Mia',
-          role: 'Miller',
-          wageCopper: 5,
-          periodDays: 7,
-          status: 'active',
-          manager: true,
-          duties: [],
-          budgetCopper: 0,
-          budgetPeriodDays: 7,
-          budgetStartDay: 0,
-          budgetSpentCopper: 0,
-          notes: '',
-        },
-      ],
-      shipments: [
-        {
-          id: 'cart',
-          propertyId: 'mill',
-          ownerId: 'ana',
-          holdingId: 'boards',
-          sentDay: 0,
-          dueDay: 3,
-          status: 'in-transit',
-          message: '',
-        },
-      ],
-      withdrawals: [
-        {
-          id: 'wish',
-          propertyId: 'mill',
-          holdingId: 'beams',
-          purseId: 'ben',
-          requestedBy: 'seat',
-          quantity: 1,
-          itemBefore: '',
-          status: 'pending',
-          reason: '',
-        },
-      ],
-    },
-  },
-})
-
-function job(id: string): PropertyOperationsState['jobs'][number] {
-  return {
-    id,
-    propertyId: 'mill',
-    purseId: 'ana',
-    name: 'Roof',
-    recipeKey: 'roof',
-    recipe,
-    status: 'active',
-    stage: 0,
-    progress: 200,
-    paidProgress: 0,
-    paidCopper: 0,
-    assignments: [{ purseId: 'ben', share: 60 }],
-    paidWorkers: 1,
-    approvedChecks: true,
-    checkNotes: '',
-    message: '',
-    requestedBy: 'seat',
-    createdDay: 0,
-  }
-}
 
 type Change = (operations: PropertyOperationsState, draft: TableDraft) => void
 
@@ -119,14 +17,22 @@ function changed(table: CampaignTable, change: Change): CampaignTable {
   return finishDraft(draft) as CampaignTable
 }
 
-const firstJob = (fields: object): Change => ({ jobs: [roof] }) => void Object.assign(roof ?? {}, fields)
-const firstSite = (fields: object): Change => ({ sites: [site] }) => void Object.assign(site ?? {}, fields)
-const beams = (fields: Partial<Holding>): Change => (_, { holdings }) => void Object.assign(holdings[1] ?? {}, fields)
-const gone = 'An operating agreement refers to a missing property.'
+const firstJob =
+  (fields: object): Change =>
+  ({ jobs: [roof] }) =>
+    void Object.assign(roof ?? {}, fields)
+const firstSite =
+  (fields: object): Change =>
+  ({ sites: [site] }) =>
+    void Object.assign(site ?? {}, fields)
+const beams =
+  (fields: Partial<Holding>): Change =>
+  (_, { holdings }) =>
+    void Object.assign(holdings[1] ?? {}, fields)
 
 test('what runs as it should passes', () => {
-  assertCampaign(sound)
-  expect(mendedTable(sound).holdings).toBe(sound.holdings)
+  assertCampaign(workingMill)
+  expect(mendedTable(workingMill).holdings).toBe(workingMill.holdings)
 })
 
 describe('a fault is refused when it comes up, and mended where it was stored', () => {
@@ -136,13 +42,158 @@ describe('a fault is refused when it comes up, and mended where it was stored', 
       ({ templates }) => void templates.pop(),
       'A recipe refers to a missing result template.',
       ({ journal }) => journal.propertyOperations?.templates.map(({ key }) => key),
-      ['mill', 'roofed'],
+      ['watermill', 'roofed'],
+    ],
+    [
+      'a material that nobody defined',
+      ({ materials }) => void materials.pop(),
+      'A recipe refers to an unknown material.',
+      ({ holdings, journal }) => [holdings[1]?.materialKey, journal.propertyOperations?.materials],
+      ['wood', [{ key: 'wood', name: 'wood', unit: 'piece' }]],
+    ],
+    [
+      'two parcels that run as one',
+      (_, { holdings: [mill] }) => void Object.assign(mill ?? {}, { quantity: 3 }),
+      'An operating property must identify one legal parcel.',
+      ({ holdings }) => holdings.filter(({ kind }) => kind === 'property').map(({ id, quantity }) => [id, quantity]),
+      [
+        ['mill', 1],
+        ['mill-others', 2],
+      ],
+    ],
+    [
+      'somebody let in who is no character',
+      firstSite({ accessPurseIds: ['ben', 'zoe', 'fund'] }),
+      'A property permission refers to a missing character.',
+      ({ journal }) => journal.propertyOperations?.sites[0]?.accessPurseIds,
+      ['ben'],
+    ],
+    [
+      'a house used as timber',
+      (_, { holdings: [mill] }) => void Object.assign(mill ?? {}, { materialKey: 'wood' }),
+      'Only ordinary items can be stored, reserved or marked as materials.',
+      ({ holdings: [mill] }) => mill,
+      workingMill.holdings[0],
+    ],
+    [
+      'stored goods in somebody’s hands',
+      beams({ equipped: true }),
+      'Stored goods need an existing property and cannot be equipped.',
+      ({ holdings }) => holdings[1],
+      workingMill.holdings[1],
+    ],
+    [
+      'goods set aside for work that has ended',
+      firstJob({ status: 'cancelled' }),
+      'Reserved materials need an active property project.',
+      ({ holdings }) => [holdings[1]?.reservedFor, holdings[1]?.custody?.propertyId],
+      [undefined, 'mill'],
+    ],
+    [
+      'goods on their way that have arrived',
+      ({ shipments: [cart] }) => void Object.assign(cart ?? {}, { status: 'delivered' }),
+      'Goods in transit need their delivery receipt.',
+      ({ holdings }) => holdings[2]?.custody,
+      { kind: 'property', propertyId: 'mill' },
+    ],
+    [
+      'goods on their way by no cart',
+      ({ shipments }) => void shipments.pop(),
+      'Goods in transit need their delivery receipt.',
+      ({ holdings }) => holdings[2],
+      { ...workingMill.holdings[2], custody: undefined },
+    ],
+    [
+      'work that nobody pays for',
+      firstJob({ purseId: 'zoe' }),
+      'A project has missing property, payer or worker records.',
+      ({ holdings, journal }) => [journal.propertyOperations?.jobs[0]?.status, holdings[1]?.reservedFor],
+      ['cancelled', undefined],
+    ],
+    [
+      'work done by somebody who is gone',
+      firstJob({ assignments: [{ purseId: 'zoe', share: 100 }] }),
+      'A project has missing property, payer or worker records.',
+      ({ journal }) => journal.propertyOperations?.jobs[0],
+      { ...millJob('roof'), assignments: [] },
+    ],
+    [
+      'more work than there was to do',
+      firstJob({ progress: 201 }),
+      'Invalid project stage progress.',
+      ({ journal }) => journal.propertyOperations?.jobs[0]?.progress,
+      200,
+    ],
+    [
+      'work beyond the last stage',
+      firstJob({ stage: 1, progress: 0 }),
+      'Invalid project stage progress.',
+      ({ journal }) => journal.propertyOperations?.jobs[0],
+      millJob('roof'),
+    ],
+    [
+      'what is to be built by a recipe of its own',
+      firstJob({ recipe: { ...roofRecipe, resultTemplateKey: 'castle' } }),
+      'Missing building result template.',
+      ({ journal }) => journal.propertyOperations?.templates.at(-1)?.name,
+      'castle',
+    ],
+    [
+      'goods for somebody who is gone',
+      ({ withdrawals: [wish] }) => void Object.assign(wish ?? {}, { purseId: 'zoe' }),
+      'Cancel pending storage withdrawals before removing their receiving character.',
+      ({ journal }) => journal.propertyOperations?.withdrawals[0]?.status,
+      'cancelled',
+    ],
+    [
+      'two jobs that take more than a day',
+      ({ jobs: [, floor] }) => void Object.assign(floor ?? {}, { status: 'active' }),
+      'A character cannot be booked for more than one full downtime day across active projects.',
+      ({ journal }) => journal.propertyOperations?.jobs.map(({ status }) => status),
+      ['active', 'paused'],
+    ],
+    [
+      'somebody who works where nothing runs',
+      ({ staff }) => void staff.push(...staff.map((mia) => ({ ...mia, id: 'ivo', propertyId: 'farm' }))),
+      'An operating agreement refers to a missing property.',
+      ({ journal }) => journal.propertyOperations?.staff.map(({ status }) => status),
+      ['active', 'dismissed'],
+    ],
+    [
+      'whatever went on at a mill that is gone',
+      (_, { holdings }) => void holdings.shift(),
+      'This property no longer exists.',
+      ({
+        holdings,
+        journal: { propertyOperations: { sites, jobs, staff, withdrawals } = emptyPropertyOperations() },
+      }) => [
+        holdings.map(({ id, custody, reservedFor }) => [id, custody, reservedFor]),
+        sites,
+        [...jobs, ...staff, ...withdrawals].map(({ status }) => status),
+      ],
+      [
+        [
+          ['beams', undefined, undefined],
+          ['boards', undefined, undefined],
+        ],
+        [],
+        ['cancelled', 'cancelled', 'dismissed', 'cancelled'],
+      ],
     ],
   ])('%s', (_, change, sentence, look, kept) => {
-    const broken = changed(sound, change)
-    expect(() => assertCampaign(broken, { before: sound })).toThrow(sentence)
+    const broken = changed(workingMill, change)
+    expect(() => assertCampaign(broken, { before: workingMill })).toThrow(sentence)
     const mended = deepFreeze(mendedTable(broken))
     assertCampaign(mended)
     expect(look(mended)).toEqual(kept)
   })
+})
+
+test('a player’s copy may hold less, and what was wrong before refuses nothing', () => {
+  const goods = campaign({ purses: workingMill.purses, holdings: workingMill.holdings.slice(1) })
+  assertCampaign(goods, { relaxed: true })
+  expect(() => assertCampaign(goods)).toThrow('Stored goods need an existing property')
+  const another = { ...goods, holdings: [...goods.holdings, holding({ id: 'nails', materialKey: 'iron' })] }
+  assertCampaign({ ...goods, holdings: [...goods.holdings, holding()] }, { before: goods })
+  expect(() => assertCampaign(another, { before: goods })).toThrow('An item refers to an unknown material definition.')
 })

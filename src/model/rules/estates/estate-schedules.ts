@@ -12,15 +12,28 @@ type Terms = Omit<FinanceRuleTerms, 'name' | 'purseId' | 'holdingId'> & { name: 
  */
 export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork): void {
   const rules = new Map(draft.journal.finance?.rules.map((rule) => [rule.id, rule]))
+  /** Rent and upkeep that came with a property to its new owner: they keep the id of the property that it was. */
+  const inherited = (propertyId: string, { estateOperation }: Terms) =>
+    estateOperation === 'wage'
+      ? undefined
+      : draft.journal.finance?.rules.find(
+          (rule) => rule.holdingId === propertyId && rule.estateOperation === estateOperation,
+        )
   const put = (propertyId: string, terms: Terms, isStarting: boolean): void => {
-    const stored = rules.get(terms.id)
+    const stored = rules.get(terms.id) ?? inherited(propertyId, terms)
     const property = goods.find(propertyId)
     if (!property || terms.copper === 0) {
       if (stored?.active) stored.active = false
       return
     }
     if (!stored && !isStarting) return
-    const next = { ...terms, name: cutText(terms.name, 100), purseId: property.purseId, holdingId: propertyId }
+    const next = {
+      ...terms,
+      id: stored?.id ?? terms.id,
+      name: cutText(terms.name, 100),
+      purseId: property.purseId,
+      holdingId: propertyId,
+    }
     if (stored) changeRule(stored, next)
     else draft.journal.finance?.rules.push({ ...next, carryDays: 0, arrears: 0 })
   }
