@@ -7,9 +7,8 @@ import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
-import { workingMill } from '#model/testing/mill.ts'
+import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
@@ -79,7 +78,7 @@ describe('purses', () => {
   })
 
   test('leaves the work and the properties that it was let into', () => {
-    const { jobs = [], ...operations } = workingMill.journal.propertyOperations ?? emptyPropertyOperations()
+    const { jobs, ...operations } = millOperations
     const built = jobs.map((job) => ({ ...job, status: 'completed' as const }))
     const withdrawals = operations.withdrawals.map((wish) => ({ ...wish, status: 'denied' as const }))
     const holdings = workingMill.holdings.map(({ reservedFor: _, ...rest }) => rest)

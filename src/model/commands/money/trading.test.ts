@@ -3,7 +3,6 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
-import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
@@ -11,7 +10,7 @@ import type { Listing } from '../../records/trade/listing.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { loanRequestNote } from '../../rules/services/bank-loans.ts'
 import { serviceProvider, serviceTown } from '../../testing/services.ts'
-import { workingMill } from '../../testing/mill.ts'
+import { millOperations, workingMill } from '../../testing/mill.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
@@ -183,14 +182,13 @@ describe('giving', () => {
   })
 
   test('a property takes along all that ran it, drew it or tells of it', () => {
-    const { holdings, journal } = workingMill
-    const { jobs, staff, ...operations } = journal.propertyOperations ?? emptyPropertyOperations()
+    const { jobs, staff, ...operations } = millOperations
     const record = { propertyId: 'mill', id: 'x' }
     const plan = { name: 'Plan', image: '/art/plan.webp', locationId: null, visible: true, anchors: [], markers: [] }
     const rent = { name: 'Rent', purseId: 'ana', kind: 'income', copper: 5, periodDays: 7, holdingId: 'mill' } as const
     const table = campaign({
       purses: workingMill.purses,
-      holdings: holdings.filter(({ id }) => id === 'mill'),
+      holdings: workingMill.holdings.slice(0, 1),
       journal: {
         propertyOperations: {
           ...operations,
