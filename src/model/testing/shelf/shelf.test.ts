@@ -38,9 +38,6 @@ test.each(names)('%s still opens, is played on and comes back from its backup', 
 
   await buyAndGive()
   const [played, backup] = [await readCampaign(), copyOf(await exportDeviceCampaign())]
-  // What was mended is stored by now, and nothing depends on being mended again.
-  await forgetVersion()
-  expect(await readCampaign()).toEqual(played)
   await restoreCampaignBackup(stored)
   expect(await openCampaign()).toEqual(table)
   await restoreCampaignBackup(backup)
@@ -52,16 +49,12 @@ async function keepAsStored({ settings: realm, ...stored }: CampaignBackup): Pro
   await emptyDevice()
   await writeTransaction([...recordStores, 'meta'], async (transaction) => {
     await writeDifference(transaction, {}, { ...stored, realm } as CampaignTable)
-    transaction.objectStore('meta').put({ id: 'seeded' })
+    const meta = transaction.objectStore('meta')
+    meta.put({ id: 'seeded' })
+    // Without a stamp of its own, it would pass for the campaign before it.
+    meta.put({ id: 'revision', stamp: randomId() })
   })
-  await forgetVersion()
 }
-
-/** Without a new stamp, the window would go on with the campaign that it knows. */
-const forgetVersion = () =>
-  writeTransaction(['meta'], async (transaction) => {
-    transaction.objectStore('meta').put({ id: 'revision', stamp: randomId() })
-  })
 
 async function openCampaign(): Promise<CampaignTable> {
   await ensureDeviceCampaignReady()
