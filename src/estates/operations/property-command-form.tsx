@@ -26,8 +26,11 @@ export interface PropertyCommandFormProps {
   onState?: (state: { dirty: boolean; busy: boolean }) => void
   /** Hears also of what still waits for the room. */
   onRecorded?: (command: PropertyCommand, outcome: CommandOutcome) => void
-  /** A slip of paper, fields on the board in columns or one below another, or only the button in a row of actions. */
-  look?: 'slip' | 'columns' | 'plain' | 'action'
+  /**
+   * A slip of paper; on the board fields one below another, in columns, or in a line with the button; or only the button,
+   * in a row of actions.
+   */
+  look?: 'slip' | 'plain' | 'columns' | 'line' | 'action'
   variant?: ButtonVariant
 }
 
