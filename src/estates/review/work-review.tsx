@@ -5,6 +5,8 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { PropertyCommand } from '../operations/property-command-form.tsx'
 import { PropertyJobCard } from '../work/property-job-card.tsx'
 
 /** Work that a player planned at a property, in every list of requests. */
@@ -15,7 +17,12 @@ export function WorkReview(props: ReviewCardProps) {
   )
   if (!job) return null
   const decide = (status: 'active' | 'denied') =>
-    command({ kind: 'estate-job', id: derivedId(job.id, `-${status}`), before: job, job: { ...job, status } })
+    command({
+      kind: 'estate-job',
+      id: derivedId(job.id, `-${status}`),
+      before: job,
+      job: { ...job, status },
+    } as PropertyCommand as DeviceCommand)
   return (
     <ReviewDecisionCard
       {...props}

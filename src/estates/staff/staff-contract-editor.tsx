@@ -1,7 +1,6 @@
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { StaleNotice } from '../stale-notice.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import { ContractFields, type StaffTerms } from './contract-fields.tsx'
 
@@ -38,14 +37,13 @@ function ContractForm({ contract }: { contract: EstateStaff }) {
     <PropertyCommandForm
       look="plain"
       title={`Contract terms: ${contract.name}`}
+      draft={form}
       command={() => ({
         kind: 'estate-staff',
         before: { ...contract, ...form.source },
         staff: { ...contract, ...form.draft },
       })}
-      onRecorded={form.release}
     >
-      <StaleNotice draft={form}>This staff contract changed.</StaleNotice>
       <ContractFields terms={form.draft} change={form.change} labels={labels} showsAll />
       <p className="small hint">Paid wages, arrears and spending already recorded are retained.</p>
     </PropertyCommandForm>

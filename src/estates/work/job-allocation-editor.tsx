@@ -5,7 +5,6 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
-import { StaleNotice } from '../stale-notice.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import { ShareFields, ShareInput } from './share-fields.tsx'
 
@@ -32,14 +31,13 @@ function AllocationForm({ job }: { job: PropertyJob }) {
     <PropertyCommandForm
       look="plain"
       title={`Work allocation: ${job.name}`}
+      draft={form}
       command={() => ({
         kind: 'estate-job',
         before: { ...job, ...form.source },
         job: { ...job, ...form.draft },
       })}
-      onRecorded={form.release}
     >
-      <StaleNotice draft={form}>This project changed.</StaleNotice>
       <label className="work-count">
         Paid workers
         <ShareInput value={paidWorkers} onChange={(workers) => form.change({ paidWorkers: workers })} />
