@@ -5,7 +5,6 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
-import { StaleNotice } from '../stale-notice.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import './letters.css'
 
@@ -21,8 +20,8 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
         title="Postal rules"
         look="columns"
         variant={draft.isDirty ? 'primary' : 'secondary'}
+        draft={draft}
         command={() => ({ kind: 'estate-postal', before: draft.source, postal: draft.draft })}
-        onRecorded={draft.release}
       >
         <CoinNumberField
           label="Postage per letter (copper)"
@@ -65,7 +64,6 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
           Assign the shop to the existing city or area location. Closed offices and unknown party locations cannot
           dispatch letters.
         </p>
-        <StaleNotice draft={draft}>The postal rules changed.</StaleNotice>
       </PropertyCommandForm>
     </FoldSection>
   )

@@ -11,7 +11,6 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
-import { StaleNotice } from '../stale-notice.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import './supplies.css'
 
@@ -45,8 +44,8 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
         title="Rental agreement"
         look="columns"
         variant={draft.isDirty ? 'primary' : 'secondary'}
+        draft={draft}
         command={() => ({ kind: 'estate-rent', before: draft.source, rental: draft.draft })}
-        onRecorded={draft.release}
       >
         <FormField label="Tenant / household">
           <TextInput maxLength={160} value={tenant} onChange={(event) => change({ tenant: event.target.value })} />
@@ -84,7 +83,6 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           Tenant goods are not added to party inventory. Rent pauses when occupancy, condition or required operating
           staff prevent it; arrears remain recorded.
         </p>
-        <StaleNotice draft={draft}>This tenancy changed.</StaleNotice>
       </PropertyCommandForm>
     </div>
   )
