@@ -10,7 +10,7 @@ import type { SoughtLines } from './money/recorded-lines.ts'
 export const nothingChanged = Symbol('nothing changed')
 
 /** What the rest of the program has to know of some commands. Most need none of it. */
-interface CommandTraits {
+export interface CommandTraits {
   /** May go in a batch, all or none: a turn of the clock or of the finances, and what moves along with it. */
   batchable?: true
   /** One hears coins once it is done, or once such a command is. */

@@ -1,6 +1,7 @@
 import { z } from '../base/schema.ts'
 import { characterCommands } from '../commands/characters/index.ts'
 import type { CommandDefinition } from '../commands/define-command.ts'
+import { estateCommands } from '../commands/estates/index.ts'
 import { factionCommands } from '../commands/factions/index.ts'
 import { financeCommands } from '../commands/finance/index.ts'
 import { groupCommands } from '../commands/groups/index.ts'
@@ -38,6 +39,7 @@ const definitions = [
   ...serviceCommands,
   ...shopCommands,
   ...propertyCommands,
+  ...estateCommands,
   ...smithingCommands,
   ...libraryCommands,
   ...treasureCommands,

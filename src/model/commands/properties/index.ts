@@ -1,7 +1,5 @@
-import { estateImport } from './estate-import.ts'
-import { estateMaterial } from './estate-material.ts'
 import { listingEdit } from './listing-edit.ts'
 import { propertyDetails, propertyProfile } from './property-edits.ts'
 
 /** Properties that somebody owns, and what the market offers. */
-export const propertyCommands = [listingEdit, propertyProfile, propertyDetails, estateImport, estateMaterial] as const
+export const propertyCommands = [listingEdit, propertyProfile, propertyDetails] as const

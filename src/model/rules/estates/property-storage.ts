@@ -1,3 +1,4 @@
+import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -37,11 +38,30 @@ export interface StorageLoad {
 
 /** What the goods weigh that lie in a property; those on their way don't count. */
 export function storageLoad({ holdings }: Pick<CampaignTable, 'holdings'>, propertyId: string): StorageLoad {
-  const stored = holdings.filter(({ custody }) => custody?.kind === 'property' && custody.propertyId === propertyId)
+  return loadOf(holdings.filter(({ custody }) => custody?.kind === 'property' && custody.propertyId === propertyId))
+}
+
+function loadOf(stored: readonly Holding[]): StorageLoad {
   return {
     weight: toThousandth(stored.reduce((sum, { weight = 0, quantity }) => sum + weight * quantity, 0)),
     unknown: stored.some(({ weight }) => weight === undefined),
   }
+}
+
+/** Refuses goods that a property with these stored ones has no room for. */
+export function assertStorageCapacity(
+  { capacityWeight }: Pick<PropertySite, 'capacityWeight'>,
+  stored: readonly Holding[],
+  { weight, quantity }: { weight?: number | undefined; quantity: number },
+): void {
+  if (capacityWeight === null) return
+  const load = loadOf(stored)
+  if (weight === undefined || load.unknown)
+    refuse('The DM must set the missing item weights before using weight-limited storage.')
+  must(
+    toThousandth(load.weight + weight * quantity) <= capacityWeight,
+    'This storage has insufficient remaining capacity.',
+  )
 }
 
 /** Weights are added up as people write them: three times 0.1 is 0.3. */

@@ -5,7 +5,7 @@ import { checkFinanceAmount } from '../../../records/finance/finance-fields.ts'
 import type { FinanceRule } from '../../../records/finance/finance-rule.ts'
 import type { Balances } from '../balances.ts'
 import { completedPeriods } from '../completed-periods.ts'
-import { rentCollectible } from '../rent-collectible.ts'
+import { rentCollectible } from '../../estates/operating-readiness.ts'
 import { settleLoan } from '../settle-loan.ts'
 import type { DowntimeStep } from './downtime-step.ts'
 

@@ -1,0 +1,101 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { z } from '../../base/schema.ts'
+import { emptyPropertyOperations, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
+import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import type { CommandContext } from '../command-context.ts'
+import { type CommandTraits, defineCommand } from '../define-command.ts'
+
+/** A command at work on properties. */
+export interface EstateCommandWork extends EstateWork {
+  readonly context: CommandContext
+}
+
+interface EstateCommand<
+  Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+> extends CommandTraits {
+  kind: Kind
+  schema: z.ZodObject<Shape, Config>
+  /** The property that the campaign's history files it under. */
+  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  /** `false`: it writes what it did itself. */
+  event?: 'request' | false
+  run: (
+    work: EstateCommandWork,
+    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
+  ) => void
+}
+
+/** A command about how properties are run: prepared days build on all of that, so it waits for them. */
+export function defineEstateCommand<
+  const Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+>({ propertyOf, event, run, ...traits }: EstateCommand<Kind, Shape, Config>) {
+  return defineCommand({
+    ...traits,
+    run(context, command) {
+      must(
+        !hasPendingDowntime(context.before),
+        'Cancel or apply the pending downtime preview before changing property operations.',
+      )
+      run(estateWork(context), command)
+      if (event === false) return
+      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>)
+      context.writeEvent({
+        id: context.run.command.id,
+        kind: event ?? 'management',
+        ...(propertyId !== undefined && { propertyId }),
+        summary: `Property operation recorded: ${traits.kind.replace('estate-', '').replaceAll('-', ' ')}.`,
+      })
+    },
+  })
+}
+
+function estateWork(context: CommandContext): EstateCommandWork {
+  const { before, draft, now } = context
+  draft.journal.finance ??= emptyFinance()
+  draft.journal.propertyOperations ??= emptyPropertyOperations()
+  const { day } = draft.journal.finance
+  const operations = draft.journal.propertyOperations
+  const goods = { ...draftGoods(draft), find: (holdingId: string) => context.find('holdings', holdingId) }
+  return { context, table: before, draft, operations, goods, day, at: now }
+}
+
+export function assertMayRule({ context }: EstateCommandWork): void {
+  must(context.actor.role === 'dm', 'Only the DM can approve property rules and agreements.')
+}
+
+export function assertOwnAccount({ context }: EstateCommandWork, purseId: string): void {
+  const { actor, before } = context
+  const isOwn = actor.role === 'dm' || actor.purseIds.includes(purseId)
+  must(isOwn && findById(before.purses, purseId), 'Choose your assigned character.')
+}
+
+export function existingProperty({ context }: EstateCommandWork, propertyId: string): Holding {
+  const property = context.find('holdings', propertyId)
+  return property?.kind === 'property' && property.quantity > 0 ? property : refuse('This property no longer exists.')
+}
+
+/** A property whose doors are open to whoever acts. */
+export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
+  const { before, actor } = work.context
+  const operations = readPropertyOperations(before.journal.propertyOperations)
+  must(
+    canAccessPropertyStorage(before, operations, propertyId, actor),
+    'You do not have permission to use this property.',
+  )
+  return existingProperty(work, propertyId)
+}
+
+/** Refuses what was decided on a record that has changed since; there may have been none. */
+export function assertUnchanged(current: object | undefined, before: object | null, sentence: string): void {
+  must(sameCanonical(current ?? null, before), sentence)
+}

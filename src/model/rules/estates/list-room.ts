@@ -1,0 +1,26 @@
+import { type PropertyOperationsState, mostPropertyRecords as most } from '../../records/estates/property-operations.ts'
+
+type Lists = Pick<PropertyOperationsState, keyof typeof most>
+
+/** What can still become of a record; all else is history. */
+const open: Record<keyof Lists, readonly string[]> = {
+  withdrawals: ['pending', 'approved'],
+  jobs: ['draft', 'active', 'paused', 'blocked'],
+  staff: ['proposed', 'active', 'paused'],
+  letters: ['in-transit', 'blocked'],
+  shipments: ['in-transit', 'blocked'],
+}
+
+/** Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room. */
+export function addInPlaceOfClosed<K extends keyof Lists>(
+  operations: PropertyOperationsState,
+  name: K,
+  record: Lists[K][number],
+): void {
+  const list = operations[name] as Lists[K][number][]
+  if (list.length >= most[name]) {
+    const oldest = list.findIndex(({ status }) => !open[name].includes(status))
+    if (oldest >= 0) list.splice(oldest, 1)
+  }
+  list.push(record)
+}

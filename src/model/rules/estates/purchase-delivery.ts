@@ -1,0 +1,150 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { maxCopper } from '../../base/money/coins.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { findById } from '../../base/index-of-id.ts'
+import type { PropertySupplier } from '../../records/estates/estate-post.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { isLocationWithin } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import type { Shop } from '../../records/shops/shop.ts'
+import type { StockLine } from '../../records/shops/stock-line.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { creditMerchantPurse } from '../market/merchant-purse.ts'
+import { isServiceHolding } from '../market/merchant-buys.ts'
+import { quotePurchase } from '../market/quote-purchase.ts'
+import { negotiatorFor } from '../prices/negotiator.ts'
+import { recordShopTradeReceipt } from '../trade/shop-trade-receipt.ts'
+import type { EstateWork } from './estate-work.ts'
+import { addInPlaceOfClosed } from './list-room.ts'
+import { payFromAccount } from './pay-from-account.ts'
+import { siteCapabilities } from './property-storage.ts'
+
+export interface DeliveryOrder extends Pick<
+  PropertySupplier,
+  'propertyId' | 'stockId' | 'materialKey' | 'deliveryDays' | 'deliveryCopper'
+> {
+  purseId: string
+  quantity: number
+}
+
+/** The commodity as which delivered goods count, if they are one; a supplier whose links contradict each other is refused. */
+export function supplierCommodity(
+  { draft, operations }: Pick<EstateWork, 'draft' | 'operations'>,
+  line: Pick<StockLine, 'commodityId' | 'tradeExchangeId'>,
+  materialKey: string,
+): string | undefined {
+  const material = operations.materials.find(({ key }) => key === materialKey)
+  if (!material) refuse('Choose a DM-reviewed material definition.')
+  const { commodities = [], exchanges = [] } = draft.journal.tradeEconomy ?? {}
+  const [linked, another] = commodities.filter((commodity) => commodity.materialKey === materialKey)
+  must(!another, 'The supplied material has more than one commodity identity. Ask the DM to review its links.')
+  must(
+    Boolean(line.commodityId) === Boolean(line.tradeExchangeId),
+    'Supplier activity needs both a reviewed commodity and an exchange.',
+  )
+  const commodity = line.commodityId ? commodities.find(({ id }) => id === line.commodityId) : linked
+  must(commodity || !line.commodityId, "The supplier's reviewed commodity no longer exists.")
+  must(
+    !line.tradeExchangeId || exchanges.some(({ id }) => id === line.tradeExchangeId),
+    "The supplier's reviewed exchange no longer exists.",
+  )
+  const fits =
+    !commodity ||
+    (commodity.unit === material.unit &&
+      (!commodity.materialKey || commodity.materialKey === materialKey) &&
+      (!linked || linked.id === commodity.id))
+  must(fits, 'The supplier commodity conflicts with the reviewed material or physical unit.')
+  return commodity?.id
+}
+
+interface Supply {
+  line: StockLine
+  shop: Shop
+}
+
+/** Buys something at a shop that gets delivered to a property later. Gives back what it cost. */
+export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: string): number {
+  const { draft, goods, operations, day, at } = work
+  const { propertyId, purseId, quantity, materialKey, deliveryDays } = order
+  const property = goods.find(propertyId)
+  if (property?.kind !== 'property' || property.quantity < 1) refuse('This property no longer exists.')
+  const { line, shop } = findSupply(work, order, property)
+  const commodityId = supplierCommodity(work, line, materialKey)
+  must(line.quantity === null || line.quantity >= quantity, 'The supplier no longer has that quantity.')
+  assertServed(work, property, shop)
+  const { unit, cost } = deliveryCost(work, order, { line, shop })
+
+  const summary = `Property materials: ${quantity} ${line.name}; delivery to ${property.name}`
+  payFromAccount(work, { id, purseId, copper: cost, summary, shopId: shop.id })
+  creditMerchantPurse(shop, cost)
+  if (line.quantity !== null) line.quantity -= quantity
+  const terms = operations.suppliers.find((supplier) =>
+    (['propertyId', 'stockId', 'materialKey', 'deliveryDays', 'deliveryCopper'] as const).every(
+      (term) => supplier[term] === order[term],
+    ),
+  )
+  const holdingId = derivedId(id, '-goods')
+  goods.add({
+    id: holdingId,
+    purseId,
+    kind: 'item',
+    name: line.name,
+    notes: line.notes,
+    quantity,
+    unitCopper: unit,
+    materialKey,
+    ...(commodityId && { commodityId }),
+    ...(terms && { weight: terms.weight }),
+    custody: { kind: 'transit', propertyId, shipmentId: id },
+  })
+  addInPlaceOfClosed(operations, 'shipments', {
+    id,
+    propertyId,
+    ownerId: purseId,
+    holdingId,
+    sentDay: day,
+    dueDay: day + deliveryDays,
+    status: 'in-transit',
+    message: 'Purchased goods awaiting delivery; usable only after receipt.',
+  })
+
+  const activity = { id, at, line, purseId, direction: 'buy', quantity, copper: unit * quantity } as const
+  const receipt = recordShopTradeReceipt(draft, { ...activity, propertyId, operationId: id })
+  const booked = cost > 0 ? draft.ledger.at(-1) : undefined
+  if (receipt && booked) booked.trade = { receiptId: receipt.id, leg: 'owner' }
+  return cost
+}
+
+function findSupply({ table, draft, operations }: EstateWork, order: DeliveryOrder, property: Holding): Supply {
+  const site = operations.sites.find((candidate) => candidate.propertyId === property.id)
+  const capabilities = site?.enabled ? siteCapabilities(operations, site) : undefined
+  must(
+    capabilities?.has('storage') || capabilities?.has('construction-site'),
+    'The destination needs active storage or a construction staging site.',
+  )
+  const line = draft.stock.find(({ id }) => id === order.stockId)
+  const shop = draft.shops.find(({ id }) => id === line?.shopId)
+  const isHidden = shop?.blackMarket && !readWorld(table.journal.world).blackMarketActive
+  if (!line || !shop || shop.closed || isHidden || isServiceHolding(line))
+    refuse('Choose stocked physical goods from an open shop.')
+  return { line, shop }
+}
+
+function assertServed({ table }: EstateWork, { locationId }: Holding, shop: Shop): void {
+  const isServed =
+    locationId && shop.locationId && isLocationWithin(readMarket(table.journal.market), locationId, shop.locationId)
+  must(isServed, "Choose a supplier serving the property's location.")
+}
+
+/** What a delivery costs whoever pays for it, and what one piece of it does. */
+export function deliveryCost(
+  { table }: Pick<EstateWork, 'table'>,
+  { purseId, quantity, deliveryCopper }: Pick<DeliveryOrder, 'purseId' | 'quantity' | 'deliveryCopper'>,
+  { line, shop }: Supply,
+): { unit: number; cost: number } {
+  const purse = findById(table.purses, purseId) ?? refuse('The paying account no longer exists.')
+  const { unit } = quotePurchase(table, { line, shop, negotiator: negotiatorFor(purse, table.sheets) })
+  const cost = unit * quantity + deliveryCopper
+  must(Number.isSafeInteger(cost) && cost <= maxCopper, 'This delivery exceeds the supported cost.')
+  return { unit, cost }
+}

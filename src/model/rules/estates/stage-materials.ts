@@ -1,0 +1,60 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import type { PropertyJob } from '../../records/estates/property-job.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { usesForNewLot } from '../items/lot-uses.ts'
+import type { EstateWork, PropertyGoods } from './estate-work.ts'
+import { jobStages } from './job-stages.ts'
+
+/** Some of a lot as a lot of its own, or the lot itself when all of it is meant. */
+export function takeFromLot(goods: Pick<PropertyGoods, 'add'>, lot: Holding, quantity: number, newId: string): Holding {
+  const left = lot.quantity - quantity
+  if (left <= 0) return lot
+  const uses = usesForNewLot(lot, left)
+  const taken = { ...lot, id: newId, quantity, ...(uses && { uses }) }
+  lot.quantity = left
+  goods.add(taken)
+  return taken
+}
+
+/**
+ * Sets aside what a project's stage needs, out of what its payer and the party have stored at the property. Where
+ * something is missing, the project says so, and keeps what there was.
+ */
+export function reserveStageMaterials(
+  { table, operations, goods }: Pick<EstateWork, 'table' | 'operations' | 'goods'>,
+  job: PropertyJob,
+  idPrefix: string,
+): boolean {
+  const needed = jobStages(job)[job.stage]?.materials ?? []
+  const stored = goods.at(job.propertyId)
+  const mayTake = ({ kind, purseId, reservedFor }: Holding) =>
+    kind === 'item' && !reservedFor && (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
+  for (const { materialKey, quantity } of needed) {
+    const lots = stored.filter((lot) => lot.materialKey === materialKey)
+    let missing = lots.reduce((left, lot) => (lot.reservedFor === job.id ? left - lot.quantity : left), quantity)
+    for (const lot of lots) {
+      if (missing <= 0) break
+      if (!mayTake(lot)) continue
+      const taken = takeFromLot(goods, lot, missing, derivedId(idPrefix, `-reserve-${goods.count()}`))
+      taken.reservedFor = job.id
+      missing -= taken.quantity
+    }
+    if (missing > 0) {
+      const name = operations.materials.find(({ key }) => key === materialKey)?.name ?? materialKey
+      job.message = `Waiting for ${missing} ${name}.`
+      return false
+    }
+  }
+  return true
+}
+
+/** What was set aside for a project can be used for other things again. */
+export function releaseMaterials({ goods }: Pick<EstateWork, 'goods'>, { id, propertyId }: PropertyJob): void {
+  for (const lot of goods.at(propertyId)) if (lot.reservedFor === id) delete lot.reservedFor
+}
+
+/** What was set aside for a project is used up. */
+export function consumeMaterials({ goods }: Pick<EstateWork, 'goods'>, { id, propertyId }: PropertyJob): void {
+  goods.remove(goods.at(propertyId).flatMap((lot) => (lot.reservedFor === id ? lot.id : [])))
+}
