@@ -7,7 +7,10 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import type { useStoredDraft } from '../use-stored-draft.ts'
 import './operations.css'
+
+type StoredDraft = ReturnType<typeof useStoredDraft>
 
 /** What is done with a property. */
 export type PropertyCommand = DeviceCommand | { kind: `estate-${string}`; [field: string]: unknown }
@@ -22,22 +25,28 @@ export interface PropertyCommandFormProps {
   label?: string
   disabled?: boolean
   submitDisabled?: boolean
+  /** An editor's copy of a stored record (`useStoredDraft`): it is released once recorded. */
+  draft?: Pick<StoredDraft, 'isDirty' | 'isStale' | 'release' | 'reload'>
   onAccepted?: () => void
   onState?: (state: { dirty: boolean; busy: boolean }) => void
   /** Hears also of what still waits for the room. */
   onRecorded?: (command: PropertyCommand, outcome: CommandOutcome) => void
-  /** A slip of paper, fields on the board in columns or one below another, or only the button in a row of actions. */
-  look?: 'slip' | 'columns' | 'plain' | 'action'
+  /**
+   * A slip of paper; on the board fields one below another, in columns, or in a line with the button; or only the button,
+   * in a row of actions.
+   */
+  look?: 'slip' | 'plain' | 'columns' | 'line' | 'action'
   variant?: ButtonVariant
 }
 
 /** Everything that is done with a property goes through this form. It never clears its fields. */
 export function PropertyCommandForm(props: PropertyCommandFormProps) {
-  const { title, children, command, label = 'Save', disabled = false, submitDisabled = false } = props
+  const { title, children, command, label = 'Save', disabled = false, submitDisabled = false, draft } = props
   const { look = 'slip', variant = look === 'action' ? 'ghost' : 'primary' } = props
   const { joined, viewOnly } = useRoomLink()
   const isResting = useSeat().role === 'player' && joined && viewOnly === true
-  const [isDirty, setDirty] = useState(false)
+  const [isTouched, setTouched] = useState(false)
+  const isDirty = draft?.isDirty ?? isTouched
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: `${title} recorded.`,
     failed: 'This property operation could not be recorded.',
@@ -55,7 +64,8 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         return built as DeviceCommand
       },
       (_, outcome) => {
-        setDirty(false)
+        setTouched(false)
+        draft?.release()
         if (outcome.status === 'committed') props.onAccepted?.()
         props.onRecorded?.(built, outcome)
       },
@@ -67,7 +77,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       className={clsx('work-form', `work-form--${look}`, isHeld && 'is-waiting')}
       data-tone={look === 'slip' && !isHeld ? 'paper' : undefined}
       onInput={() => {
-        setDirty(true)
+        setTouched(true)
         hush()
       }}
       onSubmit={(event) => {
@@ -82,6 +92,14 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
           <span className="work-word">{isBusy ? 'Recording…' : label}</span>
         </Button>
       </fieldset>
+      {draft?.isStale && (
+        <p role="status" className="small">
+          This changed elsewhere. Your draft is kept.{' '}
+          <button type="button" className="text-button" onClick={() => void draft.reload('Discard your draft?')}>
+            Reload
+          </button>
+        </p>
+      )}
       <FormMessages error={error} notice={notice} />
       {isResting && <p className="small hint">Leave the historical view to make changes.</p>}
     </form>
