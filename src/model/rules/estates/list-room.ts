@@ -11,15 +11,31 @@ const open: Record<keyof Lists, readonly string[]> = {
   shipments: ['in-transit', 'blocked'],
 }
 
+<<<<<<< .merge_file_u1fidg
+export function isOpenRecord<K extends keyof Lists>(name: K, { status }: Pick<Lists[K][number], 'status'>): boolean {
+  return open[name].includes(status)
+}
+
 /** Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room. */
+=======
+/**
+ * Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room, unless something
+ * is still owed for it.
+ */
+>>>>>>> .merge_file_YMUDJo
 export function addInPlaceOfClosed<K extends keyof Lists>(
   operations: PropertyOperationsState,
   name: K,
   record: Lists[K][number],
+  isOwed: (record: Lists[K][number]) => boolean = () => false,
 ): void {
   const list = operations[name] as Lists[K][number][]
   if (list.length >= most[name]) {
-    const oldest = list.findIndex(({ status }) => !open[name].includes(status))
+<<<<<<< .merge_file_u1fidg
+    const oldest = list.findIndex((known) => !isOpenRecord(name, known))
+=======
+    const oldest = list.findIndex((closed) => !open[name].includes(closed.status) && !isOwed(closed))
+>>>>>>> .merge_file_YMUDJo
     if (oldest >= 0) list.splice(oldest, 1)
   }
   list.push(record)
