@@ -11,18 +11,14 @@ const open: Record<keyof Lists, readonly string[]> = {
   shipments: ['in-transit', 'blocked'],
 }
 
-<<<<<<< .merge_file_u1fidg
 export function isOpenRecord<K extends keyof Lists>(name: K, { status }: Pick<Lists[K][number], 'status'>): boolean {
   return open[name].includes(status)
 }
 
-/** Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room. */
-=======
 /**
  * Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room, unless something
  * is still owed for it.
  */
->>>>>>> .merge_file_YMUDJo
 export function addInPlaceOfClosed<K extends keyof Lists>(
   operations: PropertyOperationsState,
   name: K,
@@ -31,11 +27,7 @@ export function addInPlaceOfClosed<K extends keyof Lists>(
 ): void {
   const list = operations[name] as Lists[K][number][]
   if (list.length >= most[name]) {
-<<<<<<< .merge_file_u1fidg
-    const oldest = list.findIndex((known) => !isOpenRecord(name, known))
-=======
-    const oldest = list.findIndex((closed) => !open[name].includes(closed.status) && !isOwed(closed))
->>>>>>> .merge_file_YMUDJo
+    const oldest = list.findIndex((known) => !isOpenRecord(name, known) && !isOwed(known))
     if (oldest >= 0) list.splice(oldest, 1)
   }
   list.push(record)
