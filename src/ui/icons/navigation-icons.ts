@@ -51,6 +51,11 @@ export const navigationIcons = {
   Deed: 'house-keys',
   'Post office': 'post-office',
   'Black market': 'hidden',
+  Storage: 'wooden-crate',
+  Work: 'hammer-nails',
+  Deliveries: 'cartwheel',
+  Orders: 'scroll-quill',
+  Handover: 'stamper',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

@@ -2,7 +2,11 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
-import { emptyPropertyOperations, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import {
+  emptyPropertyOperations,
+  type PropertyOperationsState,
+  readPropertyOperations,
+} from '../../records/estates/property-operations.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Journal } from '../../records/journal/journal.ts'
@@ -15,6 +19,8 @@ import { type CommandTraits, defineCommand } from '../define-command.ts'
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
   readonly context: CommandContext
+  /** The section as it was. Search and compare here; write to `operations`. */
+  readonly stored: PropertyOperationsState
 }
 
 interface EstateCommand<
@@ -67,7 +73,8 @@ function estateWork(context: CommandContext): EstateCommandWork {
   const { day } = draft.journal.finance
   const operations = draft.journal.propertyOperations
   const goods = { ...draftGoods(draft), find: (holdingId: string) => context.find('holdings', holdingId) }
-  return { context, table: before, draft, operations, goods, day, at: now }
+  const stored = readPropertyOperations(before.journal.propertyOperations)
+  return { context, table: before, stored, draft, operations, goods, day, at: now }
 }
 
 export function assertMayRule({ context }: EstateCommandWork): void {
@@ -87,10 +94,9 @@ export function existingProperty({ context }: EstateCommandWork, propertyId: str
 
 /** A property whose doors are open to whoever acts. */
 export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
-  const { before, actor } = work.context
-  const operations = readPropertyOperations(before.journal.propertyOperations)
+  const { table, stored, context } = work
   must(
-    canAccessPropertyStorage(before, operations, propertyId, actor),
+    canAccessPropertyStorage(table, stored, propertyId, context.actor),
     'You do not have permission to use this property.',
   )
   return existingProperty(work, propertyId)

@@ -11,6 +11,10 @@ const open: Record<keyof Lists, readonly string[]> = {
   shipments: ['in-transit', 'blocked'],
 }
 
+export function isOpenRecord<K extends keyof Lists>(name: K, { status }: Pick<Lists[K][number], 'status'>): boolean {
+  return open[name].includes(status)
+}
+
 /**
  * Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room, unless something
  * is still owed for it.
@@ -23,7 +27,7 @@ export function addInPlaceOfClosed<K extends keyof Lists>(
 ): void {
   const list = operations[name] as Lists[K][number][]
   if (list.length >= most[name]) {
-    const oldest = list.findIndex((closed) => !open[name].includes(closed.status) && !isOwed(closed))
+    const oldest = list.findIndex((known) => !isOpenRecord(name, known) && !isOwed(known))
     if (oldest >= 0) list.splice(oldest, 1)
   }
   list.push(record)

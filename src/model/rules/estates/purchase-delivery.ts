@@ -18,7 +18,7 @@ import { recordShopTradeReceipt } from '../trade/shop-trade-receipt.ts'
 import type { EstateWork } from './estate-work.ts'
 import { addInPlaceOfClosed } from './list-room.ts'
 import { payFromAccount } from './pay-from-account.ts'
-import { siteCapabilities } from './property-storage.ts'
+import { canStore } from './property-storage.ts'
 
 /** How the ledger begins to tell of a delivery. It names no shop, so nothing of it has to be hidden. */
 export const deliveryWords = 'Property materials: '
@@ -126,9 +126,8 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
 
 function findSupply({ table, draft, operations }: EstateWork, order: DeliveryOrder, property: Holding): Supply {
   const site = operations.sites.find((candidate) => candidate.propertyId === property.id)
-  const capabilities = site?.enabled ? siteCapabilities(operations, site) : undefined
   must(
-    capabilities?.has('storage') || capabilities?.has('construction-site'),
+    site?.enabled && canStore(operations, site),
     'The destination needs active storage or a construction staging site.',
   )
   const line = draft.stock.find(({ id }) => id === order.stockId)
