@@ -1,16 +1,15 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { countOf } from '#model/base/text.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { isAtProperty, siteCapabilities, siteTemplates, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { PropertyStorage } from '../storage/property-storage.tsx'
 import { PropertyArrears } from './property-arrears.tsx'
 import { PropertySettingsForm } from './property-settings-form.tsx'
 import { PropertySetupPrompt } from './property-setup-prompt.tsx'
+import { SmallFold } from './small-fold.tsx'
 import { WorkFold } from './work-fold.tsx'
 import './operations.css'
 
@@ -35,9 +34,9 @@ export function PropertyOperations({ holding }: { holding: Holding }) {
         </p>
         {need && <PropertySetupPrompt key={need.template?.key} need={need} state={state} />}
         {isDm && (
-          <FoldSection title="Property settings & permissions">
+          <SmallFold title="Property settings & permissions">
             <PropertySettingsForm key={holding.id} holding={holding} state={state} />
-          </FoldSection>
+          </SmallFold>
         )}
         {site && (
           <p className="operations-templates">
@@ -67,12 +66,9 @@ interface FoldsProps {
   state: PropertyOperationsState
 }
 
-const openWork = new Set(['active', 'blocked', 'draft'])
-
 function Folds({ holding, site, state }: FoldsProps) {
   const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   const capabilities = siteCapabilities(state, site)
-  const work = state.jobs.filter(({ propertyId, status }) => propertyId === holding.id && openWork.has(status)).length
   return (
     <>
       {(capabilities.has('storage') || capabilities.has('construction-site')) && (

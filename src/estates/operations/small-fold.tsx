@@ -1,6 +1,6 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { clsx } from 'clsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import './operations.css'
 
 interface SmallFoldProps {
@@ -10,17 +10,14 @@ interface SmallFoldProps {
   children: ReactNode
 }
 
-/** What is rarely done with a record. Long lists have one in each row, so nothing inside is made before it opens. */
+/**
+ * What is rarely done with a record. Its words stay in their line when it opens; what is inside takes the whole width
+ * below them.
+ */
 export function SmallFold({ title, isQuiet = false, children }: SmallFoldProps) {
-  const [wasOpen, setWasOpen] = useState(false)
   return (
-    <Disclosure
-      variant="inline"
-      className={clsx('small-fold', isQuiet && 'is-quiet')}
-      summary={title}
-      onToggle={({ currentTarget }) => currentTarget.open && setWasOpen(true)}
-    >
-      {wasOpen && children}
-    </Disclosure>
+    <div className={clsx('small-fold', isQuiet && 'is-quiet')}>
+      <FoldSection title={title}>{children}</FoldSection>
+    </div>
   )
 }

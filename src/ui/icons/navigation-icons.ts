@@ -56,6 +56,8 @@ export const navigationIcons = {
   Deliveries: 'cartwheel',
   Orders: 'scroll-quill',
   Handover: 'stamper',
+  Letter: 'envelope',
+  Wagon: 'old-wagon',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons
