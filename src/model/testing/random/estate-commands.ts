@@ -2,9 +2,11 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { isRun } from '../../rules/estates/properties-awaiting-setup.ts'
-import { isStoredAt } from '../../rules/estates/property-storage.ts'
+import { isAtProperty, isStoredAt } from '../../rules/estates/property-storage.ts'
+import { groupPlace } from '../../rules/party/party-groups.ts'
 import { barnJob, millTemplate } from '../estate.ts'
 import type { Chance } from './chance.ts'
 import { type CommandMaker, forPlayers } from './command-maker.ts'
@@ -21,9 +23,20 @@ const atMill = ({ journal }: CampaignTable) => {
   }
 }
 
+/** The mill comes to the party: it would hardly ever get there. */
+const besideParty =
+  (maker: CommandMaker): CommandMaker =>
+  (table, chance) => {
+    const mill = table.holdings.find(({ id }) => id === 'mill')
+    const { locationId } = groupPlace(table, mainGroupId)
+    if (!mill || !locationId || isAtProperty(table, mill)) return maker(table, chance)
+    const before = { locationId: mill.locationId ?? null, property: mill.property ?? null }
+    return { kind: 'property-profile', holdingId: 'mill', before, locationId, property: before.property }
+  }
+
 const moveGoods: CommandMaker = (table, chance) => {
   const purseId = chance.pick(table.purses)?.id
-  const isDeposit = chance.below(2) === 0
+  const isDeposit = chance.below(3) === 0 || !table.holdings.some((holding) => isStoredAt(holding, 'mill'))
   const lot = chance.pick(
     table.holdings.filter(
       (holding) => holding.kind === 'item' && (isDeposit ? holding.purseId === purseId : isStoredAt(holding, 'mill')),
@@ -71,18 +84,15 @@ export const randomEstateCommands: readonly CommandMaker[] = [
   ({ journal }, chance) => {
     const { templates } = readPropertyOperations(journal.propertyOperations)
     const ship = { ...millTemplate, key: 'mill-ship', recipes: [], ship: defaultShipConfig() }
-    const template = chance.below(2) ? ship : { ...millTemplate, name: `Mill ${chance.below(9)}` }
-    const before = templates.find(({ key }) => key === template.key) ?? null
+    const before = templates.find(({ key }) => key === chance.pick(['works', 'mill-ship'])) ?? null
+    const template = before ? { ...before, name: `Template ${chance.below(9)}` } : ship
     return { kind: 'estate-template', before, template, materials: [] }
   },
   (table, chance) => {
     const before = atMill(table).site
     const capacityWeight = chance.below(3) ? null : chance.below(900)
-    return {
-      kind: 'estate-site',
-      before,
-      site: { ...before, capacityWeight, withdrawalApproval: chance.below(2) === 0 },
-    }
+    const rules = { access: 'selected', accessPurseIds: ['ana', 'ben'], withdrawalApproval: chance.below(3) > 0 }
+    return { kind: 'estate-site', before, site: { ...before, capacityWeight, ...rules } }
   },
   (table, chance) => {
     const farms = table.holdings.filter(({ name, kind }) => kind === 'property' && name.startsWith('Farm'))
@@ -90,6 +100,7 @@ export const randomEstateCommands: readonly CommandMaker[] = [
     return { kind: 'estate-ship-setup', propertyId, templateKey: 'mill-ship', attachments: [] }
   },
   (table, chance) => ({ ...moveGoods(table, chance), override: true }),
+  besideParty(moveGoods),
   forPlayers(moveGoods),
   decide('approved', 'approved', 'denied'),
   forPlayers(decide('cancelled')),
