@@ -10,7 +10,7 @@ type Terms = Omit<FinanceRuleTerms, 'name' | 'purseId' | 'holdingId'> & { name: 
  * Brings the schedules of wages, rent and upkeep in step with contracts, tenancies and owners. None ever goes: what is
  * owed stays owed.
  */
-export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork): void {
+export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork, { mayRefuse = true } = {}): void {
   const rules = new Map(draft.journal.finance?.rules.map((rule) => [rule.id, rule]))
   const put = (propertyId: string, terms: Terms, isStarting: boolean): void => {
     const stored = rules.get(terms.id)
@@ -21,7 +21,7 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork)
     }
     if (!stored && !isStarting) return
     const next = { ...terms, name: cutText(terms.name, 100), purseId: property.purseId, holdingId: propertyId }
-    if (stored) changeRule(stored, next)
+    if (stored) changeRule(stored, next, mayRefuse)
     else draft.journal.finance?.rules.push({ ...next, carryDays: 0, arrears: 0 })
   }
 
@@ -40,11 +40,11 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork)
   }
 }
 
-function changeRule(stored: FinanceRule, terms: FinanceRuleTerms): void {
-  must(
-    stored.periodDays === terms.periodDays || stored.carryDays === 0,
-    'Finish the current wage or rental period before changing its length.',
-  )
-  const changed = Object.entries(terms).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
-  if (changed) Object.assign(stored, terms)
+/** A period that has begun keeps its length. Passing days wait for its end; whoever changes terms is told. */
+function changeRule(stored: FinanceRule, terms: FinanceRuleTerms, mayRefuse: boolean): void {
+  const isBegun = stored.periodDays !== terms.periodDays && stored.carryDays > 0
+  must(!isBegun || !mayRefuse, 'Finish the current wage or rental period before changing its length.')
+  const next = isBegun ? { ...terms, periodDays: stored.periodDays } : terms
+  const changed = Object.entries(next).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
+  if (changed) Object.assign(stored, next)
 }

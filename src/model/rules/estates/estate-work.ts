@@ -1,7 +1,7 @@
+import { byId } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { byId } from '../../base/text.ts'
 
 /**
  * What goes on at properties, under change. Commands and passing days take the same steps: the first write through their
@@ -10,7 +10,8 @@ import { byId } from '../../base/text.ts'
 export interface EstateWork {
   /** The campaign on its day, for what no work changes: places, prices, who is where. */
   readonly table: CampaignTable
-  readonly draft: TableDraft
+  /** Goods are found and written through `goods` alone. */
+  readonly draft: Pick<TableDraft, 'purses' | 'shops' | 'stock' | 'ledger' | 'journal'>
   /** The section of the draft. */
   readonly operations: PropertyOperationsState
   readonly goods: PropertyGoods
@@ -23,7 +24,7 @@ export interface EstateWork {
 export interface PropertyGoods {
   /** In the order of their ids, as a stored campaign has them: whoever takes the first takes the same on every device. */
   at: (propertyId: string) => readonly Holding[]
-  /** Any holding, properties too. */
+  /** A property, or something that lies in one or is on its way there. */
   find: (holdingId: string) => Holding | undefined
   add: (holding: Holding) => void
   remove: (holdingIds: readonly string[]) => void
